@@ -1,0 +1,61 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium } from 'playwright-core';
+import { build } from '#scripts/lib/build.ts';
+import { ensureChromium } from '#scripts/lib/chromium.ts';
+import { startToFirstWindow } from '#scripts/lib/first-window.ts';
+import { startService } from '#scripts/lib/service.ts';
+
+/** The time to a first window that can be used, beside the same browser opening an empty page. */
+
+const STARTS = 7;
+const LIMIT = 2;
+
+const executablePath = ensureChromium();
+await build();
+const folder = mkdtempSync(join(tmpdir(), 'torvan-start-bench-'));
+const service = await startService(join(folder, 'service'));
+try {
+  const emptyPage = await medianOf(async () => {
+    const startedAt = performance.now();
+    const context = await chromium.launchPersistentContext(mkdtempSync(join(folder, 'browser-')), {
+      executablePath,
+    });
+    await context.pages()[0]?.evaluate(() => 1);
+    const time = performance.now() - startedAt;
+    await context.close();
+    return time;
+  });
+  const firstWindow = await medianOf(async () => {
+    const application = await startToFirstWindow(
+      {
+        userData: mkdtempSync(join(folder, 'application-')),
+        settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
+        env: { TORVAN_HEADLESS: '1' },
+      },
+      AbortSignal.timeout(30_000),
+    );
+    await application.stop();
+    return application.startMs;
+  });
+  const times = firstWindow / emptyPage;
+  console.table({
+    start: {
+      'first window ms': Math.round(firstWindow),
+      'empty page ms': Math.round(emptyPage),
+      times: Math.round(times * 100) / 100,
+      'limit times': LIMIT,
+    },
+  });
+  if (times >= LIMIT) process.exitCode = 1;
+} finally {
+  await service.stop();
+  rmSync(folder, { recursive: true, force: true });
+}
+
+async function medianOf(measure: () => Promise<number>): Promise<number> {
+  const times: number[] = [];
+  for (let start = 0; start < STARTS; start += 1) times.push(await measure());
+  return times.toSorted((a, b) => a - b)[STARTS >> 1] ?? Number.NaN;
+}

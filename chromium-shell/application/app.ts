@@ -1,0 +1,229 @@
+import { EventEmitter } from 'node:events';
+import type { JumpListCategory, RelaunchOptions } from 'electron';
+import { closeBrowser, type RunningBrowser, runningBrowser } from '../browser/running-browser.ts';
+import { commandLine } from '../environment/command-line.ts';
+import { type FolderName, getFolder, getShellFolder, setFolder } from '../environment/folders.ts';
+import { programInfo } from '../environment/program-info.ts';
+import { announce } from '../pages/cancellable-event.ts';
+import type { BrowserWindow } from '../windows/browser-window.ts';
+import { windowList } from '../windows/window-list.ts';
+import { InstanceLock } from './instance-lock.ts';
+import { relaunch } from './relaunch.ts';
+
+const SIGNAL_REPEAT_MS = 1000;
+
+type Phase = 'running' | 'quitting' | 'exiting';
+
+export class App extends EventEmitter {
+  readonly isPackaged = false;
+  readonly commandLine = commandLine;
+  /** macOS alone has one. */
+  readonly dock = undefined;
+  name = programInfo.name;
+
+  readonly #ready = Promise.withResolvers<void>();
+  #isLaunched = false;
+  #isReady = false;
+  #phase: Phase = 'running';
+  #lock = new InstanceLock(getShellFolder());
+  #browser: Promise<RunningBrowser> | undefined;
+  #relaunchOptions: RelaunchOptions | undefined;
+  #signalledAt: number | undefined;
+
+  constructor() {
+    super();
+    windowList.on('created', (window) => this.#onWindowCreated(window));
+    windowList.on('focus', (window) => this.emit('browser-window-focus', {}, window));
+    windowList.on('blur', (window) => this.emit('browser-window-blur', {}, window));
+    windowList.on('close-prevented', () => {
+      if (this.#phase === 'quitting') this.#phase = 'running';
+    });
+    windowList.on('closed', () => this.#onWindowClosed());
+  }
+
+  /**
+   * Lets this process be an application. Without it, as in a unit test, no browser starts and nothing happens
+   * by itself. The browser starts at once, while the program is still being read, unless another process
+   * uses it.
+   */
+  prepare(): void {
+    this.#isLaunched = true;
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+      process.on(signal, () => this.#obeySignal());
+    if (this.#lock.take()) this.#startBrowser();
+  }
+
+  /** The program is ready once its main module has been evaluated. */
+  async launch(mainModule: Promise<unknown>): Promise<void> {
+    await mainModule;
+    if (this.#phase !== 'running') return;
+    this.#startBrowser();
+    this.#isReady = true;
+    this.emit('will-finish-launching');
+    this.emit('ready', {}, {});
+    this.#ready.resolve();
+    if (!this.#lock.take()) return;
+    this.#lock.watch(({ argv, workingDirectory, additionalData }) =>
+      this.emit('second-instance', {}, argv, workingDirectory, additionalData),
+    );
+  }
+
+  isReady(): boolean {
+    return this.#isReady;
+  }
+
+  whenReady(): Promise<void> {
+    return this.#ready.promise;
+  }
+
+  /** The windows are asked first, and each of them can stop it. */
+  quit(): void {
+    if (this.#phase !== 'running' || !announce(this, 'before-quit')) return;
+    this.#phase = 'quitting';
+    const windows = windowList.all;
+    if (windows.length === 0) this.#finishQuit();
+    for (const window of windows) if (!window.isDestroyed()) window.close();
+  }
+
+  /** Asks nobody. */
+  exit(exitCode = 0): void {
+    if (this.#phase === 'exiting') return;
+    this.#phase = 'exiting';
+    for (const window of windowList.all) window.destroy();
+    void this.#end(exitCode);
+  }
+
+  /** Takes effect when this process ends. */
+  relaunch(options: RelaunchOptions = {}): void {
+    this.#relaunchOptions = options;
+  }
+
+  focus(): void {
+    (windowList.focused ?? windowList.all.at(-1))?.focus();
+  }
+
+  requestSingleInstanceLock(additionalData?: unknown): boolean {
+    if (this.#lock.take()) return true;
+    this.#lock.announce({ argv: process.argv, workingDirectory: process.cwd(), additionalData });
+    return false;
+  }
+
+  hasSingleInstanceLock(): boolean {
+    return this.#lock.isHeld;
+  }
+
+  releaseSingleInstanceLock(): void {
+    this.#lock.release();
+  }
+
+  getName(): string {
+    return this.name;
+  }
+
+  setName(name: string): void {
+    this.name = name;
+  }
+
+  getVersion(): string {
+    return programInfo.version;
+  }
+
+  getAppPath(): string {
+    return programInfo.folder;
+  }
+
+  getPath(name: FolderName): string {
+    return getFolder(name);
+  }
+
+  /** The lock and the browser lie in the user's data and move with them. */
+  setPath(name: string, path: string): void {
+    const shellFolder = getShellFolder();
+    setFolder(name, path);
+    if (getShellFolder() === shellFolder) return;
+    this.#lock.release();
+    this.#lock = new InstanceLock(getShellFolder());
+    void closeBrowser();
+  }
+
+  getLocale(): string {
+    return commandLine.getSwitchValue('lang') || this.getSystemLocale();
+  }
+
+  getSystemLocale(): string {
+    return new Intl.DateTimeFormat().resolvedOptions().locale;
+  }
+
+  getPreferredSystemLanguages(): string[] {
+    return [this.getSystemLocale()];
+  }
+
+  setAppUserModelId(_id: string): void {}
+
+  /** A second launch with a link does the same here as one that the system starts for it. */
+  setAsDefaultProtocolClient(_protocol: string, _path?: string, _args?: string[]): boolean {
+    return true;
+  }
+
+  /** Windows alone has one. */
+  setJumpList(_categories: JumpListCategory[] | null): 'ok' {
+    return 'ok';
+  }
+
+  #startBrowser(): void {
+    const browser = runningBrowser();
+    if (browser === this.#browser) return;
+    this.#browser = browser;
+    browser.then(
+      ({ chromium }) =>
+        chromium.once('failed', () => {
+          console.error('Chromium has ended unexpectedly.');
+          this.exit(1);
+        }),
+      (error) => {
+        console.error(error.message);
+        process.exit(1);
+      },
+    );
+  }
+
+  #onWindowCreated(window: BrowserWindow): void {
+    const { webContents } = window;
+    this.emit('web-contents-created', {}, webContents);
+    this.emit('browser-window-created', {}, window);
+    webContents.on('render-process-gone', (event, details) =>
+      this.emit('render-process-gone', event, webContents, details),
+    );
+  }
+
+  #onWindowClosed(): void {
+    if (windowList.all.length > 0) return;
+    if (this.#phase === 'quitting') this.#finishQuit();
+    if (this.#phase === 'running' && !this.emit('window-all-closed') && this.#isLaunched) this.quit();
+  }
+
+  #finishQuit(): void {
+    if (announce(this, 'will-quit')) this.exit();
+    else this.#phase = 'running';
+  }
+
+  async #end(exitCode: number): Promise<void> {
+    this.emit('quit', {}, exitCode);
+    await closeBrowser();
+    this.#lock.release();
+    if (this.#relaunchOptions) relaunch(this.#relaunchOptions);
+    process.exit(exitCode);
+  }
+
+  /**
+   * Who repeats a signal does not want to wait for anybody's answer. One Ctrl+C may arrive twice, from the
+   * terminal and from the program that started this one.
+   */
+  #obeySignal(): void {
+    this.#signalledAt ??= performance.now();
+    if (performance.now() - this.#signalledAt < SIGNAL_REPEAT_MS) this.quit();
+    else this.exit(1);
+  }
+}
+
+export const app = new App();

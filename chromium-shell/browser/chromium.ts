@@ -1,0 +1,164 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { EventEmitter, once } from 'node:events';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Protocol } from 'devtools-protocol';
+import { DevToolsConnection, type DevToolsSession } from './devtools-connection.ts';
+import { headlessScreen } from './headless-screen.ts';
+import { Page } from './page.ts';
+
+const CLOSE_TIME_LIMIT_MS = 3000;
+const START_ATTEMPTS = 30;
+
+const SWITCHES = [
+  '--remote-debugging-pipe',
+  '--no-startup-window',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-popup-blocking',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+
+export interface ChromiumOptions {
+  executable: string;
+  profileFolder: string;
+  headless: boolean;
+  switches: readonly string[];
+}
+
+/** One running Chromium. However this process ends, Chromium does too, since its pipes close then. */
+export class Chromium extends EventEmitter<{ failed: [] }> {
+  readonly #options: ChromiumOptions;
+  readonly #process: ChildProcess;
+  readonly #connection: DevToolsConnection;
+  readonly #pages = new Map<string, Page>();
+  readonly #awaitedPages = new Map<string, (page: Page) => void>();
+  /** Opened before it is asked for, where nobody sees it wait. */
+  #firstPage: Promise<Page> | undefined;
+  #createdPages = 0;
+  #isClosing = false;
+
+  /** Waits while a browser that is still ending holds the profile. */
+  static async start(options: ChromiumOptions): Promise<Chromium> {
+    for (let attempt = 1; ; attempt += 1) {
+      const chromium = new Chromium(options);
+      const complaint = await chromium.#begin();
+      if (complaint === undefined) {
+        if (options.headless) chromium.#firstPage = chromium.#createPage();
+        return chromium;
+      }
+      if (attempt === START_ATTEMPTS) throw new Error(`Chromium did not start: ${complaint}`);
+      await sleep(100);
+    }
+  }
+
+  private constructor(options: ChromiumOptions) {
+    super();
+    this.#options = options;
+    this.#process = this.#spawn(
+      [...SWITCHES, ...options.switches],
+      ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    );
+    const [, , , output, input] = this.#process.stdio;
+    this.#connection = new DevToolsConnection(output as Writable, input as Readable);
+    this.#process.once('exit', () => {
+      if (!this.#isClosing) this.emit('failed');
+    });
+    this.devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
+      this.#receivePage(sessionId, targetInfo),
+    );
+    this.devTools.on('Target.detachedFromTarget', ({ sessionId, targetId = '' }) => {
+      this.#connection.forget(sessionId);
+      this.#pages.get(targetId)?.emit('closed');
+      this.#pages.delete(targetId);
+    });
+  }
+
+  get devTools(): DevToolsSession {
+    return this.#connection.browser;
+  }
+
+  /** Opens an empty page in a window of its own. */
+  openPage(browserContextId?: string): Promise<Page> {
+    if (browserContextId) return this.#createPage(browserContextId);
+    const page = this.#firstPage ?? this.#createPage();
+    this.#firstPage = undefined;
+    return page;
+  }
+
+  /** Lets the browser write down its cookies before it ends. */
+  async close(): Promise<void> {
+    this.#isClosing = true;
+    if (this.#process.exitCode !== null || this.#process.signalCode !== null) return;
+    const timer = setTimeout(() => this.#process.kill('SIGKILL'), CLOSE_TIME_LIMIT_MS);
+    this.devTools.send('Browser.close').catch(() => {});
+    await once(this.#process, 'exit');
+    clearTimeout(timer);
+  }
+
+  async #createPage(browserContextId?: string): Promise<Page> {
+    this.#createdPages += 1;
+    const hasTabs = this.#options.headless || browserContextId;
+    // The number tells pages apart that open at the same time.
+    const url = `${hasTabs ? 'about:blank#' : 'data:text/html,'}${this.#createdPages}`;
+    const { promise, resolve } = Promise.withResolvers<Page>();
+    this.#awaitedPages.set(url, resolve);
+    if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });
+    // Only a second launch opens windows without tabs and address bar; it hands over to the running browser.
+    else this.#spawn([`--app=${url}`], 'ignore').once('error', () => {});
+    return promise;
+  }
+
+  /** Answers with the browser's complaint if it ends instead of starting. */
+  async #begin(): Promise<string | undefined> {
+    let complaint = '';
+    this.#process.stderr?.setEncoding('utf8').on('data', (text: string) => {
+      complaint = (complaint + text).slice(-2000);
+    });
+    const notFound = new Promise<never>((_, reject) => this.#process.once('error', reject));
+    const connected = this.devTools
+      .send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      })
+      .then(
+        () => undefined,
+        () => complaint,
+      );
+    return Promise.race([connected, notFound]);
+  }
+
+  #receivePage(sessionId: string, targetInfo: Protocol.Target.TargetInfo): void {
+    const page = new Page(targetInfo, this.#connection.session(sessionId), this.devTools);
+    this.#pages.set(page.targetId, page);
+    const opener = this.#pages.get(targetInfo.openerId ?? '');
+    const welcome = this.#awaitedPages.get(page.initialUrl);
+    this.#awaitedPages.delete(page.initialUrl);
+    if (welcome) welcome(page);
+    else if (opener) opener.emit('popup', page);
+    // A window that the user opened by the browser's own means belongs to no application.
+    else void page.close();
+  }
+
+  #spawn(args: readonly string[], stdio: 'ignore' | ('ignore' | 'pipe')[]): ChildProcess {
+    const { executable, profileFolder, headless } = this.#options;
+    const mode = [
+      `--user-data-dir=${profileFolder}`,
+      // Keeps the browser from remarking on unusual switches above the page.
+      '--test-type',
+      ...(headless ? ['--headless', `--screen-info={${headlessScreen.width}x${headlessScreen.height}}`] : []),
+      // Chromium's own sandbox refuses to run as root.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ];
+    // In a process group of its own, so that Ctrl+C reaches the application alone, which then ends the browser.
+    return spawn(executable, [...mode, ...args], { stdio, detached: true });
+  }
+}

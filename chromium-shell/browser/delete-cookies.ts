@@ -1,0 +1,15 @@
+import type { Protocol } from 'devtools-protocol';
+import type { DevToolsSession } from './devtools-connection.ts';
+
+/** Chromium deletes single cookies only by letting them expire. */
+export async function deleteCookies(
+  devTools: DevToolsSession,
+  isDeleted: (cookie: Protocol.Network.Cookie) => boolean,
+  browserContextId?: string,
+): Promise<void> {
+  const { cookies } = await devTools.send('Storage.getCookies', { browserContextId });
+  const expired = cookies
+    .filter(isDeleted)
+    .map(({ name, domain, path }) => ({ name, value: '', domain, path, expires: 1 }));
+  if (expired.length > 0) await devTools.send('Storage.setCookies', { cookies: expired, browserContextId });
+}

@@ -1,0 +1,119 @@
+import { EventEmitter } from 'node:events';
+import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d.ts';
+
+type Commands = ProtocolMapping.Commands;
+
+interface PendingCommand {
+  method: string;
+  session: DevToolsSession;
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+}
+
+interface IncomingMessage {
+  id?: number;
+  sessionId?: string;
+  method?: string;
+  params?: unknown;
+  result?: unknown;
+  error?: { message: string };
+}
+
+/** One conversation of the DevTools protocol: with the browser itself, or with one of its pages. */
+export class DevToolsSession extends EventEmitter<ProtocolMapping.Events> {
+  readonly #connection: DevToolsConnection;
+  readonly id: string | undefined;
+
+  constructor(connection: DevToolsConnection, id?: string) {
+    super();
+    this.#connection = connection;
+    this.id = id;
+  }
+
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...[params]: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']> {
+    return this.#connection.send(this, method, params) as Promise<Commands[Method]['returnType']>;
+  }
+}
+
+/** Speaks the DevTools protocol over the browser's pair of pipes: JSON texts, each ended by a zero byte. */
+export class DevToolsConnection {
+  readonly browser = new DevToolsSession(this);
+  readonly #output: Writable;
+  readonly #sessions = new Map<string, DevToolsSession>();
+  readonly #pending = new Map<number, PendingCommand>();
+  #lastId = 0;
+  #closed = false;
+
+  constructor(output: Writable, input: Readable) {
+    this.#output = output;
+    // A write that the closing browser no longer takes is answered by the input's end.
+    output.on('error', () => {});
+    input.on('error', () => {});
+    input.on('close', () => this.#close());
+    let unfinished: Buffer[] = [];
+    input.on('data', (chunk: Buffer) => {
+      let start = 0;
+      for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
+        unfinished.push(chunk.subarray(start, end));
+        this.#receive(JSON.parse(Buffer.concat(unfinished).toString()));
+        unfinished = [];
+        start = end + 1;
+      }
+      if (start < chunk.length) unfinished.push(chunk.subarray(start));
+    });
+  }
+
+  session(id: string): DevToolsSession {
+    const known = this.#sessions.get(id);
+    if (known) return known;
+    const session = new DevToolsSession(this, id);
+    this.#sessions.set(id, session);
+    return session;
+  }
+
+  forget(id: string): void {
+    const session = this.#sessions.get(id);
+    this.#sessions.delete(id);
+    if (session) this.#rejectPending((command) => command.session === session, 'The page has closed');
+  }
+
+  send(session: DevToolsSession, method: string, params: unknown): Promise<unknown> {
+    if (this.#closed) return Promise.reject(new Error('The browser has closed'));
+    this.#lastId += 1;
+    const id = this.#lastId;
+    return new Promise((resolve, reject) => {
+      this.#pending.set(id, { method, session, resolve, reject });
+      this.#output.write(`${JSON.stringify({ id, method, params, sessionId: session.id })}\0`);
+    });
+  }
+
+  #receive(message: IncomingMessage): void {
+    if (message.id === undefined) {
+      const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser;
+      session?.emit(message.method as keyof ProtocolMapping.Events, message.params as never);
+      return;
+    }
+    const command = this.#pending.get(message.id);
+    this.#pending.delete(message.id);
+    if (!command) return;
+    if (message.error) command.reject(new Error(`${command.method}: ${message.error.message}`));
+    else command.resolve(message.result);
+  }
+
+  #close(): void {
+    this.#closed = true;
+    this.#rejectPending(() => true, 'The browser has closed');
+  }
+
+  #rejectPending(concerned: (command: PendingCommand) => boolean, reason: string): void {
+    for (const [id, command] of this.#pending) {
+      if (!concerned(command)) continue;
+      this.#pending.delete(id);
+      command.reject(new Error(`${command.method}: ${reason}`));
+    }
+  }
+}

@@ -1,0 +1,89 @@
+/**
+ * Holds the stand-in to Electron's own declarations: where a member of both differs in a way that a caller
+ * could notice, this file does not compile and the error names the member.
+ */
+import type { EventEmitter } from 'node:events';
+import type * as Electron from 'electron';
+import type * as StandIn from './electron.ts';
+import type { WebFrame } from './pages/web-frame.ts';
+import type { ClientRequest } from './session/client-request.ts';
+import type { Cookies } from './session/cookies/cookies.ts';
+import type { Protocol } from './session/protocol.ts';
+import type { WebRequest } from './session/web-request.ts';
+
+type Session = InstanceType<typeof StandIn.session>;
+type WebContents = InstanceType<typeof StandIn.webContents>;
+type NativeImage = ReturnType<typeof StandIn.nativeImage.createEmpty>;
+
+/** Electron's type, with the stand-in's objects in the place of its own. */
+type AsStandIn<T> = T extends Electron.BrowserWindow | Electron.BaseWindow
+  ? StandIn.BrowserWindow
+  : T extends Electron.WebContents
+    ? WebContents
+    : T extends Electron.Session
+      ? Session
+      : T extends Electron.Cookies
+        ? Cookies
+        : T extends Electron.Protocol
+          ? Protocol
+          : T extends Electron.WebRequest
+            ? WebRequest
+            : T extends Electron.ClientRequest
+              ? ClientRequest
+              : T extends Electron.WebFrameMain
+                ? WebFrame
+                : T extends Electron.Menu
+                  ? StandIn.Menu
+                  : T extends Electron.MenuItem
+                    ? StandIn.MenuItem
+                    : T extends Electron.NativeImage
+                      ? NativeImage
+                      : T extends Electron.CommandLine
+                        ? typeof StandIn.app.commandLine
+                        : T extends Promise<infer Value>
+                          ? Promise<AsStandIn<Value>>
+                          : T extends (infer Item)[]
+                            ? AsStandIn<Item>[]
+                            : T extends (...args: infer Args) => infer Result
+                              ? (
+                                  ...args: { [Index in keyof Args]: AsStandIn<Args[Index]> }
+                                ) => AsStandIn<Result>
+                              : T;
+
+type Shared<Own, Theirs> = Exclude<keyof Own & keyof Theirs, keyof EventEmitter | 'prototype'>;
+
+/** The members that callers would find different. */
+type Drift<Own, Theirs> = {
+  [Name in Shared<Own, Theirs>]: Own[Name] extends AsStandIn<Theirs[Name]> ? never : Name;
+}[Shared<Own, Theirs>];
+
+type NoDrift<_Names extends never> = true;
+
+export type Conformity = [
+  NoDrift<Drift<typeof StandIn.app, Electron.App>>,
+  NoDrift<Drift<typeof StandIn.BrowserWindow, typeof Electron.BrowserWindow>>,
+  NoDrift<Drift<StandIn.BrowserWindow, Electron.BrowserWindow>>,
+  NoDrift<Drift<ClientRequest, Electron.ClientRequest>>,
+  NoDrift<Drift<typeof StandIn.clipboard, Electron.Clipboard>>,
+  NoDrift<Drift<Cookies, Electron.Cookies>>,
+  NoDrift<Drift<typeof StandIn.dialog, Electron.Dialog>>,
+  NoDrift<Drift<typeof StandIn.globalShortcut, Electron.GlobalShortcut>>,
+  NoDrift<Drift<typeof StandIn.ipcMain, Electron.IpcMain>>,
+  NoDrift<Drift<typeof StandIn.Menu, typeof Electron.Menu>>,
+  NoDrift<Drift<StandIn.Menu, Electron.Menu>>,
+  NoDrift<Drift<StandIn.MenuItem, Electron.MenuItem>>,
+  NoDrift<Drift<typeof StandIn.nativeImage, typeof Electron.nativeImage>>,
+  NoDrift<Drift<NativeImage, Electron.NativeImage>>,
+  NoDrift<Drift<typeof StandIn.net, Electron.Net>>,
+  NoDrift<Drift<StandIn.Notification, Electron.Notification>>,
+  NoDrift<Drift<Protocol, Electron.Protocol>>,
+  NoDrift<Drift<typeof StandIn.safeStorage, Electron.SafeStorage>>,
+  NoDrift<Drift<typeof StandIn.screen, Electron.Screen>>,
+  NoDrift<Drift<typeof StandIn.session, typeof Electron.session>>,
+  NoDrift<Drift<Session, Electron.Session>>,
+  NoDrift<Drift<typeof StandIn.shell, Electron.Shell>>,
+  NoDrift<Drift<typeof StandIn.systemPreferences, Electron.SystemPreferences>>,
+  NoDrift<Drift<WebContents, Electron.WebContents>>,
+  NoDrift<Drift<WebFrame, Electron.WebFrameMain>>,
+  NoDrift<Drift<WebRequest, Electron.WebRequest>>,
+];

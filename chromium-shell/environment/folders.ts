@@ -1,0 +1,62 @@
+import { homedir, tmpdir } from 'node:os';
+import path from 'node:path';
+import type { App } from 'electron';
+import { commandLine } from './command-line.ts';
+import { programInfo } from './program-info.ts';
+
+export type FolderName = Parameters<App['getPath']>[0];
+
+const appDataFolders: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: path.join(homedir(), 'Library/Application Support'),
+  win32: process.env.APPDATA ?? path.join(homedir(), 'AppData/Roaming'),
+};
+
+const chosenFolders = new Map<string, string>();
+
+/** The folder that the system or the user's settings give a purpose, unless the application chose another. */
+export function getFolder(name: FolderName): string {
+  return chosenFolders.get(name) ?? defaultFolder(name);
+}
+
+export function setFolder(name: string, folder: string): void {
+  if (!path.isAbsolute(folder)) throw new Error('Path must be absolute');
+  chosenFolders.set(name, folder);
+}
+
+/** Everything that the stand-in itself keeps, the browser's profile included. */
+export function getShellFolder(): string {
+  return path.join(getFolder('sessionData'), 'chromium-shell');
+}
+
+function defaultFolder(name: FolderName): string {
+  switch (name) {
+    case 'home':
+      return homedir();
+    case 'appData':
+      return (
+        appDataFolders[process.platform] ?? process.env.XDG_CONFIG_HOME ?? path.join(homedir(), '.config')
+      );
+    case 'userData':
+      return userDataFolder();
+    case 'sessionData':
+      return getFolder('userData');
+    case 'logs':
+      return path.join(getFolder('userData'), 'logs');
+    case 'crashDumps':
+      return path.join(getFolder('userData'), 'Crashpad');
+    case 'temp':
+      return tmpdir();
+    case 'exe':
+    case 'module':
+      return process.execPath;
+    case 'assets':
+      return programInfo.folder;
+    default:
+      return path.join(homedir(), name[0]?.toUpperCase() + name.slice(1));
+  }
+}
+
+function userDataFolder(): string {
+  const chosen = commandLine.getSwitchValue('user-data-dir') || process.env.TORVAN_USER_DATA;
+  return chosen ? path.resolve(chosen) : path.join(getFolder('appData'), programInfo.name);
+}

@@ -1,0 +1,29 @@
+/** Runs the main module as an application, with what surrounds its pages. */
+import { registerHooks } from 'node:module';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { app } from './application/app.ts';
+import { Menu } from './system/menu/menu.ts';
+import { windowList } from './windows/window-list.ts';
+
+let isMainKnown = false;
+
+registerHooks({
+  resolve(specifier, context, nextResolve) {
+    // The main module alone has no parent.
+    if (!isMainKnown && !context.parentURL) {
+      isMainKnown = true;
+      setImmediate(() => app.launch(import(specifier)));
+    }
+    return nextResolve(specifier, context);
+  },
+});
+windowList.on('created', ({ webContents }) => {
+  webContents.on('unhandled-key', (input) => {
+    if (!webContents.ignoresMenuShortcuts) Menu.getApplicationMenu()?.press(input);
+  });
+});
+// As in Electron's own program when it is given an application to run.
+Object.assign(process, { defaultApp: true });
+app.prepare();
+// The browser's process begins now, before this one is busy with reading the program.
+await nextTurn();

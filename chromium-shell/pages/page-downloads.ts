@@ -1,0 +1,75 @@
+import { randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Protocol } from 'devtools-protocol';
+import type { DevToolsSession } from '../browser/devtools-connection.ts';
+import type { Page } from '../browser/page.ts';
+import { DownloadItem, type DownloadStart } from '../session/download-item.ts';
+import type { Session } from '../session/session.ts';
+import { announce } from './cancellable-event.ts';
+import type { WebContents } from './web-contents.ts';
+
+/** Announces the files that a page downloads, and those that the application downloads in its name. */
+export class PageDownloads {
+  readonly #session: Session;
+  readonly #webContents: WebContents;
+
+  constructor(webContents: WebContents) {
+    this.#webContents = webContents;
+    this.#session = webContents.session;
+  }
+
+  follow(page: Page, browser: DevToolsSession): void {
+    page.session.on('Page.downloadWillBegin', ({ guid, url, suggestedFilename }) => {
+      const cancel = () => void browser.send('Browser.cancelDownload', { guid }).catch(() => {});
+      const item = this.#announce({ url, filename: suggestedFilename, totalBytes: 0, cancel });
+      const onProgress = (progress: Protocol.Browser.DownloadProgressEvent) => {
+        if (progress.guid !== guid) return;
+        if (progress.state !== 'inProgress') browser.off('Browser.downloadProgress', onProgress);
+        item.progress(progress.receivedBytes, progress.totalBytes);
+        if (progress.state === 'completed' && progress.filePath) void item.complete(progress.filePath);
+        if (progress.state === 'canceled') item.fail('cancelled');
+      };
+      browser.on('Browser.downloadProgress', onProgress);
+    });
+  }
+
+  async fetch(url: string): Promise<void> {
+    const stop = new AbortController();
+    const response = await this.#session.fetch(url, { signal: stop.signal });
+    const item = this.#announce({
+      url,
+      filename: filenameOf(response, url),
+      totalBytes: Number(response.headers.get('content-length') ?? 0),
+      cancel: () => stop.abort(),
+    });
+    const { downloadFolder } = await this.#session.openContext();
+    const file = path.join(downloadFolder, randomUUID());
+    await mkdir(downloadFolder, { recursive: true });
+    try {
+      if (!response.ok) throw new Error(`${url} answered ${response.status}`);
+      await pipeline(Readable.fromWeb((response.body ?? []) as never), createWriteStream(file));
+    } catch {
+      item.fail(stop.signal.aborted ? 'cancelled' : 'interrupted');
+      return;
+    }
+    await item.complete(file);
+  }
+
+  #announce(start: DownloadStart): DownloadItem {
+    const item = new DownloadItem(start);
+    if (!announce(this.#session, 'will-download', {}, item, this.#webContents)) item.cancel();
+    return item;
+  }
+}
+
+function filenameOf({ headers }: Response, url: string): string {
+  const disposition = headers.get('content-disposition') ?? '';
+  const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition) ?? [];
+  const [, plain] = /filename="?([^";]+)/i.exec(disposition) ?? [];
+  const name = encoded ? decodeURIComponent(encoded) : (plain ?? decodeURIComponent(new URL(url).pathname));
+  return path.basename(name) || 'download';
+}

@@ -1,0 +1,170 @@
+import type { EventEmitter } from 'node:events';
+import type { Protocol } from 'devtools-protocol';
+import type { IpcMainEvent } from 'electron';
+import type { Page } from '../browser/page.ts';
+import type { PageOrigins } from '../browser/page-origins.ts';
+import type { PageQuestion, SentPageMessage, ShellMessage } from '../preload/messages.ts';
+import { preloadScripts } from '../preload/preload-scripts.ts';
+import { createWireFormat } from '../preload/wire-format.ts';
+import { announce } from './cancellable-event.ts';
+import { ipcMain } from './ipc-main.ts';
+import { WebFrame } from './web-frame.ts';
+
+const PRELOAD_WORLD = 'preload';
+const { encode, decode } = createWireFormat();
+
+export interface PageMessagesOptions {
+  preload: string | undefined;
+  isVisible: boolean;
+  origins: PageOrigins;
+  /** Hears `before-input-event`, `unhandled-key` and `focus`, and is the sender of messages. */
+  sender: EventEmitter;
+}
+
+/** Installs the preload script in a page and talks to its world. */
+export class PageMessages {
+  readonly #page: Page;
+  readonly #options: PageMessagesOptions;
+  /** The preload world of the document that is there now. */
+  #worldId: number | undefined;
+  #question: PageQuestion | undefined;
+
+  constructor(page: Page, options: PageMessagesOptions) {
+    this.#page = page;
+    this.#options = options;
+    const { session } = page;
+    session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
+      this.#hear(JSON.parse(payload), executionContextId),
+    );
+    session.on('Debugger.paused', ({ callFrames }) => {
+      this.#answerQuestion(callFrames[0]).catch(() => {});
+    });
+  }
+
+  async install(): Promise<void> {
+    const { session } = this.#page;
+    const { preload, isVisible } = this.#options;
+    const { platform, arch, versions } = process;
+    const scripts = preloadScripts(preload, { process: { platform, arch, versions }, isVisible });
+    await Promise.all([
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: 'tellMainProcess', executionContextName: PRELOAD_WORLD }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: scripts.page }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: scripts.preload,
+        worldName: PRELOAD_WORLD,
+      }),
+      session.send('Debugger.enable'),
+    ]);
+  }
+
+  /** Nobody hears it where there is no document yet. */
+  send(channel: string, args: string): void {
+    if (this.#worldId !== undefined) this.#tell({ type: 'event', channel, args }, this.#worldId);
+  }
+
+  #tell(message: ShellMessage, worldId: number): void {
+    const call = {
+      functionDeclaration: 'function (message) { hearMainProcess(message) }',
+      arguments: [{ value: message }],
+      executionContextId: worldId,
+    };
+    // The document may have gone meanwhile, and nobody waits for the answer any more.
+    this.#page.session.send('Runtime.callFunctionOn', call).catch(() => {});
+  }
+
+  #hear(message: SentPageMessage, worldId: number): void {
+    const { sender, origins } = this.#options;
+    const senderFrame = new WebFrame(origins.toOriginal(message.url));
+    switch (message.type) {
+      case 'ready':
+        this.#worldId = worldId;
+        if (this.#options.isVisible) this.#touch();
+        break;
+      case 'preload-error': {
+        const error = decode(message.error);
+        console.error('Unable to load preload script:', error);
+        sender.emit('preload-error', {}, this.#options.preload, error);
+        break;
+      }
+      case 'ask-input':
+      case 'ask-file-path':
+        this.#question = message;
+        break;
+      case 'send': {
+        const args = decode(message.args) as unknown[];
+        const reply = (channel: string, ...replies: unknown[]) => this.send(channel, encode(replies));
+        ipcMain.emit(message.channel, { type: 'frame', sender, senderFrame, reply }, ...args);
+        break;
+      }
+      case 'invoke':
+        void this.#invoke(
+          message,
+          { type: 'frame', sender, senderFrame } as unknown as IpcMainEvent,
+          worldId,
+        );
+        break;
+      case 'focus':
+        sender.emit('focus');
+        break;
+      case 'title':
+        sender.emit('page-title-updated', {}, message.title, true);
+        break;
+      case 'unhandled-key':
+        sender.emit('unhandled-key', message.input);
+        break;
+    }
+  }
+
+  /** Chromium asks whether a page may be left only once the user has touched it. */
+  #touch(): void {
+    this.#page.session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
+  }
+
+  async #invoke(
+    { id, channel, args }: Extract<SentPageMessage, { type: 'invoke' }>,
+    event: IpcMainEvent,
+    worldId: number,
+  ): Promise<void> {
+    try {
+      const value = encode(await ipcMain.invoke(channel, event as never, decode(args) as unknown[]));
+      this.#tell({ type: 'result', id, value }, worldId);
+    } catch (error) {
+      console.error(`Error occurred in handler for '${channel}':`, error);
+      this.#tell(
+        { type: 'error', id, error: `Error invoking remote method '${channel}': ${error}` },
+        worldId,
+      );
+    }
+  }
+
+  /** Having asked, a page stops at a breakpoint of the preload script; any other breakpoint is passed over. */
+  async #answerQuestion(callFrame: Protocol.Debugger.CallFrame | undefined): Promise<void> {
+    const { session } = this.#page;
+    const question = this.#question;
+    this.#question = undefined;
+    try {
+      if (!question || !callFrame) return;
+      const { callFrameId } = callFrame;
+      const answer = await this.#answerTo(question, callFrameId);
+      if (answer === '') return;
+      const expression = `answer.text = ${JSON.stringify(answer)}`;
+      await session.send('Debugger.evaluateOnCallFrame', { callFrameId, expression });
+    } finally {
+      await session.send('Debugger.resume');
+    }
+  }
+
+  async #answerTo(question: PageQuestion, callFrameId: string): Promise<string> {
+    const { session } = this.#page;
+    if (question.type === 'ask-input')
+      return announce(this.#options.sender, 'before-input-event', {}, question.input) ? '' : 'prevented';
+    const { result } = await session.send('Debugger.evaluateOnCallFrame', {
+      callFrameId,
+      expression: '_subject',
+    });
+    if (!result.objectId) return '';
+    const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
+    return path;
+  }
+}

@@ -1,0 +1,106 @@
+import type { Protocol } from 'devtools-protocol';
+import type { OnBeforeRequestListenerDetails } from 'electron';
+import type { Page } from '../browser/page.ts';
+import type { Session } from '../session/session.ts';
+
+type Paused = Protocol.Fetch.RequestPausedEvent;
+type Details = OnBeforeRequestListenerDetails;
+
+const RESOURCE_TYPES: Partial<Record<Protocol.Network.ResourceType, Details['resourceType']>> = {
+  Stylesheet: 'stylesheet',
+  Script: 'script',
+  Image: 'image',
+  Font: 'font',
+  XHR: 'xhr',
+  Fetch: 'xhr',
+  Ping: 'ping',
+  CSPViolationReport: 'cspReport',
+  Media: 'media',
+  WebSocket: 'webSocket',
+};
+
+export interface PageRequestsOptions {
+  session: Session;
+  webContentsId: number;
+  allowsDocument(request: Paused): boolean;
+}
+
+/** Stops what a page's navigation guards and its session's `webRequest` refuse, and reports what fails. */
+export class PageRequests {
+  readonly #page: Page;
+  readonly #options: PageRequestsOptions;
+  readonly #underWay = new Map<string, Details>();
+  readonly #intercept = () => this.install();
+
+  constructor(page: Page, options: PageRequestsOptions) {
+    this.#page = page;
+    this.#options = options;
+    options.session.webRequest.on('changed', this.#intercept);
+    page.session.on('Fetch.requestPaused', (request) => {
+      // The page may close before its request is decided.
+      this.#decide(request).catch(() => {});
+    });
+    page.session.on('Network.requestWillBeSent', ({ requestId, request, type, frameId }) =>
+      this.#underWay.set(requestId, this.#describe(request, type, frameId)),
+    );
+    page.session.on('Network.loadingFinished', ({ requestId }) => this.#underWay.delete(requestId));
+    page.session.on('Network.loadingFailed', ({ requestId, errorText }) => {
+      const details = this.#underWay.get(requestId);
+      this.#underWay.delete(requestId);
+      // Refusals of this very class carry a mark of their own.
+      const error = errorText.replace('.Inspector', '');
+      // What the page's own security policy refuses has no error: it never became a request.
+      if (details && error) options.session.webRequest.reportError({ ...details, fromCache: false, error });
+    });
+  }
+
+  async install(): Promise<void> {
+    const { session } = this.#page;
+    const { judgesRequests, reportsErrors } = this.#options.session.webRequest;
+    await Promise.all([
+      // Documents alone, unless somebody wants to judge everything: each stop costs the page time.
+      session.send('Fetch.enable', { patterns: [judgesRequests ? {} : { resourceType: 'Document' }] }),
+      reportsErrors && session.send('Network.enable', { maxTotalBufferSize: 0 }),
+    ]);
+  }
+
+  close(): void {
+    this.#options.session.webRequest.off('changed', this.#intercept);
+  }
+
+  async #decide(paused: Paused): Promise<void> {
+    const { session } = this.#page;
+    const { requestId, resourceType, request, frameId } = paused;
+    if (resourceType === 'Document' && !this.#options.allowsDocument(paused)) {
+      await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      return;
+    }
+    const { webRequest } = this.#options.session;
+    const { cancel, redirectURL } = await webRequest.judge(this.#describe(request, resourceType, frameId));
+    if (cancel) await session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+    else if (redirectURL) {
+      const responseHeaders = [
+        { name: 'Location', value: this.#options.session.origins.toServed(redirectURL) },
+      ];
+      await session.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders });
+    } else await session.send('Fetch.continueRequest', { requestId });
+  }
+
+  #describe(
+    { url, method, headers }: Protocol.Network.Request,
+    type: Protocol.Network.ResourceType = 'Other',
+    frameId?: string,
+  ): Details {
+    const documentType = frameId === this.#page.targetId ? 'mainFrame' : 'subFrame';
+    return {
+      id: 0,
+      url: this.#options.session.origins.toOriginal(url),
+      method,
+      webContentsId: this.#options.webContentsId,
+      resourceType: type === 'Document' ? documentType : (RESOURCE_TYPES[type] ?? 'other'),
+      referrer: headers.Referer ?? '',
+      timestamp: Date.now(),
+      uploadData: [],
+    };
+  }
+}

@@ -1,0 +1,23 @@
+import type { joinWorlds } from './join-worlds.ts';
+
+/** Runs among the page's own code, before it: puts there what the preload script exposes. */
+export function pageWorld(join: typeof joinWorlds): void {
+  document.addEventListener(
+    'join-worlds',
+    (event) => {
+      event.stopImmediatePropagation();
+      const channel = (event as MouseEvent).relatedTarget as EventTarget;
+      const { keep } = join(channel, 'page', 'preload');
+      keep((name, value) => {
+        Object.defineProperty(window, name as string, { value: freeze(value), enumerable: true });
+      });
+    },
+    { once: true },
+  );
+
+  function freeze(value: unknown): unknown {
+    if (value === null || typeof value !== 'object' || ArrayBuffer.isView(value)) return value;
+    Object.values(value).forEach(freeze);
+    return Object.freeze(value);
+  }
+}

@@ -1,0 +1,18 @@
+import { readFileSync } from 'node:fs';
+import { joinWorlds } from './join-worlds.ts';
+import { pageWorld } from './page-world.ts';
+import { type PreloadOptions, preloadWorld } from './preload-world.ts';
+import { createWireFormat } from './wire-format.ts';
+
+/** What Chromium runs in every new document of a window, in this order, before the page's own code. */
+export function preloadScripts(
+  preloadPath: string | undefined,
+  options: PreloadOptions,
+): { page: string; preload: string } {
+  const script = preloadPath ? readFileSync(preloadPath, 'utf8') : '';
+  const preload = `function (require, module, exports, process) {${script}\n}`;
+  return {
+    page: `(${pageWorld})(${joinWorlds})`,
+    preload: `(${preloadWorld})(${joinWorlds}, ${createWireFormat}, ${JSON.stringify(options)}, ${preload})`,
+  };
+}

@@ -1,0 +1,187 @@
+import type { Input } from 'electron';
+import type { joinWorlds } from './join-worlds.ts';
+import type { PageMessage, PageQuestion, ShellMessage } from './messages.ts';
+import type { createWireFormat } from './wire-format.ts';
+
+export interface PreloadOptions {
+  process: { platform: NodeJS.Platform; arch: string; versions: Record<string, string | undefined> };
+  /** In a window that the user can close, the main process is asked first. */
+  isVisible: boolean;
+}
+
+type PreloadScript = (
+  require: (name: string) => unknown,
+  module: { exports: object },
+  exports: object,
+  process: object,
+) => void;
+
+/**
+ * Runs in the preload script's own world, before the page's code: gives the script Electron's page-side API
+ * and runs it. Only the top document gets it, as with Electron.
+ */
+export function preloadWorld(
+  join: typeof joinWorlds,
+  createFormat: typeof createWireFormat,
+  options: PreloadOptions,
+  preload: PreloadScript,
+): void {
+  if (window !== window.top) return;
+
+  type Listener = (event: object, ...args: unknown[]) => void;
+  const { encode, decode } = createFormat();
+  const world = globalThis as unknown as {
+    tellMainProcess(message: string): void;
+    hearMainProcess(message: ShellMessage): void;
+  };
+  const listeners = new Map<string, Listener[]>();
+  const invocations = new Map<number, PromiseWithResolvers<unknown>>();
+  let lastInvocation = 0;
+
+  world.hearMainProcess = (message) => {
+    if (message.type === 'event') {
+      const args = decode(message.args) as unknown[];
+      for (const listener of [...(listeners.get(message.channel) ?? [])])
+        listener({ sender: ipcRenderer, senderId: 0, ports: [] }, ...args);
+      return;
+    }
+    const invocation = invocations.get(message.id);
+    invocations.delete(message.id);
+    if (message.type === 'result') invocation?.resolve(decode(message.value));
+    else invocation?.reject(new Error(message.error));
+  };
+
+  function tell(message: PageMessage): void {
+    world.tellMainProcess(JSON.stringify({ ...message, url: location.href }));
+  }
+
+  /** The main process writes its answer while the page stands still. */
+  function askMainProcess(question: PageQuestion, _subject?: unknown): string {
+    const answer = { text: '' };
+    tell(question);
+    // biome-ignore lint/suspicious/noDebugger: this is what makes the page stand still
+    debugger;
+    return answer.text;
+  }
+
+  function addListener(channel: string, listener: Listener) {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
+    return ipcRenderer;
+  }
+
+  function removeListener(channel: string, listener: Listener) {
+    const remaining = [...(listeners.get(channel) ?? [])];
+    const index = remaining.lastIndexOf(listener);
+    if (index !== -1) listeners.set(channel, remaining.toSpliced(index, 1));
+    return ipcRenderer;
+  }
+
+  const ipcRenderer = {
+    on: addListener,
+    addListener,
+    off: removeListener,
+    removeListener,
+    once(channel: string, listener: Listener) {
+      const onceListener: Listener = (...args) => {
+        removeListener(channel, onceListener);
+        listener(...args);
+      };
+      return addListener(channel, onceListener);
+    },
+    removeAllListeners(channel?: string) {
+      if (channel === undefined) listeners.clear();
+      else listeners.delete(channel);
+      return ipcRenderer;
+    },
+    send(channel: string, ...args: unknown[]) {
+      tell({ type: 'send', channel, args: encode(args) });
+    },
+    async invoke(channel: string, ...args: unknown[]) {
+      const encodedArgs = encode(args);
+      lastInvocation += 1;
+      const invocation = Promise.withResolvers<unknown>();
+      invocations.set(lastInvocation, invocation);
+      tell({ type: 'invoke', id: lastInvocation, channel, args: encodedArgs });
+      return invocation.promise;
+    },
+  };
+
+  const channel = document.createElement('i');
+  document.dispatchEvent(new MouseEvent('join-worlds', { relatedTarget: channel }));
+  const { call } = join(channel, 'preload', 'page');
+
+  const electron = {
+    ipcRenderer,
+    contextBridge: {
+      // The page's world offers one function from the start: the one that puts a value on its window.
+      exposeInMainWorld: (name: string, api: unknown) => void call(1, [name, api]),
+    },
+    webUtils: { getPathForFile: (file: File) => askMainProcess({ type: 'ask-file-path' }, file) },
+  };
+
+  function toInput(event: KeyboardEvent): Input {
+    return {
+      type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
+      key: event.key,
+      code: event.code,
+      isAutoRepeat: event.repeat,
+      isComposing: event.isComposing,
+      shift: event.shiftKey,
+      control: event.ctrlKey,
+      alt: event.altKey,
+      meta: event.metaKey,
+      location: event.location,
+      modifiers: [],
+    };
+  }
+
+  function offerInput(event: KeyboardEvent): void {
+    if (!event.isTrusted) return;
+    const input = toInput(event);
+    if (askMainProcess({ type: 'ask-input', input }) === 'prevented') {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      return;
+    }
+    // The menu takes what the page leaves, and that shows once every listener has run.
+    setTimeout(() => {
+      if (input.type === 'keyDown' && !event.defaultPrevented) tell({ type: 'unhandled-key', input });
+    });
+  }
+
+  addEventListener('keydown', offerInput, true);
+  addEventListener('keyup', offerInput, true);
+  if (options.isVisible) {
+    addEventListener('focus', () => tell({ type: 'focus' }));
+    addEventListener('beforeunload', (event) => event.preventDefault());
+  } else addEventListener('pointerdown', () => tell({ type: 'focus' }), true);
+
+  function reportTitles(): void {
+    let reported = '';
+    const report = () => {
+      if (document.title === reported) return;
+      reported = document.title;
+      tell({ type: 'title', title: reported });
+    };
+    new MutationObserver(report).observe(document.head, {
+      childList: true,
+      subtree: true,
+      characterData: true,
+    });
+    report();
+  }
+
+  addEventListener('DOMContentLoaded', reportTitles, { once: true });
+  tell({ type: 'ready' });
+  const module = { exports: {} };
+  const requireModule = (name: string) => {
+    if (name === 'electron') return electron;
+    throw new Error(`module not found: ${name}`);
+  };
+  try {
+    const process = { ...options.process, type: 'renderer', env: {}, argv: [] };
+    preload(requireModule, module, module.exports, process);
+  } catch (error) {
+    tell({ type: 'preload-error', error: encode(error) });
+  }
+}

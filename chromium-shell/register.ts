@@ -1,0 +1,13 @@
+/** Named by `--import`, lets Node.js run an Electron application: see `electron.ts`. */
+import { enableCompileCache, registerHooks } from 'node:module';
+import { isMainThread } from 'node:worker_threads';
+
+enableCompileCache();
+const standIn = new URL('./electron.ts', import.meta.url).href;
+
+registerHooks({
+  resolve: (specifier, context, nextResolve) =>
+    specifier === 'electron' ? { url: standIn, shortCircuit: true } : nextResolve(specifier, context),
+});
+// Node.js loads this into every thread that the application starts, too.
+if (isMainThread) await import('./launch.ts');

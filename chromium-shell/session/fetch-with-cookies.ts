@@ -1,0 +1,73 @@
+import type { BrowserContext } from './browser-context.ts';
+import { isSentTo, parseSetCookie } from './cookies/cookie-rules.ts';
+
+const MAX_REDIRECTS = 20;
+
+const NETWORK_ERRORS: Record<string, string> = {
+  ECONNREFUSED: 'net::ERR_CONNECTION_REFUSED',
+  ECONNRESET: 'net::ERR_CONNECTION_RESET',
+  ENOTFOUND: 'net::ERR_NAME_NOT_RESOLVED',
+  EAI_AGAIN: 'net::ERR_NAME_NOT_RESOLVED',
+  ETIMEDOUT: 'net::ERR_CONNECTION_TIMED_OUT',
+  UND_ERR_CONNECT_TIMEOUT: 'net::ERR_CONNECTION_TIMED_OUT',
+  UND_ERR_SOCKET: 'net::ERR_CONNECTION_CLOSED',
+};
+
+/**
+ * Asks as a page of the session would: with its cookies, and keeping those that the answers set. Requests go
+ * out from this process, since the browser hands over bodies only once they are complete.
+ */
+export async function fetchWithCookies(
+  request: Request,
+  openContext: () => Promise<BrowserContext>,
+): Promise<Response> {
+  const context = request.credentials === 'omit' ? undefined : await openContext();
+  let next = request;
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects += 1) {
+    const response = await send(next, context);
+    const location = response.headers.get('location');
+    if (!location || ![301, 302, 303, 307, 308].includes(response.status)) return withoutAddress(response);
+    if (request.redirect === 'error') throw new Error('net::ERR_FAILED');
+    if (request.redirect === 'manual') throw new Error('Redirect was cancelled');
+    await response.body?.cancel();
+    next = redirected(next, new URL(location, next.url), response.status);
+  }
+  throw new Error('net::ERR_TOO_MANY_REDIRECTS');
+}
+
+async function send(request: Request, context: BrowserContext | undefined): Promise<Response> {
+  const url = new URL(request.url);
+  const headers = new Headers(request.headers);
+  const cookies = (await context?.cookies())?.filter((cookie) => isSentTo(cookie, url)) ?? [];
+  if (cookies.length > 0)
+    headers.set('cookie', cookies.map(({ name, value }) => `${name}=${value}`).join('; '));
+  const response = await fetch(request, { headers, redirect: 'manual' }).catch(rethrowNetworkError);
+  const newCookies = response.headers.getSetCookie().flatMap((header) => parseSetCookie(header, url) ?? []);
+  if (context && newCookies.length > 0) await context.setCookies(newCookies);
+  return response;
+}
+
+function redirected(previous: Request, url: URL, status: number): Request {
+  const headers = new Headers(previous.headers);
+  if (new URL(previous.url).origin !== url.origin) headers.delete('authorization');
+  const becomesGet = status === 303 ? previous.method !== 'HEAD' : status < 303 && previous.method === 'POST';
+  const { signal } = previous;
+  if (becomesGet) {
+    headers.delete('content-type');
+    return new Request(url, { headers, signal });
+  }
+  // The body went out as it was read, and no copy of it is kept.
+  if (previous.body) throw new Error('net::ERR_FAILED');
+  return new Request(url, { method: previous.method, headers, signal });
+}
+
+/** Electron's answers don't tell the address they came from in the end, so nothing may rely on it here. */
+function withoutAddress({ body, status, statusText, headers }: Response): Response {
+  return new Response(body, { status, statusText, headers });
+}
+
+/** What a caller stopped stays as it is, all else is called as Chromium calls it. */
+export function rethrowNetworkError(error: Error & { cause?: { code?: string } }): never {
+  if (error.name === 'AbortError' || error.name === 'TimeoutError') throw error;
+  throw new Error(NETWORK_ERRORS[error.cause?.code ?? ''] ?? 'net::ERR_FAILED', { cause: error });
+}

@@ -1,0 +1,11 @@
+import { ClientRequest } from './client-request.ts';
+import { Session } from './session.ts';
+
+/** Requests of the default session. */
+export const net = {
+  fetch: (...args: Parameters<Session['fetch']>): Promise<Response> => Session.defaultSession.fetch(...args),
+  request: (...args: ConstructorParameters<typeof ClientRequest>): ClientRequest =>
+    new ClientRequest(...args),
+  isOnline: (): boolean => true,
+  online: true,
+};

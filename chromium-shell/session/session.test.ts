@@ -1,0 +1,183 @@
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { BrowserWindow, type DownloadItem, net, session } from 'electron';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { withBrowser } from '../testing/with-browser.ts';
+
+withBrowser();
+
+const PARTITION = 'persist:test';
+const shared = session.fromPartition(PARTITION);
+const folder = mkdtempSync(path.join(tmpdir(), 'session-'));
+let answer: RequestListener;
+const server = createServer((request, response) => answer(request, response));
+let site: string;
+
+beforeAll(async () => {
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  shared.protocol.handle('app', ({ url, headers }) => {
+    if (new URL(url).pathname === '/moved') return Response.redirect('app://other/page.html');
+    const text = `<script src="./script.js"></script>${url} ${headers.get('referer')}`;
+    return new Response(text, { headers: { 'content-type': 'text/html' } });
+  });
+});
+
+beforeEach(async () => {
+  await shared.clearStorageData();
+  answer = ({ headers }, response) => response.end(headers.cookie ?? 'none');
+});
+
+afterAll(() => {
+  server.close();
+  server.closeAllConnections();
+  rmSync(folder, { recursive: true });
+});
+
+async function openPage(url = site) {
+  const window = new BrowserWindow({ webPreferences: { partition: PARTITION } });
+  await window.loadURL(url);
+  return window.webContents;
+}
+
+test('the application and its pages share cookies', async () => {
+  answer = (request, response) => {
+    if (request.url === '/login')
+      response.setHeader('set-cookie', ['a=1; HttpOnly; Max-Age=60', 'b=2; Path=/login']);
+    if (request.url === '/moved') response.writeHead(302, { location: '/', 'set-cookie': 'c=3' });
+    response.end(request.headers.cookie ?? 'none');
+  };
+  await shared.fetch(`${site}/login`);
+  expect(await (await shared.fetch(`${site}/moved`)).text()).toBe('a=1; c=3');
+  const page = await openPage();
+  expect(await page.executeJavaScript('document.body.innerText')).toBe('a=1; c=3');
+  await page.executeJavaScript(`document.cookie = 'd=4'`);
+  await vi.waitFor(async () => expect(await (await shared.fetch(site)).text()).toBe('a=1; c=3; d=4'));
+  expect(await (await shared.fetch(site, { credentials: 'omit' })).text()).toBe('none');
+  expect(await (await session.fromPartition('persist:other').fetch(site)).text()).toBe('none');
+});
+
+test('cookies without an expiry outlive the last window', async () => {
+  await shared.cookies.set({ url: site, name: 'a', value: '1' });
+  const page = await openPage();
+  BrowserWindow.fromWebContents(page)?.destroy();
+  await setTimeout(200);
+  expect(await shared.cookies.get({ name: 'a' })).toHaveLength(1);
+});
+
+test('cookies are found, set, removed and cleared', async () => {
+  await shared.cookies.set({ url: site, name: 'a', value: '1', httpOnly: true, sameSite: 'lax' });
+  await shared.cookies.set({
+    url: 'https://example.com',
+    name: 'b',
+    value: '2',
+    expirationDate: Date.now() / 1000 + 60,
+  });
+  expect(await shared.cookies.get({ url: site })).toMatchObject([
+    { name: 'a', domain: '127.0.0.1', hostOnly: true, httpOnly: true, session: true, sameSite: 'lax' },
+  ]);
+  expect(await shared.cookies.get({ domain: 'example.com' })).toMatchObject([{ name: 'b', session: false }]);
+  await shared.cookies.remove(site, 'a');
+  expect((await shared.cookies.get({})).map(({ name }) => name)).toEqual(['b']);
+  await shared.clearStorageData({ storages: ['cookies'] });
+  expect(await shared.cookies.get({})).toEqual([]);
+});
+
+test('answers are what the server sent, as it sends it', async () => {
+  answer = async (request, response) => {
+    response.writeHead(418);
+    for await (const chunk of request) response.write(chunk);
+    response.write(' and');
+    await setTimeout(50);
+    response.end(' more');
+  };
+  const response = await shared.fetch(site, { method: 'POST', body: new Blob(['sent']) });
+  const parts: string[] = [];
+  for await (const part of response.body ?? []) parts.push(Buffer.from(part).toString());
+  expect([response.status, parts.length > 1, parts.join('')]).toEqual([418, true, 'sent and more']);
+});
+
+test('what does not arrive fails as in Chromium', async () => {
+  const closedServer = createServer().listen(0, '127.0.0.1');
+  await once(closedServer, 'listening');
+  const { port } = closedServer.address() as AddressInfo;
+  closedServer.close();
+  await expect(shared.fetch(`http://127.0.0.1:${port}`)).rejects.toThrow('net::ERR_CONNECTION_REFUSED');
+  answer = (_request, response) => response.writeHead(302, { location: '/' }).end();
+  await expect(shared.fetch(site)).rejects.toThrow('net::ERR_TOO_MANY_REDIRECTS');
+  await expect(shared.fetch(site, { redirect: 'error' })).rejects.toThrow('net::ERR_FAILED');
+  answer = () => {};
+  await expect(shared.fetch(site, { signal: AbortSignal.timeout(20) })).rejects.toThrow('timeout');
+  await expect(net.fetch('file:///missing')).rejects.toThrow('net::ERR_FILE_NOT_FOUND');
+});
+
+test('pages of the application’s own scheme load each other, and nobody else loads them', async () => {
+  const page = await openPage('app://local/page.html?a=b');
+  expect(await page.executeJavaScript('document.body.innerText')).toBe('app://local/page.html?a=b null');
+  const script = await page.executeJavaScript(`fetch('script.js').then((response) => response.text())`);
+  expect(script).toContain('app://local/script.js app://local/page.html?a=b');
+  await page.loadURL('app://local/moved');
+  expect(page.getURL()).toBe('app://other/page.html');
+
+  const address: string = await page.executeJavaScript('location.href');
+  const withoutSecret = address.replace(/\/\w{32}\//, `/${'0'.repeat(32)}/`);
+  expect(withoutSecret).not.toBe(address);
+  const status = (url: string) => page.executeJavaScript(`fetch('${url}').then(({ status }) => status)`);
+  expect([await status(address), await status(withoutSecret), await status('/page.html')]).toEqual([
+    200, 403, 403,
+  ]);
+});
+
+test('the storage of a session can be cleared', async () => {
+  const page = await openPage();
+  await page.executeJavaScript(`localStorage.setItem('a', '1')`);
+  await shared.clearStorageData({ storages: ['localstorage'] });
+  expect(await page.executeJavaScript('localStorage.length')).toBe(0);
+});
+
+test('requests can be refused and their failures heard', async () => {
+  const failed: string[] = [];
+  const page = await openPage();
+  shared.webRequest.onErrorOccurred(({ url, error }) => failed.push(`${url.replace(site, '')} ${error}`));
+  shared.webRequest.onBeforeRequest({ urls: ['*://*/blocked*'] }, (_details, callback) =>
+    callback({ cancel: true }),
+  );
+  const load = (url: string) =>
+    page.executeJavaScript(`fetch('${url}').then(() => 'loaded', () => 'failed')`);
+  await vi.waitFor(async () => expect(await load('/blocked')).toBe('failed'));
+  expect(await load('/open')).toBe('loaded');
+  await expect(shared.fetch(`${site}/blocked-too`)).rejects.toThrow('net::ERR_BLOCKED_BY_CLIENT');
+  expect(new Set(failed)).toEqual(
+    new Set(['/blocked net::ERR_BLOCKED_BY_CLIENT', '/blocked-too net::ERR_BLOCKED_BY_CLIENT']),
+  );
+  shared.webRequest.onBeforeRequest(null);
+  shared.webRequest.onErrorOccurred(null);
+});
+
+test.each(['a page', 'the application'])(
+  'files that %s downloads land where the application wants them',
+  async (who) => {
+    answer = (_request, response) =>
+      response.setHeader('content-disposition', 'attachment; filename="a b.txt"').end('content');
+    const page = await openPage('app://local/page.html');
+    const savePath = path.join(folder, who, 'saved.txt');
+    const started = once(shared, 'will-download');
+    shared.once('will-download', (_event, item) => item.setSavePath(savePath));
+    if (who === 'a page') await page.executeJavaScript(`location.href = '${site}/file'`);
+    else page.downloadURL(`${site}/file`);
+    const [, item, source] = (await started) as [unknown, DownloadItem, unknown];
+    const [, state] = item.getState() === 'completed' ? [null, 'completed'] : await once(item, 'done');
+    expect([state, source === page, item.getFilename(), readFileSync(savePath, 'utf8')]).toEqual([
+      'completed',
+      true,
+      'a b.txt',
+      'content',
+    ]);
+  },
+);

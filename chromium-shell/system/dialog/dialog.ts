@@ -1,0 +1,93 @@
+import type {
+  MessageBoxOptions,
+  MessageBoxReturnValue,
+  MessageBoxSyncOptions,
+  OpenDialogOptions,
+  OpenDialogReturnValue,
+  OpenDialogSyncOptions,
+  SaveDialogOptions,
+  SaveDialogReturnValue,
+  SaveDialogSyncOptions,
+} from 'electron';
+import { askOnConsole } from './ask-on-console.ts';
+
+export interface DialogQuestion {
+  kind: 'message' | 'open' | 'save' | 'error';
+  title: string;
+  message: string;
+  detail: string;
+  buttons: string[];
+  defaultPath: string;
+}
+
+/** `button` is the label of a message box's button, `paths` what is chosen in a file dialog. */
+export interface DialogAnswer {
+  button?: string;
+  checkboxChecked?: boolean;
+  paths?: string[];
+}
+
+type WithWindow<Options> = [options: Options] | [window: unknown, options: Options];
+
+export const dialog = createDialog(askOnConsole);
+
+/** Dialogs that nobody draws: each is a question to `ask`, and cancelled where that has no answer. */
+export function createDialog(ask: (question: DialogQuestion) => DialogAnswer) {
+  function show(kind: DialogQuestion['kind'], options: Partial<DialogQuestion>): DialogAnswer {
+    const { title = '', message = '', detail = '', buttons = [], defaultPath = '' } = options;
+    return ask({ kind, title, message, detail, buttons, defaultPath });
+  }
+
+  function showMessageBox(options: MessageBoxOptions): MessageBoxReturnValue {
+    const { buttons = ['OK'], cancelId = cancelButtonOf(buttons), checkboxChecked = false } = options;
+    const answer = show('message', { ...options, buttons });
+    const response = buttons.indexOf(answer.button ?? '');
+    return {
+      response: response === -1 ? cancelId : response,
+      checkboxChecked: answer.checkboxChecked ?? checkboxChecked,
+    };
+  }
+
+  return {
+    showMessageBoxSync: (...args: WithWindow<MessageBoxSyncOptions>): number =>
+      showMessageBox(optionsOf(args)).response,
+
+    showMessageBox: async (...args: WithWindow<MessageBoxOptions>): Promise<MessageBoxReturnValue> =>
+      showMessageBox(optionsOf(args)),
+
+    showOpenDialogSync(...args: WithWindow<OpenDialogSyncOptions>): string[] | undefined {
+      const { paths } = show('open', optionsOf(args));
+      return paths?.length ? paths : undefined;
+    },
+
+    async showOpenDialog(...args: WithWindow<OpenDialogOptions>): Promise<OpenDialogReturnValue> {
+      const { paths = [] } = show('open', optionsOf(args));
+      return { canceled: paths.length === 0, filePaths: paths };
+    },
+
+    showSaveDialogSync: (...args: WithWindow<SaveDialogSyncOptions>): string =>
+      show('save', optionsOf(args)).paths?.[0] ?? '',
+
+    async showSaveDialog(...args: WithWindow<SaveDialogOptions>): Promise<SaveDialogReturnValue> {
+      const [filePath = ''] = show('save', optionsOf(args)).paths ?? [];
+      return { canceled: filePath === '', filePath };
+    },
+
+    showErrorBox(title: string, content: string): void {
+      console.error(`${title}\n${content}`);
+      show('error', { title, message: content });
+    },
+  };
+}
+
+function optionsOf<Options>(args: WithWindow<Options>): Options {
+  return args.at(-1) as Options;
+}
+
+/** The button that stands for closing the dialog without a choice, as Electron finds it. */
+function cancelButtonOf(buttons: readonly string[]): number {
+  return Math.max(
+    buttons.findIndex((label) => /^(cancel|no)$/i.test(label)),
+    0,
+  );
+}

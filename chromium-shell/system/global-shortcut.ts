@@ -1,0 +1,24 @@
+/** Only remembers: no other program's keys reach this one. */
+export class GlobalShortcut {
+  readonly #callbacks = new Map<string, () => void>();
+
+  register(accelerator: string, callback: () => void): boolean {
+    if (this.#callbacks.has(accelerator)) return false;
+    this.#callbacks.set(accelerator, callback);
+    return true;
+  }
+
+  isRegistered(accelerator: string): boolean {
+    return this.#callbacks.has(accelerator);
+  }
+
+  unregister(accelerator: string): void {
+    this.#callbacks.delete(accelerator);
+  }
+
+  unregisterAll(): void {
+    this.#callbacks.clear();
+  }
+}
+
+export const globalShortcut = new GlobalShortcut();

@@ -1,0 +1,38 @@
+import { EventEmitter } from 'node:events';
+import type { Display } from 'electron';
+import { headlessScreen } from '../browser/headless-screen.ts';
+
+/** One display, as large as the one that Chromium draws on when there is none. */
+export class Screen extends EventEmitter {
+  getPrimaryDisplay(): Display {
+    return {
+      ...{ id: 1, label: '', bounds: headlessScreen, workArea: headlessScreen },
+      ...{ size: headlessScreen, workAreaSize: headlessScreen },
+      ...{ nativeOrigin: { x: 0, y: 0 }, scaleFactor: 1, rotation: 0, internal: true, detected: true },
+      ...{ colorDepth: 24, colorSpace: '', depthPerComponent: 8, displayFrequency: 60, monochrome: false },
+      ...{
+        accelerometerSupport: 'unavailable',
+        touchSupport: 'unavailable',
+        maximumCursorSize: headlessScreen,
+      },
+    };
+  }
+
+  getAllDisplays(): Display[] {
+    return [this.getPrimaryDisplay()];
+  }
+
+  getDisplayNearestPoint(): Display {
+    return this.getPrimaryDisplay();
+  }
+
+  getDisplayMatching(): Display {
+    return this.getPrimaryDisplay();
+  }
+
+  getCursorScreenPoint(): { x: number; y: number } {
+    return { x: 0, y: 0 };
+  }
+}
+
+export const screen = new Screen();

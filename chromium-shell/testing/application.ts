@@ -1,0 +1,101 @@
+/** A small application for the tests: tells on the console what happens to it, does what its menu says. */
+import path from 'node:path';
+import { app, BrowserWindow, dialog, Menu, Notification, session, shell } from 'electron';
+
+const PARTITION = 'persist:shared';
+
+function tell(...entry: unknown[]): void {
+  console.log(JSON.stringify(entry));
+}
+
+function openWindow(): void {
+  const preload = path.join(import.meta.dirname, 'preload.cjs');
+  const window = new BrowserWindow({ webPreferences: { partition: PARTITION, preload } });
+  window.on('close', (event) => {
+    tell('close');
+    if (Menu.getApplicationMenu()?.getMenuItemById('busy')?.checked) event.preventDefault();
+  });
+  window.on('closed', () => tell('closed'));
+  window.webContents.on('before-input-event', (event, { type, key }) => {
+    if (type === 'keyDown') tell('key', key);
+    if (key === 'x') event.preventDefault();
+  });
+  void window.loadURL('app://local/page.html').then(() => tell('loaded'));
+}
+
+function buildMenu(): Menu {
+  return Menu.buildFromTemplate([
+    {
+      label: 'Test',
+      submenu: [
+        { label: 'New window', accelerator: 'CmdOrCtrl+Shift+N', click: openWindow },
+        { label: 'Busy', id: 'busy', type: 'checkbox' },
+        {
+          label: 'Ask',
+          click: () =>
+            tell('answer', dialog.showMessageBoxSync({ message: 'Sure?', buttons: ['Yes', 'No'] })),
+        },
+        {
+          label: 'Choose',
+          click: () => tell('answer', dialog.showOpenDialogSync({ properties: ['openDirectory'] })),
+        },
+        { label: 'Notify', click: notify },
+        { label: 'Visit', click: () => void shell.openExternal('https://example.com') },
+        { label: 'List', click: () => app.setJumpList([{ type: 'recent' }]) },
+        { label: 'Offer', click: offer },
+        { label: 'Relaunch', click: relaunch },
+        { label: 'Exit', click: () => app.exit(3) },
+      ],
+    },
+  ]);
+}
+
+function notify(): void {
+  const notification = new Notification({ title: 'News', body: 'Read' });
+  notification.on('click', () => tell('clicked'));
+  notification.show();
+}
+
+function offer(): void {
+  Menu.buildFromTemplate([{ label: 'Take', click: () => tell('taken') }]).popup();
+}
+
+function relaunch(): void {
+  app.relaunch({ args: [...process.argv.slice(1), '--again'] });
+  app.quit();
+}
+
+tell(
+  'started',
+  process.pid,
+  process.argv.slice(2).filter((argument) => !argument.includes('=')),
+);
+if (!app.requestSingleInstanceLock()) app.quit();
+app.on('second-instance', (_event, argv, workingDirectory) =>
+  tell('second-instance', argv.at(-1), workingDirectory),
+);
+app.on('open-url', (_event, url) => tell('open-url', url));
+app.on('activate', () => tell('activate'));
+app.on('before-quit', () => tell('before-quit'));
+app.on('window-all-closed', () => tell('window-all-closed'));
+app.on('will-quit', () => tell('will-quit'));
+app.on('quit', (_event, exitCode) => tell('quit', exitCode));
+
+void app.whenReady().then(async () => {
+  const { protocol, cookies } = session.fromPartition(PARTITION);
+  const page = '<!doctype html><title>Page</title><input type="file"><input id="text">';
+  protocol.handle('app', () => new Response(page, { headers: { 'content-type': 'text/html' } }));
+  tell(
+    'kept',
+    (await cookies.get({})).map(({ name }) => name),
+  );
+  await cookies.set({
+    url: 'http://127.0.0.1',
+    name: 'kept',
+    value: 'yes',
+    expirationDate: Date.now() / 1000 + 1000,
+  });
+  await cookies.set({ url: 'http://127.0.0.1', name: 'forgotten', value: 'yes' });
+  Menu.setApplicationMenu(buildMenu());
+  openWindow();
+});

@@ -1,0 +1,52 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import { vi } from 'vitest';
+
+// Many of them may start at once.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+
+const projectFolder = path.join(import.meta.dirname, '../..');
+
+/** The test application in a process of its own, and what it has told so far. Tests reach its menus and dialogs. */
+export class RunningApplication {
+  readonly told: unknown[][] = [];
+  readonly process: ChildProcess;
+  readonly #exit: Promise<unknown[]>;
+
+  constructor(userDataFolder: string, args: readonly string[] = [], env: NodeJS.ProcessEnv = {}) {
+    const program = [
+      '--disable-warning=ExperimentalWarning',
+      ...['chromium-shell/register.ts', 'e2e/shell/control-server.ts'].map(
+        (file) => `--import=${path.join(projectFolder, file)}`,
+      ),
+      path.join(projectFolder, 'chromium-shell/testing/application.ts'),
+      ...[`--user-data-dir=${userDataFolder}`, '--remote-debugging-port=0'],
+    ];
+    this.process = spawn(process.execPath, [...program, ...args], {
+      env: { ...process.env, TORVAN_HEADLESS: '1', ...env },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    this.#exit = once(this.process, 'exit');
+    if (this.process.stdout)
+      createInterface(this.process.stdout).on('line', (line) => this.told.push(JSON.parse(line)));
+  }
+
+  async hear(...entry: unknown[]): Promise<void> {
+    await vi.waitFor(() => {
+      if (!this.told.some((told) => JSON.stringify(told) === JSON.stringify(entry)))
+        throw new Error(`Not told ${JSON.stringify(entry)}, but ${JSON.stringify(this.told)}`);
+    }, 10_000);
+  }
+
+  /** The names of what happened after an entry. */
+  since(name: string): unknown[] {
+    return this.told.slice(this.told.findIndex((entry) => entry[0] === name)).map((entry) => entry[0]);
+  }
+
+  async exitCode(): Promise<unknown> {
+    const [code] = await this.#exit;
+    return code;
+  }
+}

@@ -1,0 +1,238 @@
+import { EventEmitter } from 'node:events';
+import type { BrowserWindowConstructorOptions, Rectangle } from 'electron';
+import type { Page } from '../browser/page.ts';
+import { announce } from '../pages/cancellable-event.ts';
+import { WebContents } from '../pages/web-contents.ts';
+import { Session } from '../session/session.ts';
+import { WindowFrame } from './window-frame.ts';
+import { windowList } from './window-list.ts';
+
+let lastId = 0;
+
+/** What is left of a window once it has closed: nothing but the knowledge that it has. */
+function gone(): never {
+  throw new TypeError('Object has been destroyed');
+}
+
+export class BrowserWindow extends EventEmitter {
+  static getAllWindows(): BrowserWindow[] {
+    return windowList.all;
+  }
+
+  static getFocusedWindow(): BrowserWindow | null {
+    return windowList.focused;
+  }
+
+  static fromId(id: number): BrowserWindow | null {
+    return windowList.all.find((window) => window.id === id) ?? null;
+  }
+
+  static fromWebContents(webContents: WebContents): BrowserWindow | null {
+    return windowList.all.find((window) => window.webContents === webContents) ?? null;
+  }
+
+  readonly id: number;
+  #contents: WebContents | undefined;
+  readonly #frame: WindowFrame;
+  readonly #minimumSize: [width: number, height: number];
+  #isAlwaysOnTop: boolean;
+  #title: string | undefined;
+  #isClosing = false;
+
+  /** A page that another one opened already has its place in the browser. */
+  constructor(options: BrowserWindowConstructorOptions = {}, openedPage?: Page) {
+    super();
+    lastId += 1;
+    this.id = lastId;
+    this.#frame = new WindowFrame(options);
+    this.#minimumSize = [options.minWidth ?? 0, options.minHeight ?? 0];
+    this.#isAlwaysOnTop = options.alwaysOnTop ?? false;
+    this.#title = options.title;
+    const { preload, partition = '', session } = options.webPreferences ?? {};
+    const ownSession = (session as Session | undefined) ?? Session.fromPartition(partition);
+    this.#contents = new WebContents(ownSession, preload);
+    this.#listen(this.#contents);
+    windowList.add(this);
+    if (this.#frame.isShown) windowList.focus(this);
+    this.#contents
+      .open(openedPage)
+      .then((page) => this.#frame.attach(page))
+      .catch((error) => {
+        if (!this.isDestroyed()) console.error('A window did not open:', error);
+      });
+  }
+
+  get webContents(): WebContents {
+    return this.#contents ?? gone();
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.webContents.loadURL(url);
+  }
+
+  reload(): void {
+    this.webContents.reload();
+  }
+
+  isDestroyed(): boolean {
+    return this.#contents === undefined;
+  }
+
+  /** Closes unless a listener objects. */
+  close(): void {
+    if (this.isDestroyed()) gone();
+    if (!this.#isClosing && this.#mayClose()) setImmediate(() => this.destroy());
+  }
+
+  destroy(): void {
+    const contents = this.#contents;
+    if (!contents) return;
+    this.#contents = undefined;
+    contents.destroy();
+    windowList.remove(this);
+    this.emit('closed');
+    windowList.emit('closed', this);
+  }
+
+  show(): void {
+    this.showInactive();
+    this.focus();
+  }
+
+  showInactive(): void {
+    if (this.isVisible()) return;
+    this.#placement.isShown = true;
+    this.emit('show', {});
+  }
+
+  hide(): void {
+    if (!this.isVisible()) return;
+    this.#placement.isShown = false;
+    if (windowList.focused === this) windowList.blur();
+    this.emit('hide', {});
+  }
+
+  isVisible(): boolean {
+    return this.#placement.isShown;
+  }
+
+  focus(): void {
+    this.webContents.focus();
+    windowList.focus(this);
+  }
+
+  blur(): void {
+    if (this.isFocused()) windowList.blur();
+  }
+
+  isFocused(): boolean {
+    return windowList.focused === this;
+  }
+
+  minimize(): void {
+    this.#placement.isMinimized = true;
+    this.blur();
+    this.emit('minimize', {});
+  }
+
+  isMinimized(): boolean {
+    return this.#placement.isMinimized;
+  }
+
+  restore(): void {
+    if (!this.isMinimized()) return;
+    this.#placement.isMinimized = false;
+    this.emit('restore', {});
+  }
+
+  maximize(): void {
+    this.#placement.size = 'maximized';
+    this.show();
+    this.emit('maximize', {});
+  }
+
+  unmaximize(): void {
+    this.#placement.size = 'normal';
+    this.emit('unmaximize', {});
+  }
+
+  isMaximized(): boolean {
+    return this.#placement.size === 'maximized';
+  }
+
+  setFullScreen(flag: boolean): void {
+    this.#placement.size = flag ? 'fullscreen' : 'normal';
+    this.emit(flag ? 'enter-full-screen' : 'leave-full-screen', {});
+  }
+
+  isFullScreen(): boolean {
+    return this.#placement.size === 'fullscreen';
+  }
+
+  getBounds(): Rectangle {
+    return this.#placement.bounds;
+  }
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.#placement.bounds = bounds;
+    this.emit('resize', {});
+  }
+
+  getSize(): number[] {
+    const { width, height } = this.getBounds();
+    return [width, height];
+  }
+
+  setSize(width: number, height: number): void {
+    this.setBounds({ width, height });
+  }
+
+  getMinimumSize(): number[] {
+    return this.#minimumSize;
+  }
+
+  setAlwaysOnTop(flag: boolean): void {
+    this.#isAlwaysOnTop = flag;
+  }
+
+  isAlwaysOnTop(): boolean {
+    return this.#isAlwaysOnTop;
+  }
+
+  getTitle(): string {
+    return this.#title ?? this.webContents.getTitle();
+  }
+
+  setTitle(title: string): void {
+    this.#title = title;
+  }
+
+  get #placement(): WindowFrame {
+    return this.isDestroyed() ? gone() : this.#frame;
+  }
+
+  #listen(contents: WebContents): void {
+    contents.once('dom-ready', () => this.emit('ready-to-show', {}));
+    contents.on('page-title-updated', (event, title) => this.emit('page-title-updated', event, title));
+    contents.on('focus', () => windowList.focus(this));
+    contents.on('did-navigate', () => {
+      this.#isClosing = false;
+    });
+    contents.on('close-request', (answer: (mayClose: boolean) => void) => answer(this.#mayClose()));
+    contents.on('page-closed', () => {
+      // Chromium has closed the page without asking, so nobody can object any more.
+      if (!this.#isClosing) announce(this, 'close');
+      this.destroy();
+    });
+    contents.on('allowed-popup', (options: BrowserWindowConstructorOptions, page) => {
+      const webPreferences = { session: contents.session as never, ...options.webPreferences };
+      new BrowserWindow({ ...options, webPreferences }, page);
+    });
+  }
+
+  #mayClose(): boolean {
+    this.#isClosing = announce(this, 'close');
+    if (!this.#isClosing) windowList.emit('close-prevented', this);
+    return this.#isClosing;
+  }
+}

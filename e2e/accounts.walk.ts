@@ -1,0 +1,163 @@
+import type { Page } from '@playwright/test';
+import type { TestService } from '#service/testing/start-service.ts';
+import { TestClient } from '#service/testing/test-client.ts';
+import { supportedLanguages } from '#shared/i18n/language.ts';
+import type { Application } from './application.ts';
+import { expect, test } from './fixtures.ts';
+import { chooseLanguage } from './steps/choose-language.ts';
+import { filesHolding } from './steps/files-holding.ts';
+import { newUser, stranger } from './steps/people.ts';
+import { sessionTokens } from './steps/session-tokens.ts';
+import { enterCredentials, signIn } from './steps/sign-in.ts';
+import { provoke, signInFailures } from './steps/sign-in-failures.ts';
+import { signUp } from './steps/sign-up.ts';
+import { type Texts, textsIn } from './steps/texts.ts';
+import { openMailedLink, returnToApplication } from './steps/web-browser.ts';
+
+for (const language of supportedLanguages) {
+  test(`an account from its sign-up to its second way in, in ${language}`, async ({
+    application,
+    service,
+    context: browser,
+  }) => {
+    const t = textsIn(language);
+    const person = stranger();
+    const { email } = person;
+    const newPassword = 'another password';
+    const secrets = [person.password, newPassword];
+
+    await application.start();
+    let page = await application.window('auth');
+    await chooseLanguage(page, language);
+    await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+    await page.getByRole('button', { name: t('auth:signup') }).click();
+    await signUp(page, person, t);
+    await expect(page.getByText(email)).toBeVisible();
+    await returnToApplication(await openMailedLink(browser, service, email), application);
+    await page.getByRole('button', { name: t('auth:goToLogin') }).click();
+    await enterCredentials(page, person, t);
+    await answerSurvey(page, t);
+    secrets.push(...(await signedInAs(application, email)));
+
+    await application.quit();
+    await application.start();
+    secrets.push(...(await signedInAs(application, email)));
+
+    page = await signOut(application, t);
+    expect(await acceptedTokens(service, secrets)).toEqual([]);
+    await page.getByRole('button', { name: t('auth:resetPassword') }).click();
+    await page.getByRole('textbox', { name: t('auth:email') }).fill(email);
+    await page.getByRole('button', { name: t('auth:send') }).click();
+    await expect(page.getByText(email)).toBeVisible();
+    const resetPage = await openMailedLink(browser, service, email);
+    await resetPage.getByRole('textbox').fill(newPassword);
+    await resetPage.getByRole('button').click();
+    await returnToApplication(resetPage, application);
+    await page.getByRole('button', { name: t('auth:backToLogin') }).click();
+    await enterCredentials(page, { email, password: newPassword }, t);
+    secrets.push(...(await signedInAs(application, email)));
+
+    page = await signOut(application, t);
+    await page.getByRole('button', { name: t('auth:googleOAuth') }).click();
+    await expect.poll(() => application.shell.opened()).toHaveLength(1);
+    const [address = ''] = await application.shell.opened();
+    const googlePage = await browser.newPage();
+    await googlePage.goto(address);
+    await googlePage.getByRole('button', { name: email }).click();
+    await returnToApplication(googlePage, application);
+    secrets.push(...(await signedInAs(application, email)));
+
+    await application.quit();
+    expect(secrets).toHaveLength(10);
+    expect(await filesHolding(application.userData, secrets)).toEqual([]);
+  });
+}
+
+for (const [name, failure] of Object.entries(signInFailures)) {
+  test(`a failure that says what happened: ${name}`, async ({ application, service }) => {
+    await application.start();
+    const page = await application.window('auth');
+    const t = textsIn('en');
+    await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+    await provoke(failure, { page, service, t });
+  });
+}
+
+test('the owner of a team invites a member, changes their role and removes them', async ({
+  application,
+  service,
+}) => {
+  const { email } = await newUser(service);
+  await application.start();
+  const workspace = await signIn(application, service.account);
+  // The settings, which lead there, have no page yet.
+  await workspace.evaluate(() => window.torvan.app.openTeamAdminWindow());
+  const page = await application.window('team-admin');
+
+  await page.getByRole('button', { name: 'Invite Members' }).click();
+  await page.keyboard.type(email);
+  await page.getByRole('button', { name: 'Add Email' }).click();
+  await page.keyboard.type('nobody@example.com');
+  await page.getByRole('button', { name: 'Invite 2 Members' }).click();
+  await expect(page.getByText('Members have been invited')).toBeVisible();
+  await expect(page.getByText('nobody@example.com:')).toBeVisible();
+
+  const member = page.getByRole('row').filter({ hasText: email });
+  await member.getByRole('button', { name: 'Role: Admin' }).click();
+  await page.getByRole('option', { name: 'Member' }).click();
+  await expect(member.getByRole('button', { name: 'Role: Member' })).toBeVisible();
+
+  await member.getByRole('button', { name: 'Remove' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
+  await expect(member).toHaveCount(0);
+  await expect(page.getByRole('row').filter({ hasText: service.account.email })).toBeVisible();
+});
+
+/** With the keyboard alone. */
+async function answerSurvey(page: Page, t: Texts): Promise<void> {
+  const { keyboard } = page;
+  const choose = async (question: string) => {
+    await expect(page.getByRole('heading', { name: question })).toBeVisible();
+    await keyboard.press('ArrowDown');
+    await keyboard.press('Enter');
+  };
+  await choose(t('onboarding:role.title'));
+  await choose(t('onboarding:jtbd.title'));
+  await expect(page.getByRole('heading', { name: t('onboarding:profile.title') })).toBeVisible();
+  await keyboard.type('Torvan');
+  await keyboard.press('Tab');
+  await keyboard.press('ArrowRight');
+  await keyboard.press('Tab');
+  await keyboard.type('01012345678');
+  await keyboard.press('Enter');
+  await choose(t('onboarding:channel.title'));
+}
+
+/** The application is open for this user; answers with the tokens of the session. */
+async function signedInAs(application: Application, email: string): Promise<string[]> {
+  const page = await application.window('workspace');
+  await expect(page.getByText(email)).toBeVisible();
+  await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
+  return sessionTokens(page);
+}
+
+/** Those with which the service still lets somebody in. */
+async function acceptedTokens(service: TestService, tokens: readonly string[]): Promise<string[]> {
+  const accepted: string[] = [];
+  for (const token of tokens) {
+    const client = new TestClient(service);
+    client.cookies.set('access_token', encodeURIComponent(token));
+    if ((await client.get('/users/me')).status === 200) accepted.push(token);
+  }
+  return accepted;
+}
+
+/** The application starts anew; answers with its sign-in form. */
+async function signOut(application: Application, t: Texts): Promise<Page> {
+  const workspace = await application.window('workspace');
+  await workspace.getByRole('button', { name: t('auth:logout') }).click();
+  await application.attach();
+  const page = await application.window('auth');
+  await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+  return page;
+}

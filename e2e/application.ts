@@ -1,0 +1,126 @@
+import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { type Browser, expect, type Page } from '@playwright/test';
+import { launchApplication, runsOnElectron } from '#scripts/lib/application.ts';
+import { attachTo, windowTypeOf } from '#scripts/lib/attach.ts';
+import { projectRoot } from '#scripts/lib/project.ts';
+import { untilNoneRuns } from '#scripts/lib/until-none-runs.ts';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { connectToShell, type RemoteShell } from './shell/remote.ts';
+
+const START_TIME_LIMIT_MS = 20_000;
+
+export type WindowType = 'workspace' | 'auth' | 'project-launcher' | 'team-admin' | 'code' | 'app-update';
+
+export interface ApplicationOptions {
+  userData: string;
+  settings: Partial<BuildSettings>;
+  environment?: NodeJS.ProcessEnv;
+  built?: boolean;
+}
+
+/** The running application as a person has it before them: its windows, its menus, its links. */
+export class Application {
+  readonly userData: string;
+  readonly #options: ApplicationOptions;
+  #process: ChildProcess | undefined;
+  #browser: Browser | undefined;
+  #shell: RemoteShell | undefined;
+  readonly #stopping = new AbortController();
+  log = '';
+
+  constructor(options: ApplicationOptions) {
+    this.userData = options.userData;
+    this.#options = options;
+  }
+
+  get shell(): RemoteShell {
+    if (!this.#shell) throw new Error('The application has not been started');
+    return this.#shell;
+  }
+
+  get pages(): Page[] {
+    return this.#browser?.contexts().flatMap((context) => context.pages()) ?? [];
+  }
+
+  async start(...args: string[]): Promise<void> {
+    this.#process = this.#launch(args);
+    await this.attach();
+  }
+
+  /** Also joins an application that started itself again. */
+  async attach(): Promise<void> {
+    await expect.poll(() => this.#browser?.isConnected() ?? false).toBe(false);
+    this.#browser = await attachTo(this.userData, AbortSignal.timeout(START_TIME_LIMIT_MS));
+    this.#shell = await connectToShell(this.userData);
+  }
+
+  /** Starts the program once more, as a double click or a link in a browser does; it ends by itself. */
+  async startAgain(...args: string[]): Promise<void> {
+    await once(this.#launch(args), 'exit');
+  }
+
+  /** Waits for the window of this type, the latest where there are several. */
+  async window(type: WindowType): Promise<Page> {
+    return (await this.windows(type, 1)).at(-1) as Page;
+  }
+
+  /** Waits until there are so many windows of this type, or more. */
+  async windows(type: WindowType, count: number): Promise<Page[]> {
+    const find = () => this.pages.filter((page) => windowTypeOf(page) === type);
+    await expect
+      .poll(() => find().length, { message: `windows of type ${type}` })
+      .toBeGreaterThanOrEqual(count);
+    return find();
+  }
+
+  async openWindowTypes(): Promise<string[]> {
+    const windows = await this.shell.windows();
+    return windows.map(({ url }) => url.replace(/^app:\/\/local\/([a-z-]+)\.html.*$/, '$1')).sort();
+  }
+
+  async hasEnded(): Promise<void> {
+    const child = this.#process;
+    if (child && child.exitCode === null && child.signalCode === null) await once(child, 'exit');
+    if (runsOnElectron()) await untilNoneRuns(this.userData, this.#stopping.signal);
+  }
+
+  async quit(): Promise<void> {
+    await this.shell.quit();
+    await this.hasEnded();
+  }
+
+  async kill(signal: NodeJS.Signals): Promise<void> {
+    this.#process?.kill(signal);
+    await this.hasEnded();
+  }
+
+  /** For good: a walk that took too long runs on after its end, and would start what nobody stops. */
+  async stop(): Promise<void> {
+    this.#stopping.abort(new Error('The walk is over'));
+    await this.#browser?.close().catch(() => {});
+    await this.kill('SIGTERM');
+  }
+
+  #launch(args: string[]): ChildProcess {
+    this.#stopping.signal.throwIfAborted();
+    const { userData, settings, environment, built } = this.#options;
+    const child = launchApplication({
+      userData,
+      settings,
+      // Before anybody has chosen one, the language is the system's.
+      args: ['--lang=en-US', ...args],
+      env: { TORVAN_HEADLESS: '1', ...environment },
+      built,
+      preload: join(projectRoot, 'e2e/dist/control-server.cjs'),
+      stdio: 'pipe',
+    });
+    for (const stream of [child.stdout, child.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => {
+        this.log += text;
+      });
+    }
+    return child;
+  }
+}

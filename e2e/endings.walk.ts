@@ -1,0 +1,48 @@
+import { runsOnElectron } from '#scripts/lib/application.ts';
+import { processesWith } from '#scripts/lib/processes.ts';
+import type { Application } from './application.ts';
+import { expect, test } from './fixtures.ts';
+import { signIn } from './steps/sign-in.ts';
+
+const endings: Record<string, (application: Application) => Promise<void>> = {
+  async 'its last window is closed'({ shell }) {
+    test.skip(process.platform === 'darwin', 'On macOS the application outlives its windows');
+    const [window] = await shell.windows();
+    await shell.closeWindow(window?.id ?? 0);
+  },
+  async 'its user quits'({ shell }) {
+    const menu = process.platform === 'darwin' ? 'Torvan' : 'File';
+    await shell.clickMenuItem('application', menu, 'Quit Torvan');
+  },
+  'the system ends it': (application) => application.kill('SIGTERM'),
+  'it is killed': (application) => application.kill('SIGKILL'),
+  async 'its browser is killed'({ pages: [page] }) {
+    test.skip(runsOnElectron(), 'Electron is its own browser');
+    const devTools = await page?.context().browser()?.newBrowserCDPSession();
+    const answer = await devTools?.send('SystemInfo.getProcessInfo');
+    const browser = answer?.processInfo.find(({ type }) => type === 'browser');
+    if (!browser) throw new Error('The application has no browser');
+    process.kill(browser.id, 'SIGKILL');
+  },
+};
+
+for (const [ending, end] of Object.entries(endings)) {
+  test(`after ${ending} nothing runs on, and the next start finds its user signed in`, async ({
+    application,
+    service,
+  }) => {
+    await application.start();
+    await signIn(application, service.account);
+    await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
+    expect(await processesWith(application.userData)).not.toEqual([]);
+
+    await end(application);
+    await application.hasEnded();
+    await expect.poll(() => processesWith(application.userData)).toEqual([]);
+
+    await application.start();
+    const workspace = await application.window('workspace');
+    await expect(workspace.getByText(service.account.email)).toBeVisible();
+    expect(await application.openWindowTypes()).toEqual(['workspace']);
+  });
+}

@@ -1,0 +1,58 @@
+import { copyFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test as base } from '@playwright/test';
+import { startTestService, type TestService } from '#service/testing/start-service.ts';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { Application } from './application.ts';
+
+interface Fixtures {
+  /** Settings of this walk beside the address of the service. */
+  settings: Partial<BuildSettings>;
+  environment: NodeJS.ProcessEnv;
+  /** Runs the program that people install, not the sources. */
+  built: boolean;
+  /** Not started yet, with an empty user-data folder. */
+  application: Application;
+}
+
+export { expect } from '@playwright/test';
+
+/** A walk has a local service and an application; one that fails leaves pictures and the log. */
+export const test = base.extend<Fixtures, { service: TestService }>({
+  service: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+    async ({}, use) => {
+      const service = await startTestService();
+      await use(service);
+      await service.stop();
+    },
+    { scope: 'worker' },
+  ],
+
+  settings: [{}, { option: true }],
+  environment: [{}, { option: true }],
+  built: [false, { option: true }],
+
+  application: async ({ service, settings, environment, built }, use, testInfo) => {
+    const userData = await mkdtemp(join(tmpdir(), 'torvan-walk-'));
+    const application = new Application({
+      userData,
+      settings: { apiBaseUrl: service.address, autoUpdateEnabled: false, ...settings },
+      environment,
+      built,
+    });
+    await use(application);
+    if (testInfo.status !== testInfo.expectedStatus) {
+      for (const [index, page] of application.pages.entries()) {
+        const path = testInfo.outputPath(`window-${index + 1}.png`);
+        await page.screenshot({ path, timeout: 2000 }).catch(() => {});
+      }
+      await writeFile(testInfo.outputPath('output.txt'), application.log);
+      await copyFile(join(userData, 'logs/main.log'), testInfo.outputPath('main.log')).catch(() => {});
+    }
+    await application.stop();
+    // The browser may still be writing for a moment.
+    await rm(userData, { recursive: true, force: true, maxRetries: 10 });
+  },
+});

@@ -1,0 +1,88 @@
+import type { Page } from '@playwright/test';
+import { TestClient } from '#service/testing/test-client.ts';
+import { newUser, stranger } from '../steps/people.ts';
+import { enterCredentials } from '../steps/sign-in.ts';
+import { provoke, signInFailures } from '../steps/sign-in-failures.ts';
+import { signUp } from '../steps/sign-up.ts';
+import type { Texts } from '../steps/texts.ts';
+import { expect, scene } from './studio.ts';
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+scene('signing in', async ({ open, take, t, service }) => {
+  const page = await open('auth');
+  await take(page, 'welcome');
+  await press(page, t('common:language'));
+  await take(page, 'language');
+  await page.keyboard.press('Escape');
+  await press(page, t('auth:loginOrSignup'));
+  await take(page, 'sign-in');
+  await new TestClient(service).post('/dev/trouble', { path: '/auth/login', delay_ms: 1500 });
+  await enterCredentials(page, { ...service.account, password: 'wrong' }, t);
+  await take(page, 'signing-in');
+});
+
+for (const [name, failure] of Object.entries(signInFailures)) {
+  scene(`failure: ${name}`, async ({ open, take, t, service }) => {
+    const page = await open('auth');
+    await press(page, t('auth:loginOrSignup'));
+    await provoke(failure, { page, service, t });
+    await take(page, `failure-${name.replaceAll(' ', '-')}`);
+  });
+}
+
+scene('signing up', async ({ open, take, t, shell }) => {
+  const page = await open('auth');
+  await press(page, t('auth:loginOrSignup'));
+  await press(page, t('auth:signup'));
+  await take(page, 'sign-up');
+  await press(page, t('auth:continue'));
+  await expect(page.getByRole('alert')).toHaveCount(4);
+  await take(page, 'sign-up-errors');
+  await signUp(page, stranger(), t);
+  await expect(page.getByRole('heading', { name: t('auth:emailVerification') })).toBeVisible();
+  await take(page, 'verification');
+  await press(page, t('auth:resendEmail'));
+  await expect(page.getByText(t('auth:resendEmailSuccess'))).toBeVisible();
+  await take(page, 'verification-resent');
+  await shell.openUrl('torvan://auth/email/verify');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await take(page, 'verified');
+});
+
+scene('resetting a password', async ({ open, take, t, service }) => {
+  const page = await open('auth');
+  await press(page, t('auth:loginOrSignup'));
+  await press(page, t('auth:resetPassword'));
+  await take(page, 'reset');
+  await page.getByRole('textbox').fill(service.account.email);
+  await press(page, t('auth:send'));
+  await expect(page.getByText(service.account.email)).toBeVisible();
+  await take(page, 'reset-sent');
+});
+
+scene('answering the survey', async ({ open, take, t, service }) => {
+  const page = await open('auth');
+  await press(page, t('auth:loginOrSignup'));
+  await enterCredentials(page, await newUser(service), t);
+  await takeSurvey(page, take, t);
+});
+
+async function takeSurvey(page: Page, take: (page: Page, state: string) => Promise<void>, t: Texts) {
+  await expect(page.getByRole('heading', { name: t('onboarding:role.title') })).toBeVisible();
+  await take(page, 'survey-role');
+  await page.getByText(t('onboarding:role.etc')).click();
+  await take(page, 'survey-role-other');
+  await page.getByText(t('onboarding:role.research')).click();
+  await press(page, t('onboarding:next'));
+  await page.getByText(t('onboarding:jtbd.summary')).click();
+  await take(page, 'survey-job');
+  await press(page, t('onboarding:next'));
+  await take(page, 'survey-profile');
+  await page.getByRole('textbox', { name: t('onboarding:profile.companyName') }).fill('Torvan');
+  await page.getByText(t('onboarding:profile.size_11_100')).click();
+  await page.getByRole('textbox', { name: t('onboarding:profile.phone') }).pressSequentially('01012345678');
+  await take(page, 'survey-profile-filled');
+  await press(page, t('onboarding:next'));
+  await take(page, 'survey-channel');
+}

@@ -1,0 +1,129 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import type { Page, TestType } from '@playwright/test';
+import type { RemoteShell } from '#e2e/shell/remote.ts';
+import { windowConfigs } from '#main/core/windows/window-configs.ts';
+import { windowTypeOf } from '#scripts/lib/attach.ts';
+import { projectRoot } from '#scripts/lib/project.ts';
+import { type LanguageCode, supportedLanguages } from '#shared/i18n/language.ts';
+import { Application, type WindowType } from '../application.ts';
+import { test } from '../fixtures.ts';
+import type { Person } from '../steps/people.ts';
+import { type Texts, textsIn } from '../steps/texts.ts';
+
+export { expect } from '@playwright/test';
+
+const pictureFolder = join(projectRoot, 'out/pictures');
+
+/** What a maximised window fills on the screen of many, and on a large one. */
+const MAXIMIZED = { width: 1440, height: 900 };
+const LARGE = { width: 2560, height: 1440 };
+
+interface Studio {
+  language: LanguageCode;
+  t: Texts;
+  /** Shows a page of the application afresh, in a window of its usual size; nobody is signed in but the user. */
+  open(type: WindowType, user?: Pick<Person, 'email' | 'password'>): Promise<Page>;
+  /** What lies outside the pages. */
+  shell: RemoteShell;
+  /** Writes down what the page shows, in light and dark. The names begin with that of the scene's file. */
+  take(page: Page, state: string, options?: TakeOptions): Promise<void>;
+}
+
+interface TakeOptions {
+  /** Also in the smallest window that the user can make of it, and in a large one. */
+  everySize?: boolean;
+}
+
+export const studio = test.extend<Studio, { studioApplication: Application }>({
+  language: ['ko', { option: true }],
+  t: ({ language }, use) => use(textsIn(language)),
+
+  /** One serves all scenes of a worker. */
+  studioApplication: [
+    async ({ service }, use) => {
+      const userData = await mkdtemp(join(tmpdir(), 'torvan-pictures-'));
+      const settings = { apiBaseUrl: service.address, autoUpdateEnabled: false };
+      const application = new Application({ userData, settings });
+      await application.start();
+      await application.window('auth');
+      await use(application);
+      await application.stop();
+      await rm(userData, { recursive: true, force: true, maxRetries: 10 });
+    },
+    { scope: 'worker' },
+  ],
+
+  shell: ({ studioApplication }, use) => use(studioApplication.shell),
+
+  open: ({ studioApplication, service, language }, use) =>
+    use(async (type, user) => {
+      const [page] = studioApplication.pages;
+      if (!page) throw new Error('The window has closed');
+      await page.evaluate((value) => window.torvan.config.set('language', value), language);
+      await page.context().clearCookies();
+      if (user) {
+        const answer = await page.request.post(`${service.address}/auth/login`, { data: user });
+        if (!answer.ok()) throw new Error(`${user.email} could not sign in`);
+      }
+      await page.setViewportSize(usualSize(type));
+      await page.goto(new URL(`${type}.html`, page.url()).href);
+      return page;
+    }),
+
+  take: ({ language }, use, { titlePath: [file = ''] }) =>
+    use(async (page, state, { everySize } = {}) => {
+      // Nothing shall look touched by chance.
+      await page.mouse.move(0, 0);
+      const takeAs = async (name: string) => {
+        for (const theme of ['dark', 'light'] as const) {
+          await showTheme(page, theme);
+          const path = join(
+            pictureFolder,
+            `${basename(file, '.pictures.ts')}-${name}-${language}-${theme}.png`,
+          );
+          await page.screenshot({ path, animations: 'disabled' });
+        }
+      };
+      await takeAs(state);
+      if (!everySize) return;
+      const type = windowTypeOf(page) as WindowType;
+      const { minWidth = 0, minHeight = 0 } = windowConfigs[type];
+      await page.setViewportSize({ width: minWidth, height: minHeight });
+      await takeAs(`${state}-small`);
+      await page.setViewportSize(LARGE);
+      await takeAs(`${state}-large`);
+      await page.setViewportSize(usualSize(type));
+    }),
+});
+
+/** A scene leads a page into states that are worth a look. */
+export const scene = inEveryLanguage(studio);
+
+export function inEveryLanguage<Fixtures extends { language: LanguageCode }, WorkerFixtures extends object>(
+  test: TestType<Fixtures, WorkerFixtures>,
+) {
+  return (name: string, play: Parameters<typeof test>[2]) => {
+    for (const language of supportedLanguages) {
+      test.describe(language, () => {
+        test.use({ language } as Parameters<typeof test.use>[0]);
+        test(name, play);
+      });
+    }
+  };
+}
+
+function usualSize(type: WindowType) {
+  const { maximize, width = 0, height = 0 } = windowConfigs[type];
+  return maximize ? MAXIMIZED : { width, height };
+}
+
+/** The application has a switch of its own, other pages go by the system's. */
+async function showTheme(page: Page, theme: 'light' | 'dark'): Promise<void> {
+  await page.emulateMedia({ colorScheme: theme });
+  await page.evaluate((isDark) => {
+    if (document.documentElement.classList.contains('dark-mode') !== isDark)
+      window.dispatchEvent(new Event('toggle-dark-mode'));
+  }, theme === 'dark');
+}

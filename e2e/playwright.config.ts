@@ -1,0 +1,16 @@
+import { defineConfig } from '@playwright/test';
+import { findChromium } from '#scripts/lib/chromium.ts';
+
+export default defineConfig({
+  testDir: '.',
+  testMatch: '*.walk.ts',
+  outputDir: '../out/walks',
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
+  fullyParallel: true,
+  // Each walk runs an application and a browser of its own.
+  workers: 4,
+  // For links that lead out of the application: the person's own browser, from the path or Chrome's usual place.
+  use: { channel: 'chrome', launchOptions: { executablePath: findChromium() } },
+  forbidOnly: Boolean(process.env.CI),
+});

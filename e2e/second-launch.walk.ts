@@ -1,0 +1,84 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, relative, sep } from 'node:path';
+import type { Application } from './application.ts';
+import { test as base, expect } from './fixtures.ts';
+import { signIn } from './steps/sign-in.ts';
+import { linkToApplication } from './steps/web-browser.ts';
+
+const test = base.extend<{ folder: string }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+  folder: async ({}, use) => {
+    const folder = await mkdtemp(join(tmpdir(), 'torvan-documents-'));
+    await use(folder);
+    await rm(folder, { recursive: true });
+  },
+});
+
+/** The folder of the window before the others; null for a window without one. */
+async function focusedFolder({ shell }: Application): Promise<string | null | undefined> {
+  const focused = (await shell.windows()).find(({ isFocused }) => isFocused);
+  return focused && new URL(focused.url).searchParams.get('projectPath');
+}
+
+test('a second launch brings the folder it names to the front, however it is written', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await application.start();
+  await signIn(application, service.account);
+  for (const spelling of [folder, `"${folder}${sep}"`, relative(process.cwd(), folder)]) {
+    await application.startAgain(`--open-project=${spelling}`);
+    await expect.poll(() => focusedFolder(application)).toBe(folder);
+    await application.startAgain('--open-project');
+    await expect.poll(() => focusedFolder(application)).toBeNull();
+  }
+});
+
+test('the first launch opens the folder it names once its user is signed in', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await application.start(`--open-project=${folder}`);
+  await signIn(application, service.account);
+  await expect.poll(() => focusedFolder(application)).toBe(folder);
+  await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
+});
+
+test('before anybody is signed in a folder leads to the sign-in window', async ({ application, folder }) => {
+  await application.start();
+  const page = await application.window('auth');
+  await expect(page.getByRole('button', { name: 'Sign in or sign up' })).toBeVisible();
+  await application.startAgain(`--open-project=${folder}`);
+  await application.startAgain('torvan://auth/email/verify');
+  await expect(page.getByRole('dialog', { name: 'Email verification completed!' })).toBeVisible();
+  expect(await application.openWindowTypes()).toEqual(['auth']);
+});
+
+test('news by the link that starts the application waits for its first window', async ({ application }) => {
+  await application.start('torvan://auth/email/verify');
+  const page = await application.window('auth');
+  await expect(page.getByRole('dialog', { name: 'Email verification completed!' })).toBeVisible();
+});
+
+test('a link that starts the application finishes the sign-in that began before it ended', async ({
+  application,
+  service,
+  page: browser,
+}) => {
+  await application.start();
+  const page = await application.window('auth');
+  await page.getByRole('button', { name: 'Sign in or sign up' }).click();
+  await page.getByRole('button', { name: 'Continue with Google' }).click();
+  await expect.poll(() => application.shell.opened()).toHaveLength(1);
+  const [address = ''] = await application.shell.opened();
+  await application.quit();
+
+  await browser.goto(address);
+  await browser.getByRole('button', { name: service.account.email }).click();
+  await application.start(await linkToApplication(browser));
+  const workspace = await application.window('workspace');
+  await expect(workspace.getByText(service.account.email)).toBeVisible();
+});

@@ -1,0 +1,108 @@
+import { app, BrowserWindow, type JumpListCategory, Menu, type MenuItem } from 'electron';
+import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog/dialog.ts';
+import { replaceDesktop } from './desktop.ts';
+
+export interface WindowRecord {
+  id: number;
+  /** In the application's own form, as in `app://local/auth.html`. */
+  url: string;
+  isFocused: boolean;
+}
+
+export interface MenuEntry {
+  label: string;
+  type: MenuItem['type'];
+  enabled: boolean;
+  checked: boolean;
+  submenu: MenuEntry[];
+}
+
+export type MenuName = 'application' | 'context';
+
+/** What a person does and sees outside the pages. */
+export class Control {
+  readonly #desktop = replaceDesktop();
+
+  windows(): WindowRecord[] {
+    return BrowserWindow.getAllWindows().map((window) => ({
+      id: window.id,
+      url: window.webContents.getURL(),
+      isFocused: window.isFocused(),
+    }));
+  }
+
+  /** By its close button, so that the application can object. */
+  closeWindow(id: number): void {
+    BrowserWindow.fromId(id)?.close();
+  }
+
+  menu(name: MenuName): MenuEntry[] {
+    return this.#menu(name).items.map(toEntry);
+  }
+
+  /** The labels lead from the menu bar to the item. */
+  clickMenuItem(name: MenuName, ...labels: string[]): void {
+    let menu: Menu | undefined = this.#menu(name);
+    let item: MenuItem | undefined;
+    for (const label of labels) {
+      item = menu?.items.find((candidate) => candidate.label === label);
+      if (!item?.enabled) throw new Error(`No menu item "${labels.join(' > ')}" that can be clicked`);
+      menu = item.submenu;
+    }
+    const window = BrowserWindow.getFocusedWindow();
+    item?.click({}, window, window?.webContents);
+  }
+
+  dialogs(): DialogQuestion[] {
+    return this.#desktop.dialogs;
+  }
+
+  /** To be called before the dialog is shown: the application waits for nobody. */
+  answerNextDialog(answer: DialogAnswer): void {
+    this.#desktop.dialogAnswers.push(answer);
+  }
+
+  notifications(): { title: string; body: string }[] {
+    return [...this.#desktop.notifications].map(({ title, body }) => ({ title, body }));
+  }
+
+  clickNotification(title: string): void {
+    const notification = [...this.#desktop.notifications].find((shown) => shown.title === title);
+    if (!notification) throw new Error(`No notification "${title}"`);
+    notification.emit('click', {});
+    notification.close();
+  }
+
+  /** Links, files and folders that were handed to the desktop. */
+  opened(): string[] {
+    return this.#desktop.opened;
+  }
+
+  jumpList(): JumpListCategory[] | null {
+    return this.#desktop.jumpList;
+  }
+
+  /** What macOS does when the dock icon is clicked. */
+  activate(): void {
+    app.emit('activate', {}, BrowserWindow.getAllWindows().length > 0);
+  }
+
+  /** What macOS does with a link to the application. */
+  openUrl(url: string): void {
+    app.emit('open-url', { preventDefault() {} }, url);
+  }
+
+  quit(): void {
+    app.quit();
+  }
+
+  #menu(name: MenuName): Menu {
+    const menu = name === 'application' ? Menu.getApplicationMenu() : this.#desktop.contextMenu;
+    if (!menu) throw new Error(`There is no ${name} menu`);
+    return menu;
+  }
+}
+
+function toEntry({ label, type, enabled, checked, submenu }: MenuItem): MenuEntry {
+  return { label, type, enabled, checked, submenu: submenu?.items.map(toEntry) ?? [] };
+}

@@ -1,0 +1,69 @@
+import { app, dialog, type JumpListCategory, Menu, Notification, shell } from 'electron';
+import {
+  createDialog,
+  type DialogAnswer,
+  type DialogQuestion,
+} from '#chromium-shell/system/dialog/dialog.ts';
+
+export interface Desktop {
+  dialogs: DialogQuestion[];
+  /** For the next dialogs; without one they are cancelled. */
+  dialogAnswers: DialogAnswer[];
+  notifications: Set<Notification>;
+  /** Links, files and folders. */
+  opened: string[];
+  /** The one that was opened last. */
+  contextMenu: Menu | null;
+  jumpList: JumpListCategory[] | null;
+}
+
+/**
+ * Takes what the application shows and hands over outside its windows, in the place of the real desktop, which
+ * learns of nothing. Knows no more than Electron's own interface, so that it serves whatever offers that.
+ */
+export function replaceDesktop(): Desktop {
+  const desktop: Desktop = {
+    dialogs: [],
+    dialogAnswers: [],
+    notifications: new Set(),
+    opened: [],
+    contextMenu: null,
+    jumpList: null,
+  };
+
+  const answeredDialog = createDialog((question) => {
+    desktop.dialogs.push(question);
+    return desktop.dialogAnswers.shift() ?? {};
+  });
+  Object.assign(dialog, answeredDialog);
+
+  Notification.prototype.show = function () {
+    desktop.notifications.add(this);
+  };
+  Notification.prototype.close = function () {
+    if (desktop.notifications.delete(this)) this.emit('close', {});
+  };
+
+  shell.openExternal = async (url) => {
+    desktop.opened.push(new URL(url).href);
+  };
+  shell.openPath = async (path) => {
+    desktop.opened.push(path);
+    return '';
+  };
+  shell.showItemInFolder = (path) => {
+    desktop.opened.push(path);
+  };
+
+  Menu.prototype.popup = function () {
+    desktop.contextMenu = this;
+  };
+  app.setJumpList = (categories) => {
+    desktop.jumpList = categories;
+    return 'ok';
+  };
+  // The links of the machine's user stay with the application that has them.
+  app.setAsDefaultProtocolClient = () => true;
+
+  return desktop;
+}

@@ -1,0 +1,53 @@
+import { tmpdir } from 'node:os';
+import { ReleaseServer } from '#main/core/updater/testing/release-server.ts';
+import type { Application } from './application.ts';
+import { test as base, expect } from './fixtures.ts';
+import { openFolder } from './steps/open-folder.ts';
+import { signIn } from './steps/sign-in.ts';
+
+/** A newer version is on offer. */
+const test = base.extend({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+  settings: async ({}, use) => {
+    const releases = new ReleaseServer();
+    await releases.listen();
+    await use({ autoUpdateEnabled: true, updateFeedUrl: `http://127.0.0.1:${releases.port}` });
+    releases.close();
+  },
+});
+
+async function closeNewestWindow({ shell }: Application): Promise<void> {
+  const windows = await shell.windows();
+  await shell.closeWindow(Math.max(...windows.map(({ id }) => id)));
+}
+
+test('every window opens, closes by its button, and the last one ends the application', async ({
+  application,
+  service,
+}) => {
+  await application.start();
+  const offer = await application.window('app-update');
+  await expect(offer.getByRole('heading', { name: 'A new version is available' })).toBeVisible();
+  await expect.poll(() => application.openWindowTypes()).toEqual(['app-update']);
+  await offer.getByRole('button', { name: 'Update later' }).click();
+
+  const workspace = await signIn(application, service.account);
+  await expect(workspace.getByText(service.account.email)).toBeVisible();
+  await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
+
+  await openFolder(application, tmpdir());
+  await application.windows('workspace', 2);
+
+  // The settings, which lead there, have no page yet.
+  await workspace.evaluate(() => window.torvan.app.openTeamAdminWindow());
+  const administration = await application.window('team-admin');
+  await expect(administration.getByRole('heading').first()).toBeVisible();
+  await expect.poll(() => application.openWindowTypes()).toEqual(['team-admin', 'workspace', 'workspace']);
+
+  for (const left of [['workspace', 'workspace'], ['workspace']]) {
+    await closeNewestWindow(application);
+    await expect.poll(() => application.openWindowTypes()).toEqual(left);
+  }
+  await closeNewestWindow(application);
+  if (process.platform !== 'darwin') await application.hasEnded();
+});

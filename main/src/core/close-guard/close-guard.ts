@@ -1,0 +1,253 @@
+import { randomUUID } from 'node:crypto';
+import { app, type BrowserWindow, type Dialog, dialog, type MessageBoxOptions } from 'electron';
+import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import type { CloseType, DocSyncBusyState } from '#shared/ipc/api/window.ts';
+import type { Translate } from '../i18n/i18n-service.ts';
+import { createSender } from '../ipc/senders.ts';
+import { focusWindow } from '../windows/focus-window.ts';
+import type { WindowManager } from '../windows/window-manager.ts';
+
+const PREPARATION_WAIT_MS = 3000;
+const IDLE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
+
+/** Tells what closing would cut off. */
+export interface BusyStates {
+  getAnyBusyState(): Promise<DocSyncBusyState>;
+  getBusyStateForProjectId(projectId: number): Promise<DocSyncBusyState>;
+}
+
+export interface CloseGuardOptions {
+  windowManager: Pick<
+    WindowManager,
+    'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'getAnyWorkspaceWindow' | 'closeAllWindows'
+  >;
+  translate: Translate;
+  /** The project id known on this machine; nothing is asked of the service. */
+  getProjectId(folderPath: string): number | null;
+  /** Absent: nothing is ever busy. */
+  busyStates?: BusyStates;
+  dialogs?: Pick<Dialog, 'showMessageBox'>;
+}
+
+type PageAnswer = 'prepared' | 'failed' | 'none';
+
+interface Preparation {
+  /** The page that was asked; nobody else may answer. */
+  senderId: number;
+  resolve(answer: PageAnswer): void;
+}
+
+/**
+ * Stands between the user's wish to close or quit and its doing: pages save their canvases first, and
+ * the user decides about what can't be saved and about documents still on their way to the service.
+ */
+export class CloseGuard {
+  readonly #options: CloseGuardOptions;
+  readonly #dialogs: Pick<Dialog, 'showMessageBox'>;
+  readonly #preparations = new Map<string, Preparation>();
+  readonly #preparingWindows = new Set<BrowserWindow>();
+  /** Windows whose page left the last question open; they can't be trusted to ask the user anything. */
+  readonly #silentWindows = new WeakSet<BrowserWindow>();
+  /** The window whose page asks the user whether to interrupt the work under way. */
+  #askingWindow: BrowserWindow | null = null;
+  #isPreparingQuit = false;
+  /** Decided: every quit and close passes from now on. */
+  #isQuitting = false;
+
+  constructor(options: CloseGuardOptions) {
+    this.#options = options;
+    this.#dialogs = options.dialogs ?? dialog;
+  }
+
+  init(): void {
+    this.#options.windowManager.on('workspace-window-created', (window) => this.guardWindow(window));
+    app.on('before-quit', (event) => {
+      if (this.#isQuitting) return;
+      event.preventDefault();
+      if (this.#askingWindow || this.#isPreparingQuit || this.#preparingWindows.size > 0) return;
+      this.checkBusyAndConfirmQuit().catch((error) => errorConsoleLogger.error(error));
+    });
+  }
+
+  guardWindow(window: BrowserWindow): void {
+    window.on('close', (event) => {
+      if (this.#isQuitting) return;
+      if (this.#askingWindow || this.#isPreparingQuit || this.#preparingWindows.has(window)) {
+        event.preventDefault();
+        return;
+      }
+      const folderPath = this.#options.windowManager.getProjectPathForWindow(window);
+      if (folderPath === null) return;
+      event.preventDefault();
+      this.checkBusyAndConfirmClose(window, folderPath).catch((error) => errorConsoleLogger.error(error));
+    });
+
+    // A page that has gone, hangs or was loaded anew shows no question any more.
+    const forgetQuestion = () => {
+      if (this.#askingWindow === window) this.resetPendingConfirmation();
+    };
+    window.on('closed', forgetQuestion);
+    window.on('unresponsive', forgetQuestion);
+    window.webContents.on('render-process-gone', forgetQuestion);
+    window.webContents.on('did-finish-load', forgetQuestion);
+  }
+
+  async checkBusyAndConfirmQuit(): Promise<void> {
+    const { windowManager, busyStates } = this.#options;
+    this.#isPreparingQuit = true;
+    try {
+      if (!(await this.prepareWorkspaceWindowsClose('app'))) return;
+      const busyState = (await busyStates?.getAnyBusyState()) ?? IDLE;
+      const window = windowManager.getAnyWorkspaceWindow();
+      if (busyState.hasLocalJobs && window) {
+        await this.sendConfirmation(window, 'app', busyState);
+        return;
+      }
+      this.#isQuitting = true;
+      app.quit();
+    } finally {
+      this.#isPreparingQuit = false;
+    }
+  }
+
+  async checkBusyAndConfirmClose(window: BrowserWindow, folderPath: string): Promise<void> {
+    this.#preparingWindows.add(window);
+    try {
+      if (!(await this.prepareWindowClose(window, 'window'))) return;
+    } finally {
+      this.#preparingWindows.delete(window);
+    }
+    // Documents go on being synchronised for another window on the same folder.
+    const isLastOfFolder = this.#options.windowManager.getWorkspaceWindows(folderPath).length <= 1;
+    const busyState = isLastOfFolder ? await this.#busyStateOf(folderPath) : IDLE;
+    if (busyState.hasLocalJobs) await this.sendConfirmation(window, 'window', busyState);
+    else this.forceClose(window);
+  }
+
+  /** One window after the other; false as soon as the user wants to stay. */
+  async prepareWorkspaceWindowsClose(type: CloseType): Promise<boolean> {
+    for (const window of this.#options.windowManager.getWorkspaceWindows()) {
+      if (!(await this.prepareWindowClose(window, type))) return false;
+    }
+    return true;
+  }
+
+  /** Has the page save its canvases; when it can't, the user tries again, gives them up or stays. */
+  async prepareWindowClose(window: BrowserWindow, type: CloseType): Promise<boolean> {
+    while (hasLivePage(window)) {
+      if ((await this.requestClosePreparation(window, type)) || !hasLivePage(window)) return true;
+      const choice = await this.#askAboutUnsavedCanvas(window);
+      if (choice === 'discard') return true;
+      if (choice === 'cancel') return window.isDestroyed();
+    }
+    return true;
+  }
+
+  /** Whether the page has saved everything; a page that doesn't answer in time has not. */
+  async requestClosePreparation(window: BrowserWindow, type: CloseType): Promise<boolean> {
+    const requestId = randomUUID();
+    const { promise, resolve } = Promise.withResolvers<PageAnswer>();
+    this.#preparations.set(requestId, { senderId: window.webContents.id, resolve });
+    const timer = setTimeout(() => resolve('none'), PREPARATION_WAIT_MS);
+    createSender(window).window.requestClosePreparation({ requestId, type });
+
+    const answer = await promise;
+    clearTimeout(timer);
+    this.#preparations.delete(requestId);
+    if (answer === 'none') this.#silentWindows.add(window);
+    else this.#silentWindows.delete(window);
+    return answer === 'prepared';
+  }
+
+  completeClosePreparation(requestId: string, ok: unknown, senderId?: number): void {
+    const preparation = this.#preparations.get(requestId);
+    if (!preparation || (senderId !== undefined && senderId !== preparation.senderId)) return;
+    preparation.resolve(ok === true ? 'prepared' : 'failed');
+  }
+
+  /** Has the page ask the user whether to interrupt the work; a page that is silent can't, so a box does. */
+  async sendConfirmation(window: BrowserWindow, type: CloseType, busyState: DocSyncBusyState): Promise<void> {
+    if (window.isDestroyed()) return;
+    if (hasLivePage(window) && !this.#silentWindows.has(window)) {
+      this.#askingWindow = window;
+      focusWindow(window);
+      createSender(window).window.requestCloseConfirmation({ type, busyState });
+      return;
+    }
+    if (!(await this.#askAboutInterruption(window))) return;
+    if (type === 'window') this.forceClose(window);
+    else this.forceQuitAll();
+  }
+
+  /** Destroying skips the guard. */
+  forceClose(window: BrowserWindow): void {
+    if (!window.isDestroyed()) window.destroy();
+  }
+
+  forceQuitAll(): void {
+    this.enableForceQuit();
+    this.#options.windowManager.closeAllWindows();
+    app.quit();
+  }
+
+  /** Canvases are saved already when a page answers the guard's question; a page that quits unasked waits. */
+  async quitAll(): Promise<void> {
+    if (this.#askingWindow || (await this.prepareWorkspaceWindowsClose('app'))) this.forceQuitAll();
+  }
+
+  enableForceQuit(): void {
+    this.#isQuitting = true;
+    this.resetPendingConfirmation();
+  }
+
+  resetPendingConfirmation(): void {
+    this.#askingWindow = null;
+  }
+
+  async #busyStateOf(folderPath: string): Promise<DocSyncBusyState> {
+    const projectId = this.#options.getProjectId(folderPath);
+    if (projectId === null) return IDLE;
+    return (await this.#options.busyStates?.getBusyStateForProjectId(projectId)) ?? IDLE;
+  }
+
+  async #askAboutUnsavedCanvas(window: BrowserWindow): Promise<'retry' | 'discard' | 'cancel'> {
+    const { translate } = this.#options;
+    const text = translate('common:canvas.closeUnsaved');
+    const buttons = [
+      translate('common:canvas.closeRetry'),
+      translate('common:canvas.closeDiscard'),
+      translate('common:cancel'),
+    ];
+    const button = await this.#ask(window, { title: text, message: text, buttons });
+    return (['retry', 'discard'] as const)[button] ?? 'cancel';
+  }
+
+  async #askAboutInterruption(window: BrowserWindow): Promise<boolean> {
+    const { translate } = this.#options;
+    const button = await this.#ask(window, {
+      title: translate('common:closeConfirm.title'),
+      message: translate('common:closeConfirm.title'),
+      detail: translate('common:closeConfirm.description'),
+      buttons: [translate('common:closeConfirm.confirm'), translate('common:closeConfirm.cancel')],
+    });
+    return button === 0;
+  }
+
+  /** The number of the button; the first is the default and the last one cancels. */
+  async #ask(window: BrowserWindow, question: MessageBoxOptions & { buttons: string[] }): Promise<number> {
+    focusWindow(window);
+    const { response } = await this.#dialogs.showMessageBox(window, {
+      type: 'warning',
+      defaultId: 0,
+      cancelId: question.buttons.length - 1,
+      noLink: true,
+      ...question,
+    });
+    return response;
+  }
+}
+
+/** A crashed page has nothing left to save and answers nothing. */
+function hasLivePage(window: BrowserWindow): boolean {
+  return !window.isDestroyed() && !window.webContents.isDestroyed() && !window.webContents.isCrashed();
+}

@@ -1,0 +1,31 @@
+import type { StatementSync } from 'node:sqlite';
+import type { LocalDatabase } from '../db/local-database.ts';
+
+/** The table of settings: one JSON text a key. */
+export class ConfigRepository {
+  readonly #select: StatementSync;
+  readonly #upsert: StatementSync;
+  readonly #delete: StatementSync;
+
+  constructor({ db }: Pick<LocalDatabase, 'db'>) {
+    db.exec('CREATE TABLE IF NOT EXISTS config (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
+    this.#select = db.prepare('SELECT value FROM config WHERE key = ?');
+    this.#upsert = db.prepare(
+      'INSERT INTO config (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
+    );
+    this.#delete = db.prepare('DELETE FROM config WHERE key = ?');
+  }
+
+  get(key: string): string | null {
+    const row = this.#select.get(key) as { value: string } | undefined;
+    return row?.value ?? null;
+  }
+
+  set(key: string, text: string): void {
+    this.#upsert.run(key, text);
+  }
+
+  delete(key: string): void {
+    this.#delete.run(key);
+  }
+}

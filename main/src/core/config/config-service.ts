@@ -1,0 +1,66 @@
+import { EventEmitter } from 'node:events';
+import { BrowserWindow } from 'electron';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ConfigChange } from '#shared/ipc/api/config.ts';
+import { createSender } from '../ipc/senders.ts';
+import type { ConfigRepository } from './config-repository.ts';
+
+/**
+ * The user's settings. Every effective change is told to the main process (`changed`) and to every
+ * window. There are no defaults here: each reader has its own for a key that is absent.
+ */
+export class ConfigService extends EventEmitter<{ changed: [change: ConfigChange] }> {
+  readonly #repository: ConfigRepository;
+
+  constructor(repository: ConfigRepository) {
+    super();
+    this.#repository = repository;
+  }
+
+  get(key: string): unknown {
+    const raw = this.#repository.get(key);
+    if (raw === null) return null;
+    try {
+      return JSON.parse(raw);
+    } catch {
+      throw new AppError({ code: ['Config', 'JsonParse'], message: 'Config값 JSON 파싱 실패', key, raw });
+    }
+  }
+
+  /** Two values are the same when their JSON texts are: an object with its members in another order is a change. */
+  set(key: string, value: unknown): void {
+    const text = JSON.stringify(value);
+    if (text === undefined) {
+      throw new AppError({
+        code: ['Config', 'NoJsonForm'],
+        message: 'Config값을 JSON으로 저장할 수 없음',
+        key,
+      });
+    }
+    if (text === this.#repository.get(key)) return;
+    this.#repository.set(key, text);
+    this.broadcast(key, value);
+  }
+
+  delete(key: string): void {
+    if (this.#repository.get(key) === null) return;
+    this.#repository.delete(key);
+    this.broadcast(key, null);
+  }
+
+  broadcast(key: string, value: unknown): void {
+    this.emit('changed', { key, value });
+    for (const window of BrowserWindow.getAllWindows()) {
+      if (window.isDestroyed()) continue;
+      try {
+        createSender(window).config.changed({ key, value });
+      } catch (error) {
+        console.error(
+          '[CONFIG] 창에 설정 변경 브로드캐스트 실패',
+          { windowId: window.id, key, value },
+          error,
+        );
+      }
+    }
+  }
+}

@@ -1,0 +1,47 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { diagnosticsLogger } from '../diagnostics/logger.ts';
+import { LocalDatabase } from './local-database.ts';
+
+let folder: string;
+let events: string[];
+
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'local-db-'));
+  events = [];
+  vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => {
+    events.push(`${record.level} ${record.event}`);
+  });
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('the first start creates the folder and the file', () => {
+  const { db, DB_PATH } = new LocalDatabase(path.join(folder, 'a', 'b'));
+  expect(DB_PATH).toBe(path.join(folder, 'a', 'b', 'local.db'));
+  expect(db.prepare('PRAGMA journal_mode').get()).toEqual({ journal_mode: 'wal' });
+  expect(db.prepare('PRAGMA foreign_keys').get()).toEqual({ foreign_keys: 1 });
+  expect(db.prepare('PRAGMA busy_timeout').get()).toEqual({ timeout: 5000 });
+  db.close();
+  expect(events).toEqual([
+    'info user_data_path_resolved',
+    'info user_data_dir_ready',
+    'info local_db_opened',
+    'info local_db_ready',
+  ]);
+});
+
+test('a folder that cannot be used ends the opening', () => {
+  const file = path.join(folder, 'file');
+  writeFileSync(file, '');
+  expect(() => new LocalDatabase(path.join(file, 'data'))).toThrow('ENOTDIR');
+  expect(events).toEqual(['info user_data_path_resolved', 'fatal user_data_dir_failed']);
+});
+
+test('a damaged file is reported and left as it is', () => {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(path.join(folder, 'local.db'), 'no database at all, whatever its name says'.repeat(100));
+  expect(() => new LocalDatabase(folder)).toThrow('file is not a database');
+  expect(events.at(-1)).toBe('fatal local_db_failed');
+});

@@ -1,0 +1,15 @@
+/** A system error as a log event carries it, without its stack. */
+export interface FsErrorSummary {
+  name?: string;
+  message: string;
+  /** Only codes in text form, such as "ENOENT". */
+  code?: string;
+}
+
+export function summarizeFsError(error: unknown): FsErrorSummary {
+  if (!(error instanceof Error)) return { message: String(error) };
+  const { name, message } = error;
+  return 'code' in error && typeof error.code === 'string'
+    ? { name, message, code: error.code }
+    : { name, message };
+}

@@ -1,0 +1,63 @@
+import { DatabaseSync } from 'node:sqlite';
+import { app } from 'electron';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ConfigRepository } from '../config/config-repository.ts';
+import { ConfigService } from '../config/config-service.ts';
+import { I18nService } from './i18n-service.ts';
+
+let db: DatabaseSync;
+let config: ConfigService;
+let i18n: I18nService;
+
+beforeEach(() => {
+  db = new DatabaseSync(':memory:');
+  config = new ConfigService(new ConfigRepository({ db }));
+  i18n = new I18nService(config);
+});
+
+test.each([
+  [null, 'en-GB', 'en'],
+  [null, 'fr-FR', 'ko'],
+  ['en', 'ko-KR', 'en'],
+  ['EN-us', 'ko-KR', 'en'],
+])('stored %s on a system in %s gives %s, stored for the pages', async (stored, locale, expected) => {
+  vi.spyOn(app, 'getLocale').mockReturnValue(locale);
+  if (stored) config.set('language', stored);
+  await i18n.init();
+  expect(i18n.language).toBe(expected);
+  expect(config.get('language')).toBe(expected);
+});
+
+test('follows the setting, tells each switch once and never writes it back', async () => {
+  config.set('language', 'ko');
+  await i18n.init();
+  const languages: string[] = [];
+  i18n.on('languageChanged', (language) =>
+    languages.push(`${language}: ${i18n.translate('menu:openFolder')}`),
+  );
+  const write = vi.spyOn(config, 'set');
+
+  config.set('language', 'en');
+  config.set('language', 'en-US');
+  config.delete('language');
+  config.set('other', 'ko');
+  config.set('language', 'ko');
+
+  await vi.waitFor(() => expect(languages).toEqual(['en: Open Folder…', 'ko: 폴더 열기']));
+  expect(write).toHaveBeenCalledTimes(4);
+});
+
+test('a damaged setting does not take the texts away', async () => {
+  db.exec("INSERT INTO config VALUES ('language', '{')");
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(app, 'getLocale').mockReturnValue('en');
+  await i18n.init();
+  expect(i18n.translate('menu:openFolder')).toBe('Open Folder…');
+  expect(config.get('language')).toBe('en');
+});
+
+test('fills in values as they are', async () => {
+  config.set('language', 'en');
+  await i18n.init();
+  expect(i18n.translate('computerUse:overlay.askApp', { app: '<Notes>' })).toContain('<Notes>');
+});

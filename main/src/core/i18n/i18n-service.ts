@@ -1,0 +1,54 @@
+import { EventEmitter } from 'node:events';
+import { app } from 'electron';
+import i18next from 'i18next';
+import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import type { TranslationKey } from '#shared/i18n/keys.ts';
+import { type LanguageCode, normalizeLanguage } from '#shared/i18n/language.ts';
+import { i18nOptions } from '#shared/i18n/options.ts';
+import type { ConfigService } from '../config/config-service.ts';
+
+export type Translate = (key: TranslationKey, values?: Record<string, unknown>) => string;
+
+/** The texts of menus, dialogs and notifications, in the language that the user's settings name. */
+export class I18nService extends EventEmitter<{ languageChanged: [language: LanguageCode] }> {
+  readonly #configService: ConfigService;
+  readonly #texts = i18next.createInstance();
+
+  constructor(configService: ConfigService) {
+    super();
+    this.#configService = configService;
+  }
+
+  get language(): LanguageCode {
+    return normalizeLanguage(this.#texts.language);
+  }
+
+  /** Look a text up at the moment it is shown: it doesn't follow a later change of language. */
+  readonly translate: Translate = (key, values) => this.#texts.t(key, values);
+
+  async init(): Promise<void> {
+    const language = normalizeLanguage(this.#readStoredLanguage() || app.getLocale());
+    await this.#texts.init({ ...i18nOptions, lng: language });
+    this.#texts.on('languageChanged', () => this.emit('languageChanged', this.language));
+    this.#configService.on('changed', ({ key, value }) => {
+      if (key === 'language' && typeof value === 'string') this.#switchTo(normalizeLanguage(value));
+    });
+    // Pages read the stored language and never ask the system, so it stands before the first of them opens.
+    this.#configService.set('language', language);
+  }
+
+  /** A damaged setting counts as none, or the application would have no texts at all. */
+  #readStoredLanguage(): unknown {
+    try {
+      return this.#configService.get('language');
+    } catch (error) {
+      errorConsoleLogger.warn(error);
+      return null;
+    }
+  }
+
+  /** Only follows the settings: writing them here would let two quick changes chase each other. */
+  #switchTo(language: LanguageCode): void {
+    if (language !== this.language) void this.#texts.changeLanguage(language);
+  }
+}

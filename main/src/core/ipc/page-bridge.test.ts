@@ -1,0 +1,53 @@
+import { EventEmitter } from 'node:events';
+import { expect, test, vi } from 'vitest';
+import { ipcContractRegistry } from '#shared/ipc/registry.ts';
+import { createPageBridge } from './page-bridge.ts';
+
+function openBridge() {
+  const messages = Object.assign(new EventEmitter(), { invoke: vi.fn(async () => ({ ok: true })) });
+  return { messages, bridge: createPageBridge(messages as never) };
+}
+
+test('a page has the methods of the contract and nothing else', () => {
+  const members = Object.entries(openBridge().bridge).map(([name, member]) => [name, Object.keys(member)]);
+  expect(members).toEqual(
+    Object.values(ipcContractRegistry).map(({ name, methods, events }) => [
+      name,
+      [...methods, ...(events.length > 0 ? ['setListener'] : [])],
+    ]),
+  );
+});
+
+test('equal names of two namespaces are two channels', async () => {
+  const { bridge, messages } = openBridge();
+  const { code, computerUse } = bridge as unknown as Record<string, { stop(id: string): Promise<unknown> }>;
+  await code?.stop('a');
+  await computerUse?.stop('b');
+  expect(messages.invoke.mock.calls).toEqual([
+    ['code:stop', 'a'],
+    ['computerUse:stop', 'b'],
+  ]);
+});
+
+test('a listener hears the arguments only, and its end is its own', () => {
+  const { bridge, messages } = openBridge();
+  const callback = vi.fn();
+  const stopFirst = bridge.config.setListener('changed', callback);
+  bridge.config.setListener('changed', callback);
+  stopFirst();
+  stopFirst();
+  messages.emit('config:changed', { sender: 'the message bridge' }, { key: 'k', value: 1 });
+  expect(callback.mock.calls).toEqual([[{ key: 'k', value: 1 }]]);
+});
+
+test('news that comes before the page listens waits for its first listener', () => {
+  const { bridge, messages } = openBridge();
+  const [first, second] = [vi.fn(), vi.fn()];
+  messages.emit('auth:googleOAuthError', {}, 'OLD');
+  messages.emit('auth:googleOAuthError', {}, 'NEW');
+  bridge.auth.setListener('googleOAuthError', first);
+  bridge.auth.setListener('googleOAuthError', second);
+  expect([first.mock.calls, second.mock.calls]).toEqual([[['NEW']], []]);
+  messages.emit('auth:googleOAuthError', {}, 'NEXT');
+  expect(first.mock.calls).toEqual([['NEW'], ['NEXT']]);
+});

@@ -1,0 +1,81 @@
+import type { IpcMainInvokeEvent } from 'electron';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { AppError } from '#shared/errors/app-error.ts';
+import { bindIpcHandlers } from '#shared/ipc/contract.ts';
+import { ipcContractRegistry } from '#shared/ipc/registry.ts';
+import { IpcRegistrar } from './registrar.ts';
+
+type Listener = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown;
+
+const appPage = { url: 'app://local/workspace.html', parent: null };
+let channels: Map<string, Listener>;
+let registrar: IpcRegistrar;
+
+beforeEach(() => {
+  channels = new Map();
+  registrar = new IpcRegistrar({
+    handle: (channel, listener) => {
+      if (channels.has(channel)) throw new Error('second handler');
+      channels.set(channel, listener);
+    },
+  });
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+function call(channel: string, args: unknown[] = [], senderFrame: unknown = appPage) {
+  return channels.get(channel)?.({ senderFrame } as IpcMainInvokeEvent, ...args);
+}
+
+describe('a call', () => {
+  const handlers = {
+    prefix: 'value of ',
+    get(key: string) {
+      return this.prefix + key;
+    },
+    set: (_key: string, value: unknown) => {
+      throw value;
+    },
+  };
+
+  beforeEach(() => registrar.registerIPCInstance(handlers, 'config', ['get', 'set', 'missing']));
+
+  test.each([
+    ['get', ['language'], { ok: true, data: 'value of language' }],
+    [
+      'set',
+      ['k', new AppError({ code: 'Config', message: 'broken', secret: 1 })],
+      { ok: false, error: 'broken' },
+    ],
+    ['set', ['k', 'a thrown text'], { ok: false, error: 'a thrown text' }],
+    ['missing', [], { ok: false, error: '메서드가 존재하지 않음: missing' }],
+  ])('%s answers as a value', async (method, args, expected) => {
+    expect(await call(`config:${method}`, args)).toEqual(expected);
+  });
+
+  test.each([
+    ['a page from elsewhere', { url: 'https://example.com/', parent: null }],
+    ['the HTML document host', { url: 'app://html-document/viewer', parent: null }],
+    ['a frame inside a page', { url: 'app://local/workspace.html', parent: appPage }],
+    ['a frame that has gone', null],
+  ])('%s is not heard', async (_name, frame) => {
+    expect(await call('config:get', ['language'], frame)).toMatchObject({ ok: false });
+  });
+
+  test('the message event comes last, in the place of an argument left out', async () => {
+    const searchPage = vi.fn();
+    registrar.registerIPCInstance({ searchPage }, 'similaritySearch', ['searchPage']);
+    await call('similaritySearch:searchPage', [['a'], 'b']);
+    expect(searchPage).toHaveBeenCalledWith(['a'], 'b', expect.objectContaining({ senderFrame: appPage }));
+  });
+});
+
+test('a namespace that cannot be registered holds up no other', async () => {
+  registrar.registerIPCInstance({}, 'config', ['set']);
+  registrar.autoRegisterAllIPCs({
+    config: bindIpcHandlers(ipcContractRegistry.config, { get: () => 1 }),
+    survey: bindIpcHandlers(ipcContractRegistry.survey, { getSurveys: () => 2 }),
+  });
+  expect(await call('config:get')).toEqual({ ok: true, data: 1 });
+  expect(await call('survey:getSurveys')).toEqual({ ok: true, data: 2 });
+});

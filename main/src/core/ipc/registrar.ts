@@ -1,0 +1,61 @@
+import { type IpcMain, type IpcMainInvokeEvent, ipcMain } from 'electron';
+import { messageOf } from '#shared/errors/describe-error.ts';
+import { type IpcResult, ipcChannel } from '#shared/ipc/contract.ts';
+import type { IpcHandlerRegistry } from './handler-registry.ts';
+import { isTrustedSender } from './trusted-sender.ts';
+
+/** Binds the methods of the message contract to their handlers. */
+export class IpcRegistrar {
+  readonly #messages: Pick<IpcMain, 'handle'>;
+
+  constructor(messages: Pick<IpcMain, 'handle'> = ipcMain) {
+    this.#messages = messages;
+  }
+
+  /** A namespace that cannot be registered is reported and skipped. */
+  autoRegisterAllIPCs(ipcHandlerRegistry: IpcHandlerRegistry): void {
+    console.log('[IPC] 핸들러 자동 등록 시작');
+    const registered: string[] = [];
+    for (const { contract, handlers } of Object.values(ipcHandlerRegistry)) {
+      try {
+        this.registerIPCInstance(handlers, contract.name, contract.methods);
+        registered.push(contract.name);
+      } catch (error) {
+        console.error(`[ERROR IPC] 자동 등록 실패: ${contract.name}`, error);
+      }
+    }
+    console.log(`[IPC] 등록된 네임스페이스: ${registered.join(', ')}`);
+    console.log('[IPC] 모든 핸들러 등록 완료');
+  }
+
+  registerIPCInstance(handlers: object, namespace: string, methods: readonly string[]): void {
+    for (const method of methods) {
+      const channel = ipcChannel(namespace, method);
+      this.#messages.handle(channel, (event, ...args) => answer(handlers, method, channel, args, event));
+    }
+  }
+}
+
+async function answer(
+  handlers: object,
+  method: string,
+  channel: string,
+  args: unknown[],
+  event: IpcMainInvokeEvent,
+): Promise<IpcResult<unknown>> {
+  if (!isTrustedSender(event)) {
+    console.error(`[ERROR IPC] 허용되지 않은 페이지의 호출: ${channel}`);
+    return { ok: false, error: '허용되지 않은 페이지의 호출입니다.' };
+  }
+  const operations = handlers as Record<string, ((...args: unknown[]) => unknown) | undefined>;
+  if (!operations[method]) {
+    console.error(`[ERROR IPC] 메서드가 존재하지 않음: ${channel}`);
+    return { ok: false, error: `메서드가 존재하지 않음: ${method}` };
+  }
+  try {
+    return { ok: true, data: await operations[method](...args, event) };
+  } catch (error) {
+    console.error(`IPC 핸들러 에러 [${channel}]:`, error);
+    return { ok: false, error: messageOf(error) };
+  }
+}

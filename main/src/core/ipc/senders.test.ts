@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import { FakeWindow } from '../windows/testing/fake-window.ts';
+import { createSender } from './senders.ts';
+
+test('an event reaches the page with its arguments; a lost window or a failed send harms nobody', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const window = new FakeWindow();
+  const senders = createSender(window.asBrowserWindow);
+  senders.app.shortcutOverrideCommand('canvas', 'zoomIn');
+  expect(window.webContents.sent).toEqual([['app:shortcutOverrideCommand', 'canvas', 'zoomIn']]);
+
+  window.webContents.send = () => {
+    throw new Error('An object could not be cloned.');
+  };
+  senders.auth.surveyRequired();
+  expect(error).toHaveBeenCalledWith('[PROJECT] ~ IPC send error:', 'An object could not be cloned.');
+
+  window.destroy();
+  senders.auth.surveyRequired();
+  expect(warn).toHaveBeenCalledWith('[PROJECT] ~ IPC send skipped (destroyed):', 'auth:surveyRequired');
+});
+
+test('events for a page that still loads wait until it is there, also those of its last moment', () => {
+  const { webContents, asBrowserWindow } = new FakeWindow();
+  const { auth } = createSender(asBrowserWindow);
+  webContents.on('did-finish-load', () => auth.emailVerificationSuccess());
+  webContents.isLoading = true;
+  auth.surveyRequired();
+  webContents.emit('did-finish-load');
+  expect(webContents.sent).toEqual([]);
+  webContents.isLoading = false;
+  webContents.emit('did-stop-loading');
+  expect(webContents.sent).toEqual([['auth:surveyRequired'], ['auth:emailVerificationSuccess']]);
+});

@@ -1,0 +1,37 @@
+import type { BrowserWindow } from 'electron';
+import { messageOf } from '#shared/errors/describe-error.ts';
+import { ipcChannel } from '#shared/ipc/contract.ts';
+import { ipcContractRegistry } from '#shared/ipc/registry.ts';
+import type { IpcSenders } from '#shared/ipc/types.ts';
+
+export function createSender(window: BrowserWindow): IpcSenders {
+  const namespaces = Object.values(ipcContractRegistry)
+    .filter(({ events }) => events.length > 0)
+    .map(({ name, events }) => [
+      name,
+      Object.fromEntries(events.map((event) => [event, sendTo(window, ipcChannel(name, event))])),
+    ]);
+  return Object.fromEntries(namespaces);
+}
+
+function sendTo(window: BrowserWindow, channel: string): (...args: unknown[]) => void {
+  const attempt = (send: () => void) => {
+    if (window.isDestroyed() || window.webContents.isDestroyed()) {
+      console.warn('[PROJECT] ~ IPC send skipped (destroyed):', channel);
+      return;
+    }
+    try {
+      send();
+    } catch (error) {
+      console.error('[PROJECT] ~ IPC send error:', messageOf(error));
+    }
+  };
+  return (...args) =>
+    attempt(() => {
+      const page = window.webContents;
+      const send = () => page.send(channel, ...args);
+      // A page that is still on its way would never hear of it. It counts as loading until this very event.
+      if (page.isLoadingMainFrame()) page.once('did-stop-loading', () => attempt(send));
+      else send();
+    });
+}

@@ -1,0 +1,12 @@
+const SECRET_PARAMETERS = ['access_token', 'refresh_token', 'token', 'verification_code'];
+const SECRET_IN_TEXT = new RegExp(`(${SECRET_PARAMETERS.join('|')})=[^&]*`, 'g');
+
+/** A link as the log may show it. */
+export function maskSensitiveUrl(url: string): string {
+  const parsed = URL.parse(url);
+  if (!parsed) return url.replace(SECRET_IN_TEXT, '$1=***');
+  for (const name of SECRET_PARAMETERS) {
+    if (parsed.searchParams.has(name)) parsed.searchParams.set(name, '***');
+  }
+  return parsed.href;
+}

@@ -1,0 +1,95 @@
+import { BrowserWindow, dialog, Menu, type MenuItemConstructorOptions } from 'electron';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ApplicationMenuService } from './application-menu.ts';
+
+let installed: MenuItemConstructorOptions[];
+let projects: string[];
+const createWindow = vi.fn();
+const show = vi.fn();
+
+function menuService() {
+  return new ApplicationMenuService({
+    projectService: {
+      getRecentProjects: async (count) => projects.slice(0, count),
+      clearRecentProjects: () => {
+        projects = [];
+      },
+    },
+    configService: { set: vi.fn() },
+    i18nService: { language: 'ko', translate: (key) => key },
+    windowManager: { createWindow },
+    folderSelectDialog: { show },
+    settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
+    isSignedIn: () => true,
+    platform: 'win32',
+  });
+}
+
+function find(label: string, items = installed): MenuItemConstructorOptions | undefined {
+  for (const item of items) {
+    if (item.label === label) return item;
+    const nested = Array.isArray(item.submenu) && find(label, item.submenu);
+    if (nested) return nested;
+  }
+}
+
+const click = (label: string) => (find(label)?.click as (() => void) | undefined)?.();
+
+function focusedWindow() {
+  const sent: unknown[][] = [];
+  const window = {
+    isDestroyed: () => false,
+    webContents: {
+      isDestroyed: () => false,
+      isLoadingMainFrame: () => false,
+      send: (...args: unknown[]) => sent.push(args),
+    },
+  };
+  vi.spyOn(BrowserWindow, 'getFocusedWindow').mockReturnValue(window as never);
+  return sent;
+}
+
+beforeEach(() => {
+  projects = ['/a', '/b'];
+  createWindow.mockReset();
+  show.mockReset();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(Menu, 'buildFromTemplate').mockImplementation((template) => template as never);
+  vi.spyOn(Menu, 'setApplicationMenu').mockImplementation((menu) => {
+    installed = menu as never;
+  });
+});
+
+test('a folder opens in the window that had the focus before the dialog', async () => {
+  await menuService().generate();
+  const sent = focusedWindow();
+  show.mockImplementation(() => {
+    vi.mocked(BrowserWindow.getFocusedWindow).mockReturnValue(null);
+    return '/docs';
+  });
+  click('menu:openInCurrentWindow');
+  expect(sent).toEqual([['project:openProject', '/docs']]);
+  click('menu:openInCurrentWindow');
+  expect(sent).toHaveLength(1);
+});
+
+test('a folder opens in a new window unless the dialog is cancelled', async () => {
+  await menuService().generate();
+  show.mockReturnValueOnce(null).mockReturnValueOnce('/docs');
+  click('menu:openInNewWindow');
+  click('menu:openInNewWindow');
+  expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
+});
+
+test('the recent projects are cleared only on the second button', async () => {
+  await menuService().generate();
+  vi.spyOn(dialog, 'showMessageBox')
+    .mockResolvedValueOnce({ response: 0, checkboxChecked: false })
+    .mockResolvedValueOnce({ response: 1, checkboxChecked: false });
+  click('menu:clearRecentProjects');
+  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenCalledTimes(1));
+  expect(projects).toHaveLength(2);
+  click('menu:clearRecentProjects');
+  await vi.waitFor(() => expect(find('menu:noRecentProjects')).toBeDefined());
+  expect(projects).toEqual([]);
+});

@@ -1,0 +1,157 @@
+import { homedir } from 'node:os';
+import { app, BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shell } from 'electron';
+import type { LanguageCode } from '#shared/i18n/language.ts';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import type { ConfigService } from '../config/config-service.ts';
+import type { I18nService } from '../i18n/i18n-service.ts';
+import { createSender } from '../ipc/senders.ts';
+import type { FolderSelectDialog } from '../shell/folder-select-dialog.ts';
+import type { WindowManager } from '../windows/window-manager.ts';
+import { buildApplicationMenu } from './application-menu-template.ts';
+import { MAX_RECENT_PROJECTS, type RecentProjects } from './recent-projects.ts';
+import { buildOpenRecentSubmenu } from './recent-submenu.ts';
+
+export interface ApplicationMenuOptions {
+  projectService: RecentProjects;
+  configService: Pick<ConfigService, 'set'>;
+  i18nService: Pick<I18nService, 'language' | 'translate'>;
+  windowManager: Pick<WindowManager, 'createWindow'>;
+  folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
+  settings: Pick<BuildSettings, 'docsBaseUrl' | 'learnMoreMenuEnabled'>;
+  isSignedIn(): boolean;
+  platform?: NodeJS.Platform;
+}
+
+/** The menu bar: built anew as a whole whenever the recent folders, the language or the user change. */
+export class ApplicationMenuService {
+  readonly #options: ApplicationMenuOptions;
+  readonly #platform: NodeJS.Platform;
+
+  constructor(options: ApplicationMenuOptions) {
+    this.#options = options;
+    this.#platform = options.platform ?? process.platform;
+  }
+
+  async generate(): Promise<void> {
+    const { i18nService, settings, projectService, isSignedIn } = this.#options;
+    const folderPaths = await projectService.getRecentProjects(MAX_RECENT_PROJECTS);
+    const template = buildApplicationMenu({
+      platform: this.#platform,
+      applicationName: app.name,
+      translate: i18nService.translate,
+      isSignedIn: isSignedIn(),
+      recentProjects: this.buildOpenRecentSubmenu(folderPaths),
+      openFolderInCurrentWindow: () => this.#openFolderInCurrentWindow(),
+      openFolderInNewWindow: () => this.#openFolderInNewWindow(),
+      toggleDarkMode: () => void toggleDarkMode(),
+      changeLanguage: (language) => this.changeLanguage(language),
+      openLogFolder: () => void openLogFolder(),
+      ...(settings.learnMoreMenuEnabled && { openDocumentation: () => void this.#openDocumentation() }),
+    });
+    Menu.setApplicationMenu(Menu.buildFromTemplate(template));
+    console.log('[APP_MENU] 생성 완료');
+  }
+
+  /** Writes the setting only: the texts follow it, and the menus follow the texts. */
+  changeLanguage(language: LanguageCode): void {
+    try {
+      this.#options.configService.set('language', language);
+      console.log('[APP_MENU] Menu language changed', language);
+    } catch (error) {
+      console.error('[APP_MENU] Failed to change menu language', error);
+    }
+  }
+
+  buildOpenRecentSubmenu(folderPaths: readonly string[]): MenuItemConstructorOptions[] {
+    return buildOpenRecentSubmenu(folderPaths, {
+      platform: this.#platform,
+      homePath: homedir(),
+      translate: this.#options.i18nService.translate,
+      openInCurrentWindow: (folderPath) => openInWindow(BrowserWindow.getFocusedWindow(), folderPath),
+      openInNewWindow: (folderPath) => this.#openInNewWindow(folderPath),
+      clearRecentProjects: () => void this.#confirmAndClearRecentProjects(),
+    });
+  }
+
+  #openFolderInCurrentWindow(): void {
+    // The dialog takes the focus away.
+    const window = BrowserWindow.getFocusedWindow();
+    const folderPath = this.#selectFolder('menu:selectFolderForCurrentWindow');
+    if (folderPath === null) return;
+    console.log('[APP_MENU] 메뉴에서 선택된 폴더', folderPath);
+    openInWindow(window, folderPath);
+  }
+
+  #openFolderInNewWindow(): void {
+    const folderPath = this.#selectFolder('menu:selectFolderForNewWindow');
+    if (folderPath === null) return;
+    console.log('[APP_MENU] 새 창에서 선택된 폴더', folderPath);
+    this.#openInNewWindow(folderPath);
+  }
+
+  #selectFolder(title: 'menu:selectFolderForCurrentWindow' | 'menu:selectFolderForNewWindow'): string | null {
+    const { folderSelectDialog, i18nService } = this.#options;
+    return folderSelectDialog.show({ title: i18nService.translate(title) });
+  }
+
+  #openInNewWindow(projectPath: string): void {
+    this.#options.windowManager.createWindow('workspace', { searchParams: { projectPath } });
+  }
+
+  async #confirmAndClearRecentProjects(): Promise<void> {
+    const { i18nService, projectService } = this.#options;
+    const { translate } = i18nService;
+    try {
+      const { response } = await dialog.showMessageBox({
+        type: 'question',
+        title: translate('menu:confirmClearRecentProjectsTitle'),
+        message: translate('menu:confirmClearRecentProjectsMessage'),
+        buttons: [translate('chat:cancel'), translate('menu:clearRecentProjects')],
+        cancelId: 0,
+        defaultId: 1,
+      });
+      if (response !== 1) return;
+      projectService.clearRecentProjects();
+      await this.generate();
+      console.log('[APP_MENU] 최근 프로젝트 초기화 완료');
+    } catch (error) {
+      console.error('[APP_MENU] 최근 프로젝트 초기화 실패', error);
+    }
+  }
+
+  async #openDocumentation(): Promise<void> {
+    const { i18nService, settings } = this.#options;
+    const languagePath = i18nService.language === 'ko' ? '' : '/en';
+    try {
+      await shell.openExternal(`${settings.docsBaseUrl}${languagePath}/getting-started/introduction`);
+    } catch (error) {
+      console.error('[APP_MENU] 문서 열기 실패', error);
+    }
+  }
+}
+
+function openInWindow(window: BrowserWindow | null, folderPath: string): void {
+  if (window && !window.isDestroyed()) createSender(window).project.openProject(folderPath);
+}
+
+/** The page keeps its own dark mode; the menu only gives the sign. */
+async function toggleDarkMode(): Promise<void> {
+  try {
+    await BrowserWindow.getFocusedWindow()?.webContents.executeJavaScript(
+      "window.dispatchEvent(new Event('toggle-dark-mode'))",
+    );
+  } catch (error) {
+    console.error('[APP_MENU] 다크 모드 전환 실패', error);
+  }
+}
+
+async function openLogFolder(): Promise<void> {
+  try {
+    const logsPath = app.getPath('logs');
+    const failure = await shell.openPath(logsPath);
+    if (failure) console.error('[APP_MENU] 로그 폴더 열기 실패:', failure);
+    else console.log('[APP_MENU] 로그 폴더 열기:', logsPath);
+  } catch (error) {
+    console.error('[APP_MENU] 로그 폴더 열기 중 예외 발생', error);
+  }
+}

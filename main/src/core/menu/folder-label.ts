@@ -1,0 +1,16 @@
+import path from 'node:path';
+
+function pathOf(platform: NodeJS.Platform): path.PlatformPath {
+  return platform === 'win32' ? path.win32 : path.posix;
+}
+
+/** The folder's own name; the root of a drive has none and shows its path. */
+export function folderName(folderPath: string, platform: NodeJS.Platform): string {
+  return pathOf(platform).basename(folderPath) || folderPath;
+}
+
+/** The full path, with "~" for the user's home folder. */
+export function shortenHome(folderPath: string, homePath: string, platform: NodeJS.Platform): string {
+  const isInHome = folderPath === homePath || folderPath.startsWith(homePath + pathOf(platform).sep);
+  return isInHome ? `~${folderPath.slice(homePath.length)}` : folderPath;
+}

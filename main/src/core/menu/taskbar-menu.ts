@@ -1,0 +1,44 @@
+import { app, Menu } from 'electron';
+import type { Translate } from '../i18n/i18n-service.ts';
+import type { WindowManager } from '../windows/window-manager.ts';
+import { buildDockMenu } from './dock-menu.ts';
+import { buildJumpList } from './jump-list.ts';
+import { MAX_RECENT_PROJECTS, type RecentProjects } from './recent-projects.ts';
+
+export interface TaskbarMenuOptions {
+  projectService: Pick<RecentProjects, 'getRecentProjects'>;
+  windowManager: Pick<WindowManager, 'createWindow'>;
+  translate: Translate;
+  openOrFocusProject(folderPath: string): void;
+  platform?: NodeJS.Platform;
+}
+
+/** The recent folders where the application shows outside its windows: jump list on Windows, dock on macOS. */
+export class TaskbarMenuService {
+  readonly #options: TaskbarMenuOptions;
+
+  constructor(options: TaskbarMenuOptions) {
+    this.#options = options;
+  }
+
+  async generate(): Promise<void> {
+    const { projectService, platform = process.platform } = this.#options;
+    if (platform !== 'win32' && platform !== 'darwin') return;
+    const folderPaths = await projectService.getRecentProjects(MAX_RECENT_PROJECTS);
+    if (platform === 'win32') this.setupWindowsJumpList(folderPaths);
+    else this.setupMacOSDockMenu(folderPaths);
+  }
+
+  setupWindowsJumpList(folderPaths: readonly string[]): void {
+    const { translate } = this.#options;
+    app.setJumpList(buildJumpList(folderPaths, { program: process.execPath, translate }));
+  }
+
+  setupMacOSDockMenu(folderPaths: readonly string[]): void {
+    const { translate, windowManager, openOrFocusProject } = this.#options;
+    const createNewWindow = () => void windowManager.createWindow('workspace');
+    app.dock?.setMenu(
+      Menu.buildFromTemplate(buildDockMenu(folderPaths, { translate, openOrFocusProject, createNewWindow })),
+    );
+  }
+}

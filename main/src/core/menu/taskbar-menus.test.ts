@@ -1,0 +1,68 @@
+import type { MenuItemConstructorOptions } from 'electron';
+import { expect, test } from 'vitest';
+import { buildDockMenu } from './dock-menu.ts';
+import { buildJumpList } from './jump-list.ts';
+
+const program = 'C:\\Torvan\\Torvan.exe';
+const translate = (key: string) => key;
+
+test('jump list: the folders first, then a new window', () => {
+  expect(buildJumpList(['C:\\Docs'], { program, translate })).toEqual([
+    {
+      type: 'custom',
+      name: 'menu:jumpList.recentFolders',
+      items: [
+        {
+          type: 'task',
+          program,
+          args: '--open-project="C:\\Docs"',
+          iconPath: 'C:\\Windows\\System32\\imageres.dll',
+          iconIndex: 265,
+          title: 'Docs',
+          description: 'C:\\Docs',
+        },
+      ],
+    },
+    {
+      type: 'tasks',
+      items: [
+        {
+          type: 'task',
+          program,
+          args: '--open-project',
+          iconPath: program,
+          iconIndex: 0,
+          title: 'menu:jumpList.newWindow',
+        },
+      ],
+    },
+  ]);
+  expect(buildJumpList([], { program, translate })).toMatchObject([{ type: 'tasks' }]);
+});
+
+test.each([
+  ['C:\\My Docs\\2026', String.raw`--open-project="C:\My Docs\2026"`],
+  // Windows reads a single backslash before the quote as its escape.
+  ['D:\\', String.raw`--open-project="D:\\"`],
+])('%s is handed over whole', (folderPath, args) => {
+  const [folders] = buildJumpList([folderPath], { program, translate });
+  expect(folders?.items?.[0]?.args).toBe(args);
+});
+
+test('dock menu', () => {
+  const calls: string[] = [];
+  const context = {
+    translate,
+    openOrFocusProject: (folderPath: string) => calls.push(folderPath),
+    createNewWindow: () => calls.push('new'),
+  };
+  const items = buildDockMenu(['/Users/a/Docs'], context);
+  expect(items.map(({ type, label }) => type ?? label)).toEqual([
+    'Docs',
+    'separator',
+    'menu:jumpList.newWindow',
+  ]);
+  for (const { click } of items as MenuItemConstructorOptions[]) (click as (() => void) | undefined)?.();
+  expect(calls).toEqual(['/Users/a/Docs', 'new']);
+  expect(buildDockMenu([], context)).toHaveLength(1);
+});

@@ -1,0 +1,64 @@
+import { protocol, session } from 'electron';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { getAppResourceResponse } from './app-resource.ts';
+import { APP_SCHEME, HTML_DOCUMENT_HOST } from './app-url.ts';
+import { getHtmlDocumentResponse } from './html-document-shell.ts';
+import { getProxyResponse, type ProxyOptions } from './proxy.ts';
+import { pageSecurityPolicy } from './security-policy.ts';
+import { withoutQuery } from './without-query.ts';
+
+const IGNORABLE_REQUEST_ERRORS = new Set(['net::ERR_CACHE_MISS']);
+
+export interface AppProtocolServiceOptions {
+  /** Holds one page per window type, and their assets. */
+  rendererDistPath: string;
+  settings: BuildSettings;
+}
+
+/**
+ * Serves the application's pages. Create it before the application is ready: only until then can a
+ * scheme be declared privileged.
+ */
+export class AppProtocolService {
+  readonly #rendererDistPath: string;
+  readonly #settings: BuildSettings;
+
+  constructor({ rendererDistPath, settings }: AppProtocolServiceOptions) {
+    this.#rendererDistPath = rendererDistPath;
+    this.#settings = settings;
+    protocol.registerSchemesAsPrivileged([
+      {
+        scheme: APP_SCHEME,
+        privileges: {
+          standard: true,
+          secure: true,
+          supportFetchAPI: true,
+          allowServiceWorkers: true,
+          stream: true,
+        },
+      },
+    ]);
+  }
+
+  async init(): Promise<void> {
+    const sharedSession = session.fromPartition(this.#settings.sharedSessionPartition);
+    sharedSession.webRequest.onErrorOccurred(({ url, error }) => {
+      if (IGNORABLE_REQUEST_ERRORS.has(error)) return;
+      console.warn('[AppProtocolService] 요청 실패', { url: withoutQuery(url), error });
+    });
+    const fetch = sharedSession.fetch.bind(sharedSession);
+    sharedSession.protocol.handle(APP_SCHEME, (request) => this.#respond(request, fetch));
+  }
+
+  #respond(request: Request, fetch: ProxyOptions['fetch']): Response | Promise<Response> {
+    const url = new URL(request.url);
+    if (url.host === HTML_DOCUMENT_HOST) return getHtmlDocumentResponse(url);
+    if (url.pathname === '/proxy')
+      return getProxyResponse(url, request.headers, { fetch, signal: request.signal });
+    if (url.pathname === '/build-settings.json') return Response.json(this.#settings);
+    return getAppResourceResponse(url, {
+      rendererDistPath: this.#rendererDistPath,
+      securityPolicy: pageSecurityPolicy(this.#settings),
+    });
+  }
+}

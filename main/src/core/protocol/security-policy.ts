@@ -1,0 +1,33 @@
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { HTML_DOCUMENT_ORIGIN } from './app-url.ts';
+
+/**
+ * What the application's pages may load and reach: themselves, the service and the assets host.
+ * The pages show other people's documents and an agent's answers, so this holds even where one of
+ * them slips through as markup.
+ */
+export function pageSecurityPolicy({ apiBaseUrl, assetsBaseUrl }: BuildSettings): string {
+  const service = new URL(apiBaseUrl).origin;
+  const assets = new URL(assetsBaseUrl).origin;
+  return [
+    `default-src 'self'`,
+    `script-src 'self'`,
+    `style-src 'self' 'unsafe-inline'`,
+    `img-src 'self' data: blob: ${assets}`,
+    `font-src 'self' data:`,
+    `media-src 'self' blob: ${assets}`,
+    `worker-src 'self' blob:`,
+    `connect-src 'self' ${service} ${assets}`,
+    `frame-src 'self' ${HTML_DOCUMENT_ORIGIN}`,
+    `object-src 'none'`,
+    `base-uri 'none'`,
+    `form-action 'none'`,
+  ].join('; ');
+}
+
+/** An HTML document of the user runs its own scripts and styles, and reaches nothing. */
+export const htmlDocumentCsp =
+  "default-src 'none'; script-src 'unsafe-inline'; img-src data:; style-src 'unsafe-inline'; font-src data:; media-src data:; form-action 'none'; base-uri 'none'";
+
+/** Remote files are data for a page that fetches them; opened as a document they would share its origin. */
+export const remoteFileCsp = "default-src 'none'; sandbox";

@@ -1,0 +1,92 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { clipboard, nativeImage, shell, type WebContents } from 'electron';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { AppShellCommands } from './commands.ts';
+import { copyImageFromUrl } from './copy-image-from-url.ts';
+
+const commands = new AppShellCommands({
+  translate: (key) => key,
+  windowManager: { createWindow: vi.fn() },
+  folderSelectDialog: { show: () => null },
+  notificationGate: { run: (show) => show() },
+});
+
+const PICTURE = Buffer.from('a picture');
+const answers: Record<string, { status?: number; type?: string; body?: Buffer }> = {
+  '/untyped': { body: PICTURE },
+  '/picture': { type: 'Image/PNG', body: PICTURE },
+  '/page': { type: 'text/html', body: PICTURE },
+  '/gone': { status: 404 },
+  '/broken': { type: 'image/png', body: Buffer.from('?') },
+};
+let server: Server;
+let origin: string;
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    const { status = 200, type, body } = answers[request.url ?? ''] ?? { status: 500 };
+    response.writeHead(status, type ? { 'content-type': type } : {}).end(body);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => new Promise((resolve) => server.close(resolve)));
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+
+test.each([
+  ['https://torvan.example/a?b=c', true],
+  ['mailto:help@torvan.example', true],
+  ['https://', false],
+  ['file:///etc/passwd', false],
+  ['torvan://auth/google/success', false],
+  ['javascript:alert(1)//https://a', false],
+])('%s opens outside: %s', async (url, opens) => {
+  const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
+  await commands.openExternal(url).catch((error) => expect(error.message).toBe('Invalid URL format'));
+  expect(openExternal).toHaveBeenCalledTimes(opens ? 1 : 0);
+});
+
+test('a download starts in the calling page, and the log shows no signature', () => {
+  const page = { downloadURL: vi.fn() } as unknown as WebContents;
+  commands.downloadUrl('https://files.example/a.pdf?signature=s', page);
+  expect(page.downloadURL).toHaveBeenCalledWith('https://files.example/a.pdf?signature=s');
+  expect(console.log).toHaveBeenCalledWith('Started URL download:', 'https://files.example/a.pdf');
+  expect(() => commands.downloadUrl('data:text/plain,a', page)).toThrow('Invalid URL format');
+  expect(() => commands.downloadUrl('https://files.example/a.pdf', null)).toThrow(
+    '윈도우를 찾을 수 없습니다',
+  );
+});
+
+test('only folders open by path: a program would start', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'open-folder-'));
+  const program = path.join(folder, 'program');
+  writeFileSync(program, '', { mode: 0o755 });
+  const openPath = vi.spyOn(shell, 'openPath').mockResolvedValue('');
+  expect(await commands.openFolderPath(folder)).toBe(true);
+  expect(await commands.openFolderPath(program)).toBe(false);
+  expect(await commands.openFolderPath(path.join(folder, 'gone'))).toBe(false);
+  expect(openPath.mock.calls).toEqual([[folder]]);
+  rmSync(folder, { recursive: true });
+});
+
+test.each([
+  ['/untyped', undefined],
+  ['/picture', undefined],
+  ['/page', '이미지 응답이 아닙니다: text/html'],
+  ['/gone', '이미지 다운로드에 실패했습니다: 404'],
+  ['/broken', '클립보드에 복사할 수 없는 이미지입니다.'],
+])('copying the picture at %s fails with %s', async (address, message) => {
+  vi.spyOn(nativeImage, 'createFromBuffer').mockImplementation(
+    (body) => ({ isEmpty: () => !body.equals(PICTURE) }) as never,
+  );
+  const writeImage = vi.spyOn(clipboard, 'writeImage').mockImplementation(() => {});
+  const outcome = await copyImageFromUrl(origin + address).catch((error: Error) => error.message);
+  expect(outcome).toBe(message);
+  expect(writeImage).toHaveBeenCalledTimes(message ? 0 : 1);
+});

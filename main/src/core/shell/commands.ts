@@ -1,0 +1,138 @@
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import { app, Notification, shell, type WebContents } from 'electron';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ConversationNotification } from '#shared/ipc/api/app.ts';
+import { diagnosticsLogger } from '../diagnostics/logger.ts';
+import type { Translate } from '../i18n/i18n-service.ts';
+import { withoutQuery } from '../protocol/without-query.ts';
+import type { WindowManager } from '../windows/window-manager.ts';
+import { ConversationNotifications } from './conversation-notifications.ts';
+import type { FolderSelectDialog } from './folder-select-dialog.ts';
+import type { NotificationGate } from './notification-gate.ts';
+
+export interface AppShellCommandsOptions {
+  translate: Translate;
+  windowManager: Pick<WindowManager, 'createWindow'>;
+  folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
+  notificationGate: Pick<NotificationGate, 'run'>;
+}
+
+const folderEvent = { channel: 'folder-open', module: 'app-shell' } as const;
+
+/** What pages need of the desktop. */
+export class AppShellCommands {
+  readonly #options: AppShellCommandsOptions;
+  readonly #conversationNotifications = new ConversationNotifications();
+
+  constructor(options: AppShellCommandsOptions) {
+    this.#options = options;
+  }
+
+  async openExternal(url: string): Promise<void> {
+    if (!/^(https?:\/\/|mailto:)./.test(url)) {
+      throw new AppError({ code: ['AppShell', 'InvalidExternalUrl'], message: 'Invalid URL format', url });
+    }
+    await shell.openExternal(url);
+    console.log('Opened external URL:', withoutQuery(url));
+  }
+
+  async openThirdPartyNotices(): Promise<void> {
+    const file = path.join(process.resourcesPath ?? app.getAppPath(), 'licenses', 'THIRD_PARTY_NOTICES.txt');
+    if (!app.isPackaged || !existsSync(file)) {
+      throw new AppError({
+        code: ['AppShell', 'ThirdPartyNoticesMissing'],
+        message: 'Notices file not found',
+        file,
+      });
+    }
+    const failure = await shell.openPath(file);
+    if (failure) {
+      throw new AppError({ code: ['AppShell', 'ThirdPartyNoticesOpenFailed'], message: failure, file });
+    }
+  }
+
+  downloadUrl(url: string, page: WebContents | null): void {
+    if (!page) throw new Error('다운로드를 시작할 윈도우를 찾을 수 없습니다.');
+    if (!/^https?:\/\/./.test(url)) {
+      throw new AppError({ code: ['AppShell', 'InvalidDownloadUrl'], message: 'Invalid URL format', url });
+    }
+    page.downloadURL(url);
+    console.log('Started URL download:', withoutQuery(url));
+  }
+
+  openInFinder(itemPath: string): boolean {
+    try {
+      shell.showItemInFolder(itemPath);
+      return true;
+    } catch (error) {
+      console.error('[AppIPC] openInFinder error:', (error as Error).message);
+      return false;
+    }
+  }
+
+  async openFolderPath(folderPath: string): Promise<boolean> {
+    try {
+      const errorMessage = (await openFolder(folderPath)) || null;
+      const success = errorMessage === null;
+      const payload = { folderPath, success, errorMessage };
+      if (success) {
+        diagnosticsLogger.info({ ...folderEvent, event: 'open_folder_path_finished', payload });
+      } else {
+        diagnosticsLogger.warn({
+          ...folderEvent,
+          event: 'open_folder_path_failed',
+          fingerprint: 'folder_open.shell_open_path_failed',
+          payload,
+        });
+      }
+      return success;
+    } catch (error) {
+      console.error('[AppIPC] openFolderPath error:', error);
+      return false;
+    }
+  }
+
+  openFolderSelectDialog(): string | null {
+    const folderPath = this.#options.folderSelectDialog.show();
+    diagnosticsLogger.info({
+      ...folderEvent,
+      event: 'open_folder_select_dialog_finished',
+      payload: { selected: folderPath !== null, folderPath },
+    });
+    return folderPath;
+  }
+
+  openNewFolderParentSelectDialog(): string | null {
+    const { folderSelectDialog, translate } = this.#options;
+    return folderSelectDialog.show({
+      title: translate('content:mainContent.selectNewFolderLocationTitle'),
+      buttonLabel: translate('content:mainContent.selectNewFolderLocationButton'),
+    });
+  }
+
+  showNotification(title: string, body: string): void {
+    this.#options.notificationGate.run(() => new Notification({ title, body }).show());
+  }
+
+  showConversationNotification(notification: ConversationNotification, page: WebContents | null): void {
+    if (!page || !Notification.isSupported()) return;
+    this.#options.notificationGate.run(() => this.#conversationNotifications.show(notification, page));
+  }
+
+  openTeamAdminWindow(): void {
+    this.#options.windowManager.createWindow('team-admin');
+  }
+}
+
+/** Answers the reason of a failure, or an empty text. The system would start a program given as path. */
+async function openFolder(folderPath: string): Promise<string> {
+  const stats = await stat(folderPath).catch(() => null);
+  return stats?.isDirectory() && !isMacApplication(folderPath) ? shell.openPath(folderPath) : 'Not a folder';
+}
+
+/** On macOS a program is a folder as well. */
+function isMacApplication(folderPath: string): boolean {
+  return process.platform === 'darwin' && /\.app\/*$/i.test(folderPath);
+}

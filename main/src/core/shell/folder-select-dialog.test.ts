@@ -1,0 +1,50 @@
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { dialog } from 'electron';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FolderSelectDialog } from './folder-select-dialog.ts';
+
+let folder: string;
+const folderDialog = new FolderSelectDialog((key) => key);
+
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'folder-dialog-'));
+  vi.spyOn(dialog, 'showMessageBoxSync').mockReturnValue(0);
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+test('gives a folder that can be read', () => {
+  const picker = vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([folder]);
+  expect(folderDialog.show({ buttonLabel: 'Choose' })).toBe(folder);
+  expect(picker.mock.lastCall?.[0]).toMatchObject({
+    title: 'menu:selectFolderForCurrentWindow',
+    buttonLabel: 'Choose',
+    properties: ['openDirectory'],
+  });
+  expect(dialog.showMessageBoxSync).not.toHaveBeenCalled();
+});
+
+test('a cancelled picker gives null without a word', () => {
+  vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue(undefined);
+  expect(folderDialog.show()).toBeNull();
+  expect(dialog.showMessageBoxSync).not.toHaveBeenCalled();
+});
+
+test('a folder that has gone is explained', () => {
+  vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([path.join(folder, 'gone')]);
+  expect(folderDialog.show()).toBeNull();
+  expect(vi.mocked(dialog.showMessageBoxSync).mock.lastCall?.[0]).toMatchObject({
+    message: 'errors:folderDoesNotExist',
+    buttons: ['common:ok'],
+  });
+});
+
+test.skipIf(process.getuid?.() === 0)('a folder without permission is explained', () => {
+  chmodSync(folder, 0);
+  expect(folderDialog.validateFolder(folder)).toEqual({
+    valid: false,
+    message: 'errors:folderPermissionDenied',
+    detail: 'errors:folderPermissionDeniedDescription',
+  });
+});

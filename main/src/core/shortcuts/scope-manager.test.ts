@@ -1,0 +1,82 @@
+import type { Input, WebContents } from 'electron';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { emitCancellable, FakeWindow } from '../windows/testing/fake-window.ts';
+import { ShortcutScopeManager } from './scope-manager.ts';
+
+const manager = new ShortcutScopeManager('win32');
+let window: FakeWindow;
+let page: WebContents;
+
+beforeEach(() => {
+  window = new FakeWindow();
+  page = window.webContents as unknown as WebContents;
+  manager.attachWindow(window.asBrowserWindow);
+});
+
+/** Answers whether the page and the menu still receive the key. */
+function press(code: string, input: Partial<Input> = {}, target = window): boolean {
+  const keyDown = {
+    type: 'keyDown',
+    code,
+    control: true,
+    meta: false,
+    alt: false,
+    shift: false,
+    isAutoRepeat: false,
+  };
+  const isDelivered = emitCancellable(target.webContents, 'before-input-event', {}, { ...keyDown, ...input });
+  expect(target.webContents.ignoresMenuShortcuts).toBe(!isDelivered);
+  return isDelivered;
+}
+
+test('without a scope nothing is taken away', () => {
+  expect(['Equal', 'Minus', 'Digit0', 'KeyW'].map((code) => press(code))).toEqual([true, true, true, true]);
+});
+
+describe('with an active canvas', () => {
+  beforeEach(() => manager.setScope(page, 'canvas'));
+
+  test('the zoom keys go to it, whatever letters they give', () => {
+    press('Equal', { key: '+', shift: true });
+    press('Minus');
+    press('Numpad0');
+    const commands = window.webContents.sent.map(([, ...args]) => args);
+    expect(commands).toEqual([
+      ['canvas', 'zoomIn'],
+      ['canvas', 'zoomOut'],
+      ['canvas', 'resetZoom'],
+    ]);
+  });
+
+  test.each([
+    ['the key alone', { control: false }],
+    ['its release', { type: 'keyUp' }],
+    ['another chord', { alt: true }],
+  ] as const)('%s is not taken', (_name, input) => {
+    expect(press('Equal', input)).toBe(true);
+  });
+
+  test('other windows and the time after it keep their menu', () => {
+    const other = new FakeWindow();
+    manager.attachWindow(other.asBrowserWindow);
+    expect(press('Equal', {}, other)).toBe(true);
+    press('Equal');
+    manager.setScope(page, null);
+    expect(press('Equal')).toBe(true);
+  });
+
+  test('a page that is loaded anew begins without it', () => {
+    window.webContents.emit('did-navigate');
+    expect(press('Equal')).toBe(true);
+  });
+});
+
+test('a held key closes one panel and leaves the window open when that was the last', () => {
+  manager.setCloseActivePanelShortcutEnabled(page, true);
+  expect(press('KeyW')).toBe(false);
+  manager.setCloseActivePanelShortcutEnabled(page, false);
+  expect(press('KeyW', { isAutoRepeat: true })).toBe(false);
+  expect(window.webContents.sent).toEqual([['app:closeActivePanelShortcut']]);
+  expect(press('KeyW')).toBe(true);
+  expect(press('KeyW', { isAutoRepeat: true })).toBe(true);
+});

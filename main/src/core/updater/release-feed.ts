@@ -1,0 +1,117 @@
+import { app, type Session } from 'electron';
+import type { ProgressInfo } from 'electron-updater';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { withinTimeLimit } from '../time-limit.ts';
+import type { LatestVersion, UpdateSource } from './update-source.ts';
+
+/** The application's first window waits for the feed, and the network may never answer. */
+const FEED_TIME_LIMIT_MS = 10_000;
+
+type UpdaterModule = Pick<typeof import('electron-updater'), 'autoUpdater' | 'CancellationToken'>;
+
+export type ReleaseFeedSettings = Pick<
+  BuildSettings,
+  'updateFeedUrl' | 'onPremisesUpdateOrigin' | 'differentialDownloadEnabled'
+>;
+
+/** The deployment's release feed, read and installed with the platform's own means. */
+export class ReleaseFeed implements UpdateSource {
+  readonly #settings: ReleaseFeedSettings;
+  readonly #load: () => Promise<UpdaterModule>;
+  #configured: UpdaterModule | undefined;
+
+  constructor(settings: ReleaseFeedSettings, load = loadUpdater) {
+    this.#settings = settings;
+    this.#load = load;
+  }
+
+  async findLatestVersion(): Promise<LatestVersion | null> {
+    const { autoUpdater } = await this.#setUp();
+    const result = await withinTimeLimit(autoUpdater.checkForUpdates(), FEED_TIME_LIMIT_MS);
+    return result && { version: result.updateInfo.version, isReleased: result.isUpdateAvailable };
+  }
+
+  async download(onProgress: (percent: number) => void, signal: AbortSignal): Promise<string[]> {
+    const { autoUpdater, CancellationToken } = await this.#setUp();
+    const token = new CancellationToken();
+    const cancel = () => token.cancel();
+    const forward = ({ percent }: ProgressInfo) => onProgress(percent);
+    signal.addEventListener('abort', cancel);
+    autoUpdater.on('download-progress', forward);
+    try {
+      return await autoUpdater.downloadUpdate(token);
+    } finally {
+      signal.removeEventListener('abort', cancel);
+      autoUpdater.off('download-progress', forward);
+    }
+  }
+
+  async install(): Promise<never> {
+    const { autoUpdater } = await this.#setUp();
+    const { promise, reject } = Promise.withResolvers<never>();
+    autoUpdater.once('error', reject);
+    // The Windows installer asks nothing and starts the application again.
+    if (process.platform === 'win32') autoUpdater.quitAndInstall(true, true);
+    else autoUpdater.quitAndInstall();
+    return promise;
+  }
+
+  /** A set-up that fails is tried again the next time. */
+  async #setUp(): Promise<UpdaterModule> {
+    if (this.#configured) return this.#configured;
+    const { onPremisesUpdateOrigin, differentialDownloadEnabled } = this.#settings;
+    const url = feedAddress(this.#settings);
+    const updaterModule = await this.#load();
+    const { autoUpdater } = updaterModule;
+    autoUpdater.autoDownload = false;
+    autoUpdater.autoInstallOnAppQuit = false;
+    autoUpdater.allowDowngrade = false;
+    autoUpdater.disableDifferentialDownload = !differentialDownloadEnabled;
+    autoUpdater.forceDevUpdateConfig = !app.isPackaged;
+    autoUpdater.logger = updaterLog;
+    if (onPremisesUpdateOrigin) allowOnly(new URL(onPremisesUpdateOrigin).origin, autoUpdater.netSession);
+    autoUpdater.setFeedURL({
+      provider: 'generic',
+      url,
+      useMultipleRangeRequest: !onPremisesUpdateOrigin,
+    });
+    console.log('[AUTO_UPDATER] 업데이트 서버:', url);
+    this.#configured = updaterModule;
+    return updaterModule;
+  }
+}
+
+const updaterLog = {
+  info: (message: unknown) => console.log('[AUTO_UPDATER]', message),
+  warn: (message: unknown) => console.warn('[AUTO_UPDATER]', message),
+  error(message: unknown) {
+    if (String(message).includes('Cannot download differentially'))
+      console.warn('[AUTO_UPDATER] 부분적 다운로드 실패, 전체 다운로드로 전환');
+    else console.error('[AUTO_UPDATER]', message);
+  },
+};
+
+function feedAddress({ updateFeedUrl, onPremisesUpdateOrigin }: ReleaseFeedSettings): string {
+  const address = updateFeedUrl.replace('{platform}', process.platform).replace('{arch}', process.arch);
+  if (onPremisesUpdateOrigin) {
+    const { protocol, origin } = new URL(address);
+    if (protocol !== 'https:' || origin !== new URL(onPremisesUpdateOrigin).origin)
+      throw new Error('앱 업데이트에는 현재 장비의 HTTPS 주소가 필요합니다.');
+  }
+  return address;
+}
+
+/** Redirects are requests of their own, so they are stopped as well. */
+function allowOnly(origin: string, { webRequest }: Session): void {
+  webRequest.onBeforeRequest(({ url }, callback) => {
+    const cancel = URL.parse(url)?.origin !== origin;
+    if (cancel) console.error('[AUTO_UPDATER] 현재 장비 밖 업데이트 요청 차단');
+    callback({ cancel });
+  });
+}
+
+/** Only a running updater needs it, and loading it takes a while. */
+async function loadUpdater(): Promise<UpdaterModule> {
+  const { default: updaterModule } = await import('electron-updater');
+  return updaterModule;
+}

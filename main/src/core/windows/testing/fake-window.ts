@@ -1,0 +1,99 @@
+import { EventEmitter } from 'node:events';
+import type { BrowserWindow } from 'electron';
+
+let lastId = 0;
+
+/** The page of a window without a browser: it records what it is sent. */
+export class FakePage extends EventEmitter {
+  readonly id = ++lastId;
+  readonly session = new EventEmitter();
+  readonly sent: unknown[][] = [];
+  isGone = false;
+  hasCrashed = false;
+  ignoresMenuShortcuts = false;
+  isLoading = false;
+  openWindow: ((details: { url: string }) => unknown) | undefined;
+
+  isDestroyed() {
+    return this.isGone;
+  }
+  isLoadingMainFrame() {
+    return this.isLoading;
+  }
+  isCrashed() {
+    return this.hasCrashed;
+  }
+  send(...message: unknown[]) {
+    this.sent.push(message);
+  }
+  getURL() {
+    return 'app://local/workspace.html';
+  }
+  setIgnoreMenuShortcuts(ignores: boolean) {
+    this.ignoresMenuShortcuts = ignores;
+  }
+  setWindowOpenHandler(handler: (details: { url: string }) => unknown) {
+    this.openWindow = handler;
+  }
+}
+
+/** A window without a browser, with the events and states that the application's services live on. */
+export class FakeWindow extends EventEmitter {
+  readonly webContents = new FakePage();
+  readonly id = ++lastId;
+  readonly calls: string[] = [];
+  url = '';
+  isGone = false;
+  isDown = false;
+
+  isDestroyed() {
+    return this.isGone;
+  }
+  isMinimized() {
+    return this.isDown;
+  }
+  async loadURL(url: string) {
+    this.url = url;
+  }
+  focus() {
+    this.calls.push('focus');
+  }
+  show() {
+    this.calls.push('show');
+  }
+  maximize() {
+    this.calls.push('maximize');
+  }
+  restore() {
+    this.isDown = false;
+    this.calls.push('restore');
+  }
+  /** As the user does it: listeners may keep the window open. */
+  close() {
+    if (!emitCancellable(this, 'close')) return;
+    this.destroy();
+  }
+  destroy() {
+    if (this.isGone) throw new TypeError('Object has been destroyed');
+    this.isGone = true;
+    this.webContents.isGone = true;
+    this.webContents.emit('destroyed');
+    this.emit('closed');
+  }
+
+  get asBrowserWindow(): BrowserWindow {
+    return this as unknown as BrowserWindow;
+  }
+}
+
+/** Answers whether no listener cancelled the event. */
+export function emitCancellable(
+  target: EventEmitter,
+  name: string,
+  details: object = {},
+  ...args: unknown[]
+): boolean {
+  let isCancelled = false;
+  target.emit(name, { ...details, preventDefault: () => (isCancelled = true) }, ...args);
+  return !isCancelled;
+}

@@ -1,0 +1,205 @@
+import { type BrowserWindowConstructorOptions, shell } from 'electron';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { emitCancellable, FakeWindow } from './testing/fake-window.ts';
+import type { WindowType } from './window-configs.ts';
+import { WindowManager } from './window-manager.ts';
+
+let manager: WindowManager;
+let opened: { window: FakeWindow; options: BrowserWindowConstructorOptions }[];
+let folderEvents: string[];
+
+beforeEach(() => {
+  opened = [];
+  folderEvents = [];
+  manager = new WindowManager({
+    preloadPath: '/app/preload.cjs',
+    sessionPartition: 'persist:test',
+    attachShortcuts: () => {},
+    openWindow: (options) => {
+      const window = new FakeWindow();
+      opened.push({ window, options });
+      return window.asBrowserWindow;
+    },
+  });
+  manager
+    .on('project-mapped', (folderPath) => folderEvents.push(`+${folderPath}`))
+    .on('project-unmapped', (folderPath) => folderEvents.push(`-${folderPath}`));
+});
+
+function open(type: WindowType = 'workspace'): FakeWindow {
+  return manager.createWindow(type) as unknown as FakeWindow;
+}
+
+function openOn(folderPath: string): FakeWindow {
+  const window = open();
+  manager.mapWindowToProjectPath(window.asBrowserWindow, folderPath);
+  return window;
+}
+
+describe('opening', () => {
+  test('every window has the shared session and the bridge; only workspaces host web views', () => {
+    open('workspace');
+    open('auth');
+    expect(opened.map(({ options }) => options)).toMatchObject([
+      {
+        show: false,
+        webPreferences: { webviewTag: true, partition: 'persist:test', preload: '/app/preload.cjs' },
+      },
+      {
+        show: true,
+        width: 620,
+        webPreferences: { webviewTag: false, partition: 'persist:test', sandbox: true },
+      },
+    ]);
+  });
+
+  test('a page address carries its parameters form-encoded', () => {
+    expect(manager.getWindowUrl('code', { projectPath: '/Users/a/My Docs' })).toBe(
+      'app://local/code.html?projectPath=%2FUsers%2Fa%2FMy+Docs',
+    );
+    expect(open().url).toBe('app://local/workspace.html');
+  });
+
+  test('a maximised window appears once its page is ready', () => {
+    const window = open();
+    expect(window.calls).toEqual([]);
+    window.emit('ready-to-show');
+    expect(window.calls).toEqual(['maximize', 'show']);
+  });
+
+  test('a second window of a singleton type brings up the first', () => {
+    const window = open('team-admin');
+    window.isDown = true;
+    expect(open('team-admin')).toBe(window);
+    expect(window.calls).toEqual(['restore', 'focus']);
+    window.destroy();
+    expect(open('team-admin')).not.toBe(window);
+  });
+
+  test('a window that cannot be wired is reported and leaves nothing behind', () => {
+    const allClosed = vi.fn();
+    manager.on('all-windows-closed', allClosed).on('workspace-window-created', () => {
+      throw new Error('no guard');
+    });
+    expect(() => open()).toThrow(expect.objectContaining({ code: ['WindowManager', 'CreateWindow'] }));
+    expect(opened[0]?.window.isGone).toBe(true);
+    expect(manager.getAllWindows()).toEqual([]);
+    expect(allClosed).not.toHaveBeenCalled();
+  });
+});
+
+describe('folders', () => {
+  test('a window that moves leaves its old folder before it enters the new one', () => {
+    const window = openOn('/a');
+    manager.mapWindowToProjectPath(window.asBrowserWindow, '/a');
+    manager.mapWindowToProjectPath(window.asBrowserWindow, '/b');
+    manager.mapWindowToProjectPath(window.asBrowserWindow, null);
+    manager.mapWindowToProjectPath(window.asBrowserWindow, null);
+    expect(folderEvents).toEqual(['+/a', '+/a', '-/a', '+/b', '-/b']);
+  });
+
+  test('two spellings are one folder', () => {
+    const [first, second] = [openOn('/docs/'), openOn('/docs')];
+    first.destroy();
+    expect(folderEvents).toEqual(['+/docs', '+/docs', '-/docs']);
+    expect(manager.hasWorkspaceWindow('/docs/.')).toBe(true);
+    expect(manager.getWorkspaceWindows('/docs')).toEqual([second]);
+  });
+
+  test.each([
+    ['a reload', { url: 'app://local/workspace.html', isMainFrame: true, isSameDocument: false }, true],
+    [
+      'a step within the document',
+      { url: 'app://local/workspace.html#a', isMainFrame: true, isSameDocument: true },
+      false,
+    ],
+    ['a frame', { url: 'app://html-document/viewer', isMainFrame: false, isSameDocument: false }, false],
+    ['a refused link', { url: 'https://example.com/', isMainFrame: true, isSameDocument: false }, false],
+  ])('%s (%j) takes the window from its folder: %s', (_name, navigation, leaves) => {
+    const window = openOn('/a');
+    window.webContents.emit('did-start-navigation', navigation);
+    expect(manager.getProjectPathForWindow(window.asBrowserWindow)).toBe(leaves ? null : '/a');
+  });
+
+  test('the latest registration is the window at hand; one without a folder is none', () => {
+    open();
+    expect(manager.getAnyWorkspaceWindow()).toBeNull();
+    const [first, second] = [openOn('/a'), openOn('/b')];
+    manager.mapWindowToProjectPath(first.asBrowserWindow, '/c');
+    expect(manager.getAnyWorkspaceWindow()).toBe(first);
+    first.isGone = true;
+    expect(manager.getAnyWorkspaceWindow()).toBe(second);
+  });
+});
+
+describe('all windows', () => {
+  test('closing all but one announces every folder left, and a failure stops nothing', () => {
+    const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const [first, second, kept] = [openOn('/a'), openOn('/b'), open('project-launcher')];
+    first.destroy = () => {
+      throw new Error('stuck');
+    };
+    manager.closeAllWindows({ except: kept.asBrowserWindow });
+    expect([second.isGone, kept.isGone]).toEqual([true, false]);
+    expect(folderEvents).toEqual(['+/a', '+/b', '-/b']);
+    expect(error).toHaveBeenCalledOnce();
+  });
+
+  test('the last closed window is announced once, after its folder', () => {
+    manager.on('all-windows-closed', () => folderEvents.push('closed'));
+    const [first, second] = [open('auth'), openOn('/a')];
+    first.destroy();
+    second.destroy();
+    expect(folderEvents).toEqual(['+/a', '-/a', 'closed']);
+  });
+
+  test('a broadcast reaches the windows of a folder although one fails', () => {
+    const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const [first, second, other] = [openOn('/a'), openOn('/a'), openOn('/b')];
+    let isFirst = true;
+    manager.broadcastToWorkspaceWindows('/a', (senders) => {
+      senders.config.changed({ key: 'k', value: 1 });
+      if (isFirst) {
+        isFirst = false;
+        throw new Error('first');
+      }
+    });
+    const message = ['config:changed', { key: 'k', value: 1 }];
+    expect([first, second, other].map((window) => window.webContents.sent)).toEqual([
+      [message],
+      [message],
+      [],
+    ]);
+    expect(error).toHaveBeenCalledOnce();
+  });
+});
+
+describe('staying on the own pages', () => {
+  test.each([
+    ['app://local/auth.html?x=1', true],
+    ['https://example.com/', false],
+    ['app://local/proxy?url=https%3A%2F%2Fexample.com%2Fx.html', false],
+    ['app://html-document/viewer', false],
+    ['data:text/html,x', false],
+    ['file:///etc/passwd', false],
+  ])('a page that goes to %s gets there: %s', (url, expected) => {
+    const page = open('auth').webContents;
+    expect(emitCancellable(page, 'will-navigate', { url })).toBe(expected);
+    expect(emitCancellable(page, 'will-redirect', { url, isMainFrame: true })).toBe(expected);
+  });
+
+  test('a page opens no window; what is meant for a browser goes there', () => {
+    const openExternal = vi.fn(async () => {});
+    Object.assign(shell, { openExternal });
+    const page = open('auth').webContents;
+    const urls = [
+      'https://example.com/',
+      'mailto:a@example.com',
+      'file:///bin/sh',
+      'app://local/code.html',
+      'ms-msdt:/id',
+    ];
+    expect(urls.map((url) => page.openWindow?.({ url }))).toEqual(urls.map(() => ({ action: 'deny' })));
+    expect(openExternal.mock.calls).toEqual([['https://example.com/'], ['mailto:a@example.com']]);
+  });
+});

@@ -1,0 +1,224 @@
+import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron';
+import { AppError } from '#shared/errors/app-error.ts';
+import type { IpcSenders } from '#shared/ipc/types.ts';
+import { createSender } from '../ipc/senders.ts';
+import { normalizeFolderPath } from '../paths/normalize-folder-path.ts';
+import { isAppPageUrl, PAGE_ORIGIN } from '../protocol/app-url.ts';
+import { ServiceEventEmitter } from '../service-event-emitter.ts';
+import { attachDownloadHandler } from './downloads.ts';
+import { focusWindow } from './focus-window.ts';
+import { guardNavigation } from './navigation-guard.ts';
+import { type WindowType, windowConfigs } from './window-configs.ts';
+
+export interface WindowManagerOptions {
+  preloadPath: string;
+  /** The browser session that every window shares with the page protocol and the main process's requests. */
+  sessionPartition: string;
+  attachShortcuts(window: BrowserWindow): void;
+  openWindow?: (options: BrowserWindowConstructorOptions) => BrowserWindow;
+}
+
+export interface WindowManagerEvents {
+  'window-created': [window: BrowserWindow, type: WindowType];
+  /** The window stands, its page does not load yet. */
+  'workspace-window-created': [window: BrowserWindow];
+  /** Also when a window registers the folder that it already shows. */
+  'project-mapped': [folderPath: string];
+  /** Other windows may still show the folder. */
+  'project-unmapped': [folderPath: string];
+  /** Overlays of other services are windows to the platform, but not to the user: they don't count. */
+  'all-windows-closed': [];
+}
+
+/** Opens, finds and addresses the application's windows. */
+export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
+  readonly #options: WindowManagerOptions;
+  readonly #windowTypes = new Map<BrowserWindow, WindowType>();
+  /** The folder each workspace window shows; the latest registration comes last. */
+  readonly #workspaceWindows = new Map<BrowserWindow, string>();
+
+  constructor(options: WindowManagerOptions) {
+    super();
+    this.#options = options;
+  }
+
+  /** Returns once the page has begun to load. */
+  createWindow(
+    type: WindowType,
+    { searchParams }: { searchParams?: Record<string, string> } = {},
+  ): BrowserWindow {
+    const openWindow = windowConfigs[type].singleton && this.getAllWindows(type)[0];
+    if (openWindow) {
+      focusWindow(openWindow);
+      return openWindow;
+    }
+    const window = this.#openWindow(type, searchParams);
+    const url = this.getWindowUrl(type, searchParams);
+    try {
+      window
+        .loadURL(url)
+        .catch((error) => console.warn('[WINDOW] 페이지 로드 실패', { windowType: type }, error));
+    } catch (cause) {
+      this.#discard(window);
+      const code = ['WindowManager', 'LoadUrl'];
+      throw new AppError({
+        code,
+        message: '윈도우 URL 로드 실패',
+        windowType: type,
+        searchParams,
+        url,
+        cause,
+      });
+    }
+    return window;
+  }
+
+  getWindowUrl(type: WindowType, searchParams: Record<string, string> = {}): string {
+    const query = new URLSearchParams(searchParams).toString();
+    return `${PAGE_ORIGIN}/${type}.html${query && `?${query}`}`;
+  }
+
+  mapWindowToProjectPath(window: BrowserWindow, folderPath: string | null): void {
+    const previousPath = this.getProjectPathForWindow(window);
+    const newPath = folderPath === null ? null : normalizeFolderPath(folderPath);
+    if (newPath !== previousPath) {
+      this.#workspaceWindows.delete(window);
+      if (newPath !== null) this.#workspaceWindows.set(window, newPath);
+      if (previousPath !== null) this.emit('project-unmapped', previousPath);
+    }
+    if (newPath !== null) this.emit('project-mapped', newPath);
+  }
+
+  removeWorkspaceWindow(window: BrowserWindow): void {
+    this.mapWindowToProjectPath(window, null);
+  }
+
+  getProjectPathForWindow(window: BrowserWindow): string | null {
+    return this.#workspaceWindows.get(window) ?? null;
+  }
+
+  /** The windows that show a folder, or this folder, in the order in which they registered it. */
+  getWorkspaceWindows(folderPath?: string): BrowserWindow[] {
+    const wantedPath = folderPath === undefined ? undefined : normalizeFolderPath(folderPath);
+    return [...this.#workspaceWindows]
+      .filter(([window, shownPath]) => !window.isDestroyed() && (wantedPath ?? shownPath) === shownPath)
+      .map(([window]) => window);
+  }
+
+  hasWorkspaceWindow(folderPath: string): boolean {
+    return this.getWorkspaceWindows(folderPath).length > 0;
+  }
+
+  /** The window that registered a folder last. */
+  getAnyWorkspaceWindow(): BrowserWindow | null {
+    return this.getWorkspaceWindows().at(-1) ?? null;
+  }
+
+  /** The open windows, or those of one type, oldest first. */
+  getAllWindows(type?: WindowType): BrowserWindow[] {
+    return [...this.#windowTypes]
+      .filter(([window, windowType]) => !window.isDestroyed() && (type ?? windowType) === windowType)
+      .map(([window]) => window);
+  }
+
+  /** Destroys the windows: nobody is asked about unsaved work. */
+  closeAllWindows({ except }: { except?: BrowserWindow } = {}): void {
+    for (const window of this.getAllWindows().filter((openWindow) => openWindow !== except)) {
+      const details = {
+        windowId: window.id,
+        url: window.webContents.getURL(),
+        projectPath: this.getProjectPathForWindow(window),
+      };
+      try {
+        window.destroy();
+        this.removeWorkspaceWindow(window);
+      } catch (error) {
+        console.error('[WINDOW] 윈도우 제거 실패', details, error);
+      }
+    }
+  }
+
+  broadcastToWindows(send: (senders: IpcSenders) => void): void {
+    this.#broadcast(this.getAllWindows(), send);
+  }
+
+  /** Without a folder path to every window that shows a folder. */
+  broadcastToWorkspaceWindows(folderPath: string | undefined, send: (senders: IpcSenders) => void): void {
+    this.#broadcast(this.getWorkspaceWindows(folderPath), send);
+  }
+
+  #broadcast(windows: readonly BrowserWindow[], send: (senders: IpcSenders) => void): void {
+    for (const window of windows) {
+      if (window.isDestroyed()) continue;
+      try {
+        send(createSender(window));
+      } catch (error) {
+        const projectPath = this.getProjectPathForWindow(window) ?? undefined;
+        console.error('[WINDOW] 브로드캐스트 실패', { windowId: window.id, projectPath }, error);
+      }
+    }
+  }
+
+  #openWindow(type: WindowType, searchParams?: Record<string, string>): BrowserWindow {
+    let window: BrowserWindow | undefined;
+    try {
+      window = this.#newBrowserWindow(type);
+      this.#wire(window, type);
+      return window;
+    } catch (cause) {
+      if (window) this.#discard(window);
+      const code = ['WindowManager', 'CreateWindow'];
+      throw new AppError({ code, message: '윈도우 생성 실패', windowType: type, searchParams, cause });
+    }
+  }
+
+  #newBrowserWindow(type: WindowType): BrowserWindow {
+    const { maximize, singleton: _singleton, ...options } = windowConfigs[type];
+    const openWindow = this.#options.openWindow ?? ((all) => new BrowserWindow(all));
+    return openWindow({
+      ...options,
+      show: !maximize,
+      webPreferences: {
+        preload: this.#options.preloadPath,
+        partition: this.#options.sessionPartition,
+        webviewTag: type === 'workspace',
+        contextIsolation: true,
+        nodeIntegration: false,
+        sandbox: true,
+      },
+    });
+  }
+
+  #wire(window: BrowserWindow, type: WindowType): void {
+    this.#windowTypes.set(window, type);
+    window.once('closed', () => {
+      this.removeWorkspaceWindow(window);
+      if (this.#windowTypes.delete(window) && this.#windowTypes.size === 0) this.emit('all-windows-closed');
+    });
+    guardNavigation(window.webContents);
+    this.#options.attachShortcuts(window);
+    if (windowConfigs[type].maximize) {
+      window.once('ready-to-show', () => {
+        window.maximize();
+        window.show();
+      });
+    }
+    this.emit('window-created', window, type);
+    if (type === 'workspace') this.#wireWorkspace(window);
+  }
+
+  #wireWorkspace(window: BrowserWindow): void {
+    attachDownloadHandler(window.webContents);
+    this.emit('workspace-window-created', window);
+    window.webContents.on('did-start-navigation', ({ url, isMainFrame, isSameDocument }) => {
+      // A refused navigation and one that becomes a download also start, and leave the page as it is.
+      if (isMainFrame && !isSameDocument && isAppPageUrl(url)) this.removeWorkspaceWindow(window);
+    });
+  }
+
+  /** Takes back a window that never came to work, as if it had not been opened. */
+  #discard(window: BrowserWindow): void {
+    this.#windowTypes.delete(window);
+    if (!window.isDestroyed()) window.destroy();
+  }
+}

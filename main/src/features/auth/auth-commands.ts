@@ -1,0 +1,56 @@
+import { shell } from 'electron';
+import { describeError } from '#shared/errors/describe-error.ts';
+import { APIError } from '#shared/http/api-error.ts';
+import type { Credentials } from '#shared/ipc/api/auth.ts';
+import type { User } from '#shared/service-api/accounts.ts';
+import type { AuthApi } from './auth-api.ts';
+import type { AuthService } from './auth-service.ts';
+import type { PendingGoogleSignIn } from './pending-google-sign-in.ts';
+
+export interface AuthCommandsOptions {
+  authApi: AuthApi;
+  authService: Pick<AuthService, 'applyAuthenticatedUser'>;
+  pendingGoogleSignIn: PendingGoogleSignIn;
+  googleSignInEnabled: boolean;
+}
+
+/** What the sign-in page asks for. */
+export class AuthCommands {
+  readonly #options: AuthCommandsOptions;
+
+  constructor(options: AuthCommandsOptions) {
+    this.#options = options;
+  }
+
+  getUser(): Promise<User> {
+    return this.#options.authApi.getUser();
+  }
+
+  /**
+   * Null when the service refuses the credentials. A service that cannot be asked is a failure: nobody
+   * should doubt a password because the connection is down.
+   */
+  async loginWithCredentials(credentials: Credentials): Promise<User | null> {
+    const { authApi, authService } = this.#options;
+    try {
+      const { user } = await authApi.login(credentials);
+      return authService.applyAuthenticatedUser(user) ? user : null;
+    } catch (error) {
+      console.warn('[AUTH_CMD] 이메일 로그인 API 실패', describeError(error));
+      if (error instanceof APIError && error.status < 500) return null;
+      throw error;
+    }
+  }
+
+  /** Goes on in the browser; its result comes later, by a link. */
+  async startGoogleOAuth(language = 'ko'): Promise<void> {
+    const { authApi, pendingGoogleSignIn, googleSignInEnabled } = this.#options;
+    if (!googleSignInEnabled) {
+      console.warn('[AUTH_CMD] 온프레미스 빌드에서는 Google OAuth를 사용하지 않습니다.');
+      return;
+    }
+    const { authorization_url } = await authApi.getGoogleOAuthUrl(language);
+    pendingGoogleSignIn.begin();
+    await shell.openExternal(authorization_url);
+  }
+}

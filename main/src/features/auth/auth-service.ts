@@ -1,0 +1,194 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { APIError } from '#shared/http/api-error.ts';
+import type { User } from '#shared/service-api/accounts.ts';
+import type { AuthApi } from './auth-api.ts';
+import type { SignInCookies } from './cookies.ts';
+import { authLog, toErrorContext } from './log.ts';
+import type { TokenVault } from './vault/token-vault.ts';
+
+export interface AuthServiceOptions {
+  tokenVault: TokenVault;
+  authApi: AuthApi;
+  cookies: SignInCookies;
+  clearEmbeddedBrowserStorage(): Promise<void>;
+  /** Tells the error reports whose they are. */
+  setReportedUser?(user: { id: number; email: string; username: string }): void;
+}
+
+/**
+ * Owns the sign-in: two cookies in the session that all windows share, and their copy in the vault, which
+ * brings them back after a restart.
+ */
+export class AuthService {
+  readonly #log = authLog('auth-service');
+  readonly #options: AuthServiceOptions;
+  #userId: number | undefined;
+
+  constructor(options: AuthServiceOptions) {
+    this.#options = options;
+  }
+
+  /** Of the user who signed in last. It stays when the service cannot be asked. */
+  get userId(): number | undefined {
+    return this.#userId;
+  }
+
+  /** Asks the service whose session this is. Each yes renews the vault, since the cookies may be new. */
+  async getAuthenticated(): Promise<boolean> {
+    this.#log.info('auth_session_verify_started');
+    const user = await this.#verifySessionWithServer();
+    if (!user) {
+      const reason = 'server_rejected_or_unavailable';
+      this.#log.info('auth_session_verify_finished', { authenticated: false, reason });
+      return false;
+    }
+    this.applyAuthenticatedUser(user);
+    await this.#saveTokenAfterAuthentication();
+    this.#log.info('auth_session_verify_finished', { authenticated: true, userId: this.#userId });
+    return true;
+  }
+
+  /** Answers whether the record is a user at all. */
+  applyAuthenticatedUser(user: User | undefined): boolean {
+    const id = userIdOf(user);
+    if (!user || id === undefined) {
+      this.#log.warn('authenticated_user_apply_failed', { hasUser: Boolean(user), userId: user?.id });
+      return false;
+    }
+    try {
+      this.#options.setReportedUser?.({ id, email: user.email, username: user.username });
+    } catch (error) {
+      this.#log.error('error_reports_user_failed', { error: toErrorContext(error) });
+    }
+    this.#userId = id;
+    this.#log.info('authenticated_user_applied', { userId: id });
+    return true;
+  }
+
+  async saveTokenToVault(): Promise<void> {
+    this.#log.info('session_cookie_vault_save_started');
+    const { refreshCookie, accessCookie } = await this.#options.cookies.read();
+    const found = { hasRefreshToken: Boolean(refreshCookie), hasAccessToken: Boolean(accessCookie) };
+    if (!refreshCookie) {
+      this.#log.warn('session_cookie_refresh_missing', found);
+      throw new AppError({
+        code: ['Auth', 'RefreshCookieMissing'],
+        message: 'refresh token이 쿠키에 없음',
+        ...found,
+      });
+    }
+    try {
+      this.#options.tokenVault.setCookies(refreshCookie, accessCookie);
+    } catch (cause) {
+      this.#log.error('session_cookie_vault_save_failed', { ...found, error: toErrorContext(cause) });
+      throw new AppError({
+        code: ['Auth', 'TokenVaultSave'],
+        message: 'refresh token 저장 실패',
+        ...found,
+        cause,
+      });
+    }
+    this.#log.info('session_cookie_vault_save_finished', found);
+  }
+
+  async loadTokenFromVault(): Promise<void> {
+    this.#log.info('stored_session_restore_started');
+    const stored = this.#options.tokenVault.getCookies();
+    if (!stored.refreshCookie) {
+      this.#log.warn('stored_session_refresh_missing');
+      throw new AppError({ code: ['Auth', 'RefreshTokenMissing'], message: 'refresh token이 저장소에 없음' });
+    }
+    await this.#options.cookies.writeAll(stored);
+    const hasAccessToken = Boolean(stored.accessCookie);
+    this.#log.info('stored_session_restore_finished', { hasRefreshToken: true, hasAccessToken });
+  }
+
+  /**
+   * Signs in with tokens that came by a link. Until the service has confirmed them they replace nothing:
+   * the vault keeps the earlier sign-in, and the session gets it back.
+   */
+  async saveTokensFromDeepLink(accessToken: string, refreshToken: string): Promise<void> {
+    this.#log.info('deep_link_token_save_started', {
+      hasAccessToken: accessToken !== '',
+      hasRefreshToken: refreshToken !== '',
+    });
+    const { cookies } = this.#options;
+    const previous = await cookies.read();
+    try {
+      await cookies.clear();
+      await cookies.write({ name: 'access_token', value: accessToken });
+      await cookies.write({ name: 'refresh_token', value: refreshToken });
+      if (!(await this.getAuthenticated())) {
+        const code = ['Auth', 'GoogleOAuthSessionVerify'];
+        throw new AppError({ code, message: 'Google OAuth 토큰 저장 후 서버 인증 확인 실패' });
+      }
+    } catch (error) {
+      await cookies.clear();
+      await cookies.writeAll(previous);
+      throw error;
+    }
+    this.#log.info('deep_link_token_save_finished');
+  }
+
+  /**
+   * Takes every step, whatever becomes of the others. The vault comes last: a check that is still under
+   * way may write to it until then.
+   */
+  async clearAuth(): Promise<void> {
+    this.#log.info('auth_clear_started', { hadUserId: this.#userId !== undefined });
+    const { cookies, clearEmbeddedBrowserStorage, tokenVault } = this.#options;
+    const failures: unknown[] = [];
+    for (const clear of [clearEmbeddedBrowserStorage, () => cookies.clear(), () => tokenVault.clear()]) {
+      try {
+        await clear();
+      } catch (error) {
+        failures.push(error);
+      }
+    }
+    this.#userId = undefined;
+    if (failures.length > 0) {
+      this.#log.error('auth_clear_failed', { errors: failures.map(toErrorContext) });
+      const cause = new AggregateError(failures);
+      throw new AppError({ code: ['Auth', 'CookieClear'], message: '쿠키 청소 실패', cause });
+    }
+    this.#log.info('auth_clear_finished');
+  }
+
+  async #verifySessionWithServer(): Promise<User | undefined> {
+    this.#log.info('server_session_check_started');
+    try {
+      const user = await this.#options.authApi.getUser();
+      const userId = userIdOf(user);
+      if (userId === undefined) {
+        this.#log.warn('server_session_check_invalid_user', { hasUser: Boolean(user), userId: user?.id });
+        return undefined;
+      }
+      this.#log.info('server_session_check_finished', { authenticated: true, userId });
+      return user;
+    } catch (error) {
+      if (error instanceof APIError && error.status === 401) {
+        this.#log.info('server_session_check_finished', { authenticated: false, status: 401 });
+      } else {
+        this.#log.error('server_session_check_failed', { error: toErrorContext(error) });
+      }
+      return undefined;
+    }
+  }
+
+  /** The session works without it; only the next start will ask for a new sign-in. */
+  async #saveTokenAfterAuthentication(): Promise<void> {
+    try {
+      await this.saveTokenToVault();
+    } catch (error) {
+      const payload = { userId: this.#userId, error: toErrorContext(error) };
+      this.#log.error('authenticated_token_vault_refresh_failed', payload);
+    }
+  }
+}
+
+/** The service may send a number as text. */
+function userIdOf(user: User | undefined): number | undefined {
+  const id: unknown = user?.id;
+  const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id;
+  return Number.isSafeInteger(number) ? (number as number) : undefined;
+}

@@ -1,0 +1,303 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { shell } from 'electron';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { startTestService, type TestService } from '#service/testing/start-service.ts';
+import { TestClient } from '#service/testing/test-client.ts';
+import { APIClient } from '#shared/http/api-client.ts';
+import { LocalDatabase } from '../../core/db/local-database.ts';
+import { RetryingAPIClient } from '../../core/http/retrying-client.ts';
+import { AuthApi } from './auth-api.ts';
+import { AuthCommands } from './auth-commands.ts';
+import { AuthService } from './auth-service.ts';
+import { SignInCookies } from './cookies.ts';
+import { AuthLinkHandlers } from './link-handlers.ts';
+import { PendingGoogleSignIn } from './pending-google-sign-in.ts';
+import { SurveyApi } from './survey-api.ts';
+import { MemorySession } from './testing/memory-session.ts';
+import { TokenCryptoKeyStore } from './vault/key-store.ts';
+import { AuthTokenRepository } from './vault/token-repository.ts';
+import { TokenVault } from './vault/token-vault.ts';
+
+let service: TestService;
+let userData: string;
+let app: ReturnType<typeof startApplication>;
+
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+
+beforeEach(() => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  userData = mkdtempSync(path.join(tmpdir(), 'sign-in-'));
+  app = startApplication();
+});
+afterEach(() => {
+  app.close();
+  rmSync(userData, { recursive: true });
+});
+
+/** The sign-in of one run of the application; only the user-data folder outlives it. */
+function startApplication() {
+  const session = new MemorySession();
+  const localDb = new LocalDatabase(userData);
+  const keyStore = new TokenCryptoKeyStore(userData);
+  const tokenVault = new TokenVault(new AuthTokenRepository(localDb), keyStore);
+  const authApi = new AuthApi(new APIClient(service.address, session.fetch));
+  const authService = new AuthService({
+    tokenVault,
+    authApi,
+    cookies: new SignInCookies(session.asSession, service.address),
+    clearEmbeddedBrowserStorage: vi.fn(async () => {}),
+  });
+  const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);
+  const authCommands = new AuthCommands({
+    authApi,
+    authService,
+    pendingGoogleSignIn,
+    googleSignInEnabled: true,
+  });
+  const apiClient = new RetryingAPIClient({
+    baseURL: service.address,
+    fetch: session.fetch,
+    reauthenticate: () => authService.loadTokenFromVault(),
+  });
+  const sent: unknown[] = [];
+  const authSession = { completeSignIn: vi.fn(async () => {}) };
+  const openWindows: { focus(): void; isMinimized(): boolean }[] = [];
+  const links = new AuthLinkHandlers({
+    authService,
+    authSession,
+    surveyApi: new SurveyApi(apiClient, '/users/survey'),
+    pendingGoogleSignIn,
+    settings: { googleSignInEnabled: true, emailVerificationEnabled: true, surveyEnabled: true },
+    windowManager: {
+      getAllWindows: (type) => (type === 'workspace' ? (openWindows as never[]) : []),
+      broadcastToWindows: (send) =>
+        send({
+          auth: {
+            googleOAuthError: (code: string) => sent.push(code),
+            emailVerificationSuccess: () => sent.push('verified'),
+            surveyRequired: () => sent.push('survey'),
+          },
+        } as never),
+    },
+  });
+  const close = () => {
+    keyStore.close();
+    localDb.db.close();
+  };
+  return {
+    session,
+    tokenVault,
+    authService,
+    authSession,
+    authCommands,
+    apiClient,
+    pendingGoogleSignIn,
+    links,
+    openWindows,
+    sent,
+    close,
+  };
+}
+
+function restartApplication(): void {
+  app.close();
+  app = startApplication();
+}
+
+async function signIn(): Promise<void> {
+  const user = await app.authCommands.loginWithCredentials(service.account);
+  expect(user).toMatchObject({ email: service.account.email });
+  await app.authService.saveTokenToVault();
+}
+
+/** Another account's tokens, as a link brings them. */
+async function tokensOf(email: string): Promise<{ accessToken: string; refreshToken: string }> {
+  const client = new TestClient(service);
+  await client.post('/auth/email/send', { receiver_email: email, password: 'long enough', language: 'ko' });
+  await client.post('/auth/login', { email, password: 'long enough' });
+  return {
+    accessToken: client.cookies.get('access_token') ?? '',
+    refreshToken: client.cookies.get('refresh_token') ?? '',
+  };
+}
+
+/** Chooses an account on the page that the application opened, and follows the link back. */
+async function signInInBrowser(address: string, email: string) {
+  const page = await fetch(address, { method: 'POST', body: new URLSearchParams({ email }) });
+  const link = /href="(torvan:[^"]+)"/.exec(await page.text())?.[1]?.replaceAll('&amp;', '&') ?? '';
+  const { searchParams } = new URL(link);
+  return {
+    accessToken: searchParams.get('access_token') ?? '',
+    refreshToken: searchParams.get('refresh_token') ?? '',
+  };
+}
+
+const cookieValue = (name: string) => app.session.stored.get(name)?.value ?? '';
+
+function filesWith(text: string): string[] {
+  return readdirSync(userData, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => path.join(entry.parentPath, entry.name))
+    .filter((file) => readFileSync(file).includes(text));
+}
+
+test('a sign-in survives a restart, and its tokens are on disk only encrypted', async () => {
+  await signIn();
+  const { userId } = app.authService;
+  const tokens = [cookieValue('refresh_token'), cookieValue('access_token')];
+  expect(tokens.every((token) => token.length > 10)).toBe(true);
+  expect(tokens.flatMap(filesWith)).toEqual([]);
+  expect(filesWith('fallback:v1:')).not.toEqual([]);
+
+  restartApplication();
+  expect(await app.authService.getAuthenticated()).toBe(false);
+  await app.authService.loadTokenFromVault();
+  expect(await app.authService.getAuthenticated()).toBe(true);
+  expect(app.authService.userId).toBe(userId);
+  expect(tokens.flatMap(filesWith)).toEqual([]);
+});
+
+test('refused credentials sign nobody in', async () => {
+  expect(await app.authCommands.loginWithCredentials({ ...service.account, password: 'wrong' })).toBeNull();
+  expect(app.authService.userId).toBeUndefined();
+  await expect(app.authService.saveTokenToVault()).rejects.toMatchObject({
+    code: ['Auth', 'RefreshCookieMissing'],
+  });
+});
+
+test('a service in trouble is no refusal of the credentials', async () => {
+  const trouble = { path: '/auth/login', effect: { kind: 'status', status: 503 } };
+  await new TestClient(service).post('/dev/trouble', trouble);
+  await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toMatchObject({ status: 503 });
+});
+
+test('a service that never answers keeps nobody waiting', async () => {
+  await signIn();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort());
+  expect(await app.authService.getAuthenticated()).toBe(false);
+  await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toThrow('API 요청 실패');
+});
+
+test('ten calls after a restart bring the sign-in back once', async () => {
+  await signIn();
+  restartApplication();
+  const restore = vi.spyOn(app.tokenVault, 'getCookies');
+  const calls = Array.from({ length: 10 }, () => app.apiClient.get('/users/survey'));
+  expect(await Promise.all(calls)).toEqual(Array(10).fill({ total_count: 1 }));
+  expect(restore).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [42, 42],
+  ['42', 42],
+  ['', undefined],
+  [null, undefined],
+  ['abc', undefined],
+])('a user whose id is %j is user %s', (id, userId) => {
+  expect(app.authService.applyAuthenticatedUser({ id } as never)).toBe(userId !== undefined);
+  expect(app.authService.userId).toBe(userId);
+});
+
+test('signing out leaves nothing behind', async () => {
+  await signIn();
+  await app.authService.clearAuth();
+  expect(app.authService.userId).toBeUndefined();
+  expect(app.session).toMatchObject({ stored: new Map(), flushed: true });
+  restartApplication();
+  await expect(app.authService.loadTokenFromVault()).rejects.toMatchObject({
+    code: ['Auth', 'RefreshTokenMissing'],
+  });
+});
+
+test('a vault that cannot be cleared keeps no cookie alive, and is no silent success', async () => {
+  await signIn();
+  vi.spyOn(app.tokenVault, 'clear').mockImplementation(() => {
+    throw new Error('database is locked');
+  });
+  await expect(app.authService.clearAuth()).rejects.toMatchObject({ code: ['Auth', 'CookieClear'] });
+  expect(app.session.stored.size).toBe(0);
+});
+
+describe('a link with Google tokens', () => {
+  test('changes nothing when nobody asked for it', async () => {
+    await signIn();
+    const { userId } = app.authService;
+    const refreshToken = cookieValue('refresh_token');
+    await app.links.handleGoogleOAuthSuccess(await tokensOf('stranger@example.com'));
+    expect([app.authService.userId, cookieValue('refresh_token'), app.sent]).toEqual([
+      userId,
+      refreshToken,
+      [],
+    ]);
+  });
+
+  test('signs in whoever began it, also over a restart, and once only', async () => {
+    const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
+    await app.authCommands.startGoogleOAuth();
+    const [address = ''] = openExternal.mock.lastCall ?? [];
+    restartApplication();
+    await app.links.handleGoogleOAuthSuccess(await signInInBrowser(address, 'google@example.com'));
+    expect(app.sent).toEqual(['survey']);
+    const { userId } = app.authService;
+    expect(userId).toBeTypeOf('number');
+    await app.links.handleGoogleOAuthSuccess(await tokensOf('stranger@example.com'));
+    expect(app.authService.userId).toBe(userId);
+  });
+
+  test('opens the application for an account that has answered the survey', async () => {
+    app.pendingGoogleSignIn.begin();
+    const client = await TestClient.signedIn(service);
+    await app.links.handleGoogleOAuthSuccess({
+      accessToken: client.cookies.get('access_token') ?? '',
+      refreshToken: client.cookies.get('refresh_token') ?? '',
+    });
+    expect(app.authSession.completeSignIn).toHaveBeenCalledOnce();
+    expect(app.tokenVault.getCookies().refreshCookie?.value).toBe(cookieValue('refresh_token'));
+  });
+
+  test('that the service refuses leaves the earlier sign-in whole', async () => {
+    await signIn();
+    const { userId } = app.authService;
+    app.pendingGoogleSignIn.begin();
+    await app.links.handleGoogleOAuthSuccess({ accessToken: 'made', refreshToken: 'up' });
+    expect(app.sent).toEqual(['AUTH_PROCESS_FAILED']);
+    expect(await app.authService.getAuthenticated()).toBe(true);
+    expect(app.authService.userId).toBe(userId);
+  });
+
+  test('comes too late after a while', async () => {
+    app.pendingGoogleSignIn.begin();
+    const tokens = await tokensOf('late@example.com');
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60 * 1000);
+    await app.links.handleGoogleOAuthSuccess(tokens);
+    expect([app.sent, app.authService.userId]).toEqual([['REQUEST_EXPIRED'], undefined]);
+  });
+});
+
+describe('a link that confirms an address', () => {
+  test('asks whoever is signed out to sign in', async () => {
+    await app.links.handleEmailVerification();
+    expect(app.sent).toEqual(['verified']);
+  });
+
+  test('opens the application for whoever is signed in', async () => {
+    await signIn();
+    await app.links.handleEmailVerification();
+    expect(app.authSession.completeSignIn).toHaveBeenCalledOnce();
+  });
+
+  test('closes no window that may hold unsaved work', async () => {
+    await signIn();
+    const focus = vi.fn();
+    app.openWindows.push({ focus, isMinimized: () => false });
+    await app.links.handleEmailVerification();
+    expect(focus).toHaveBeenCalledOnce();
+    expect(app.authSession.completeSignIn).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,25 @@
+import type { DiagnosticUploadKind } from '#shared/diagnostics/event.ts';
+
+export const MANIFEST_FILE = 'manifest.json';
+/** Lies in a bundle whose files the service has. */
+export const UPLOADED_MARKER = '.uploaded';
+
+/** Whatever comes from outside, the result is one harmless name. */
+export function sanitizeFileSegment(text: string): string {
+  return text.replace(/[^A-Za-z0-9._=-]/g, '_');
+}
+
+export function eventsFileName(
+  uploadKind: DiagnosticUploadKind,
+  { userId, localDate, rangeEnd }: { userId: string; localDate: string; rangeEnd: number },
+): string {
+  const day = `${sanitizeFileSegment(userId) || 'unknown'}-${localDate}`;
+  return uploadKind === 'daily' ? `${day}.jsonl.gz` : `${day}-${formatLocalTime(rangeEnd, '')}.jsonl.gz`;
+}
+
+/** Hours, minutes and seconds with two digits each. */
+export function formatLocalTime(ts: number, separator: string): string {
+  const date = new Date(ts);
+  const parts = [date.getHours(), date.getMinutes(), date.getSeconds()];
+  return parts.map((part) => String(part).padStart(2, '0')).join(separator);
+}

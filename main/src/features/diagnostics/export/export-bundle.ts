@@ -1,0 +1,129 @@
+import { createHash } from 'node:crypto';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createDiagnosticRunId } from '#main/core/diagnostics/log-ids.ts';
+import { DIAGNOSTIC_SCHEMA_VERSION, type DiagnosticUploadKind } from '#shared/diagnostics/event.ts';
+import type { EventFilter } from '../store/event-filter.ts';
+import { openLogDbReader } from '../store/log-db-reader.ts';
+import { eventsFileName, MANIFEST_FILE } from './bundle-files.ts';
+import { type EventsFile, writeEventsFile } from './events-file.ts';
+import type { DiagnosticManifest, ExportReason } from './manifest.ts';
+import { findManualExportStart } from './manual-export-start.ts';
+
+export interface ExportRequest extends EventFilter {
+  /** May be the store that is being written. */
+  dbPath: string;
+  uploadKind: DiagnosticUploadKind;
+  exportReason: ExportReason;
+  userId: string;
+  localDate: string;
+  /** What the manifest names as the range, when it is not the filter's. */
+  describedRange?: { fromTs: number; toTs: number };
+  /** Beyond this estimated size the oldest events stay out. */
+  maxRawBytes?: number;
+  requestId?: string;
+  diagnosticRunId?: string;
+}
+
+export interface ExportBundleOptions extends ExportRequest {
+  outputRoot: string;
+  appVersion: string;
+  platform: string;
+  now?: () => number;
+}
+
+/** Knows by itself what is the same for every bundle. */
+export type ExportBundle = (request: ExportRequest) => Promise<ExportedBundle>;
+
+export interface ExportedBundle {
+  diagnosticRunId: string;
+  directoryPath: string;
+  manifestPath: string;
+  eventsPath: string;
+  eventsFileName: string;
+  /** None when there was no event. */
+  maxRowId: number | undefined;
+  exportedRange: EventFilter;
+  manifestSha256: string;
+  eventsSha256: string;
+  manifest: DiagnosticManifest;
+}
+
+/** Writes the events of a store into a directory of its own, with a manifest that describes them. */
+export async function exportDiagnosticBundle(options: ExportBundleOptions): Promise<ExportedBundle> {
+  const { dbPath, outputRoot, uploadKind, maxRawBytes, now = Date.now } = options;
+  const { diagnosticRunId = createDiagnosticRunId(now()) } = options;
+  const directoryPath = join(outputRoot, uploadKind, diagnosticRunId);
+  await mkdir(directoryPath, { recursive: true });
+
+  const fileName = eventsFileName(uploadKind, { ...options, rangeEnd: options.toTs ?? now() });
+  const eventsPath = join(directoryPath, fileName);
+  const wanted: EventFilter = { fromTs: options.fromTs, toTs: options.toTs, channels: options.channels };
+
+  using reader = openLogDbReader(dbPath);
+  const start =
+    maxRawBytes === undefined ? undefined : await findManualExportStart(reader, wanted, maxRawBytes);
+  const exportedRange = start === undefined ? wanted : { ...wanted, fromTs: start };
+  const events = await writeEventsFile(eventsPath, reader, exportedRange);
+
+  const manifest = describeBundle(options, {
+    diagnosticRunId,
+    fileName,
+    events,
+    exportedRange,
+    truncated: start !== undefined,
+    now: now(),
+  });
+  const manifestPath = join(directoryPath, MANIFEST_FILE);
+  const manifestText = `${JSON.stringify(manifest, null, 2)}\n`;
+  await writeFile(manifestPath, manifestText, { flush: true });
+  return {
+    diagnosticRunId,
+    directoryPath,
+    manifestPath,
+    eventsPath,
+    eventsFileName: fileName,
+    maxRowId: events.maxRowId,
+    exportedRange,
+    manifestSha256: createHash('sha256').update(manifestText).digest('hex'),
+    eventsSha256: events.sha256,
+    manifest,
+  };
+}
+
+interface ExportOutcome {
+  diagnosticRunId: string;
+  fileName: string;
+  events: EventsFile;
+  exportedRange: EventFilter;
+  truncated: boolean;
+  now: number;
+}
+
+function describeBundle(
+  options: ExportBundleOptions,
+  { diagnosticRunId, fileName, events, exportedRange, truncated, now }: ExportOutcome,
+): DiagnosticManifest {
+  const { fromTs, toTs } = options.describedRange ?? exportedRange;
+  const from = fromTs ?? events.firstTs ?? now;
+  const to = toTs ?? events.lastTs ?? from;
+  return {
+    manifestVersion: 1,
+    diagnosticRunId,
+    ...(options.requestId !== undefined && { requestId: options.requestId }),
+    uploadKind: options.uploadKind,
+    createdAt: new Date(now).toISOString(),
+    exportReason: options.exportReason,
+    userId: options.userId,
+    appVersion: options.appVersion,
+    platform: options.platform,
+    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    localDate: options.localDate,
+    range: { from: new Date(from).toISOString(), to: new Date(to).toISOString() },
+    channels: options.channels?.length ? options.channels : events.channels,
+    eventCount: events.eventCount,
+    ...(truncated && { truncated }),
+    files: [{ name: fileName, bytes: events.bytes, sha256: events.sha256 }],
+    schemaVersion: DIAGNOSTIC_SCHEMA_VERSION,
+  };
+}

@@ -1,0 +1,58 @@
+import { existsSync } from 'node:fs';
+import { diagnosticsStorageLimits } from '../storage-limits.ts';
+import { deletePath } from '../store/delete-path.ts';
+import { isWithin } from './protected-paths.ts';
+import { findCandidates, findExpiredBundles, type RetentionPlace } from './retention-candidates.ts';
+import { sizeOf } from './size-of.ts';
+
+export interface RetentionOptions extends RetentionPlace {
+  baseDir: string;
+  softCapBytes?: number;
+}
+
+export interface RetentionResult {
+  removedPaths: string[];
+  failedPaths: string[];
+  retainedBytes: number;
+  protectedBytes: number;
+  /** Still above the cap after everything that may go has gone. */
+  degraded: boolean;
+}
+
+/** Deletes old bundles, then as much as it takes to bring the whole directory under its cap. */
+export async function applyRetention(options: RetentionOptions): Promise<RetentionResult> {
+  const { baseDir, protectedPaths, softCapBytes = diagnosticsStorageLimits.directoryMaxBytes } = options;
+  const removedPaths: string[] = [];
+  const failedPaths: string[] = [];
+
+  /** The bytes that the deletion gave back. */
+  async function remove(path: string): Promise<number> {
+    const bytes = await sizeOf(path);
+    const isGone = await deletePath(path);
+    (isGone ? removedPaths : failedPaths).push(path);
+    return isGone ? bytes : 0;
+  }
+
+  for (const path of await findExpiredBundles(options)) await remove(path);
+
+  let total = await sizeOf(baseDir);
+  const candidates = total > softCapBytes ? await findCandidates(options) : [];
+  for (const { paths } of candidates) {
+    if (total <= softCapBytes) break;
+    for (const path of paths.filter((path) => existsSync(path))) total -= await remove(path);
+  }
+
+  const retainedBytes = await sizeOf(baseDir);
+  return {
+    removedPaths,
+    failedPaths,
+    retainedBytes,
+    protectedBytes: await sumSizes(protectedPaths.filter((path) => isWithin(baseDir, path))),
+    degraded: retainedBytes > softCapBytes,
+  };
+}
+
+async function sumSizes(paths: readonly string[]): Promise<number> {
+  const sizes = await Promise.all(paths.map(sizeOf));
+  return sizes.reduce((sum, size) => sum + size, 0);
+}

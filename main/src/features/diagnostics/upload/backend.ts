@@ -1,0 +1,74 @@
+import type { DiagnosticChannel, DiagnosticUploadKind } from '#shared/diagnostics/event.ts';
+import type { PresignAnswer, UploadTarget } from '#shared/service-api/diagnostics.ts';
+
+/** Who is signed in. */
+export interface UserContext {
+  userId: string;
+}
+
+/** Asks for the recent events of one user. */
+export interface CollectionRequest {
+  /** Each request is handled at most once in a run of the application. */
+  requestId: string;
+  /** ISO 8601; a later request is ignored. */
+  expiresAt: string;
+  reasonCode: string;
+  mode: 'on-demand';
+  includeChannels: readonly DiagnosticChannel[];
+  sinceMinutes: number;
+  forceRollover: boolean;
+  userId?: string | number;
+}
+
+export interface BundlePresignRequest {
+  diagnosticRunId: string;
+  requestId?: string;
+  uploadKind: DiagnosticUploadKind;
+  localDate: string;
+  /** HH-MM-SS, for manual bundles. */
+  localTime?: string;
+  manifestSha256: string;
+  files: readonly { name: string; bytes: number; sha256: string }[];
+}
+
+interface UploadAttempt {
+  diagnosticRunId: string;
+  requestId?: string;
+  uploadKind: DiagnosticUploadKind;
+  attempt: number;
+}
+
+export type UploadResult = UploadAttempt &
+  (
+    | { state: 'uploaded'; uploadPrefix?: string; manifestKey: string; eventsKey: string; error: null }
+    | { state: 'retryScheduled' | 'failed'; error: string }
+  );
+
+export interface BackendStatus {
+  state: 'writer_failure';
+  payload: object;
+}
+
+/** Where bundles go, and where the wish for one comes from. */
+export interface DiagnosticsUploadBackend {
+  /** One that is not is never asked and never receives anything. */
+  readonly enabled: boolean;
+  fetchPendingRequest(context: UserContext): Promise<CollectionRequest | undefined>;
+  /** Takes the request before the work on it begins. */
+  claimRequest(requestId: string, idempotencyKey: string, context: UserContext): Promise<void>;
+  presignUpload(request: BundlePresignRequest, context: UserContext): Promise<PresignAnswer>;
+  uploadFile(target: UploadTarget, filePath: string): Promise<void>;
+  reportUploadResult(result: UploadResult, context: UserContext): Promise<void>;
+  reportStatus?(status: BackendStatus): Promise<void>;
+}
+
+export function createDisabledUploadBackend(): DiagnosticsUploadBackend {
+  return {
+    enabled: false,
+    fetchPendingRequest: async () => undefined,
+    claimRequest: async () => {},
+    presignUpload: async () => ({ targets: [] }),
+    uploadFile: async () => {},
+    reportUploadResult: async () => {},
+  };
+}

@@ -1,0 +1,62 @@
+import { Parser } from 'htmlparser2';
+
+/** What a page says about itself, by the names it uses for it. Of a name given twice the first counts. */
+export interface HtmlFacts {
+  /** Of `<title>`. */
+  title: string;
+  /** Of `<meta>`, by its property or name. */
+  meta: ReadonlyMap<string, string>;
+  /** Of `<link>`, by its relation. */
+  links: ReadonlyMap<string, string>;
+  /** The JSON-LD records. */
+  records: readonly Record<string, unknown>[];
+}
+
+export function readHtmlFacts(html: string): HtmlFacts {
+  const meta = new Map<string, string>();
+  const links = new Map<string, string>();
+  const titles: string[] = [];
+  const records: Record<string, unknown>[] = [];
+  /** Where the text of the open element goes. */
+  let texts: string[] | undefined;
+
+  const parser = new Parser({
+    onopentag(name, attributes) {
+      texts = undefined;
+      if (name === 'meta') setFirst(meta, attributes.property ?? attributes.name, attributes.content);
+      if (name === 'link') setFirst(links, attributes.rel, attributes.href);
+      if (name === 'title' && titles.length === 0) texts = titles;
+      if (name === 'script' && attributes.type === 'application/ld+json') texts = [];
+    },
+    ontext(text) {
+      texts?.push(text);
+    },
+    onclosetag(name) {
+      if (name === 'script' && texts) records.push(...recordsOf(parseJson(texts.join(''))));
+      texts = undefined;
+    },
+  });
+  parser.end(html);
+  return { title: titles.join(''), meta, links, records };
+}
+
+function setFirst(values: Map<string, string>, name: string | undefined, value: string | undefined): void {
+  const key = name?.trim().toLowerCase();
+  if (key && value?.trim() && !values.has(key)) values.set(key, value);
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Records stand alone, in a list, or in the graph of an outer record. */
+function recordsOf(value: unknown): Record<string, unknown>[] {
+  if (Array.isArray(value)) return value.flatMap(recordsOf);
+  if (typeof value !== 'object' || value === null) return [];
+  const record = value as Record<string, unknown>;
+  return [record, ...recordsOf(record['@graph'])];
+}

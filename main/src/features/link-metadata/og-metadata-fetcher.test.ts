@@ -1,0 +1,67 @@
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { OgMetadataFetcher } from './og-metadata-fetcher.ts';
+
+const answers: Record<string, (response: ServerResponse) => void> = {
+  '/moved': (response) => response.writeHead(302, { location: '/dir/page' }).end(),
+  '/dir/page': (response) =>
+    response
+      .writeHead(404, { 'content-type': 'text/html' })
+      .end('<meta property="og:image" content="a.png">'),
+  // "한글" in EUC-KR.
+  '/korean': (response) =>
+    response
+      .writeHead(200, { 'content-type': 'text/html' })
+      .end(
+        Buffer.concat([Buffer.from('<meta charset="euc-kr"><title>'), Buffer.from([0xc7, 0xd1, 0xb1, 0xdb])]),
+      ),
+  '/endless': (response) => {
+    response.writeHead(200, { 'content-type': 'text/html' });
+    response.write('<title>Endless</title>');
+    const write = () => {
+      while (!response.destroyed && response.write('x'.repeat(65536)));
+    };
+    response.on('drain', write);
+    write();
+  },
+  '/film': (response) => response.writeHead(200, { 'content-type': 'video/mp4' }).end('<title>Film</title>'),
+  '/broken': (response) => response.destroy(),
+};
+const server = createServer((request, response) => answers[request.url ?? '']?.(response));
+const fetcher = new OgMetadataFetcher();
+let address: string;
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  server.closeAllConnections();
+  server.close();
+});
+beforeEach(() => {
+  for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+test('a link is described by the page it ends at, an error page included', async () => {
+  expect(await fetcher.fetch(`${address}/moved`)).toMatchObject({ image: `${address}/dir/a.png` });
+});
+
+test.each([
+  ['/korean', '한글'],
+  ['/endless', 'Endless'],
+  ['/film', undefined],
+  ['/broken', undefined],
+])('%s has the title %s', async (path, title) => {
+  expect((await fetcher.fetch(address + path))?.title).toBe(title);
+});
+
+test.each(['ftp://site.example/a', 'file:///etc/hosts', 'http://machine/a', 'no address'])(
+  '%s is not asked for',
+  async (url) => {
+    const request = vi.spyOn(globalThis, 'fetch');
+    expect(await fetcher.fetch(url)).toBeNull();
+    expect(request).not.toHaveBeenCalled();
+  },
+);

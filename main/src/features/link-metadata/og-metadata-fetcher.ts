@@ -1,0 +1,57 @@
+import { readBeginning } from '#shared/http/read-beginning.ts';
+import type { OgMetadata } from '#shared/ipc/api/search.ts';
+import { dedupeConsoleLogger } from '../../core/console/dedupe.ts';
+import { withoutQuery } from '../../core/protocol/without-query.ts';
+import { decodeHtml } from './decode-html.ts';
+import { extractOgMetadata } from './extract-og-metadata.ts';
+
+const QUIET_DELAY_MS = 1000;
+const TIME_LIMIT_MS = 10_000;
+/** What describes a page stands at its beginning. */
+const MAX_HTML_BYTES = 2 * 1024 * 1024;
+/** Some sites describe themselves to browsers only. */
+const USER_AGENT = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36';
+
+/** Finds out what a link leads to. */
+export class OgMetadataFetcher {
+  /** Null for whatever cannot be described. */
+  async fetch(url: string): Promise<OgMetadata | null> {
+    if (!this.isValidUrl(url)) {
+      dedupeConsoleLogger.warn('[OG_METADATA] 유효하지 않은 URL', withoutQuery(url), QUIET_DELAY_MS);
+      return null;
+    }
+    const startedAt = performance.now();
+    try {
+      const { html, finalUrl } = await this.fetchWithRedirect(url);
+      return extractOgMetadata(html, finalUrl);
+    } catch (error) {
+      const details = { url: withoutQuery(url), error: String(error) };
+      dedupeConsoleLogger.warn('[OG_METADATA] 메타데이터 가져오기 실패', details, QUIET_DELAY_MS);
+      return null;
+    } finally {
+      const elapsed = `${(performance.now() - startedAt).toFixed(2)}ms`;
+      dedupeConsoleLogger.log('[OG_METADATA] 메타데이터 가져오기 소요 시간', elapsed, QUIET_DELAY_MS);
+    }
+  }
+
+  /** Error pages describe themselves like any other. */
+  async fetchWithRedirect(url: string): Promise<{ html: string; finalUrl: string }> {
+    const response = await fetch(url, {
+      headers: { 'user-agent': USER_AGENT },
+      signal: AbortSignal.timeout(TIME_LIMIT_MS),
+    });
+    const contentType = response.headers.get('content-type') ?? '';
+    if (!response.body || !contentType.includes('html')) {
+      await response.body?.cancel();
+      throw new Error(`No HTML but "${contentType}"`);
+    }
+    const bytes = Buffer.concat(await readBeginning(response.body, MAX_HTML_BYTES));
+    return { html: decodeHtml(bytes, contentType), finalUrl: response.url };
+  }
+
+  /** Names without a dot are machines of the local network. */
+  isValidUrl(url: string): boolean {
+    const address = URL.parse(url);
+    return address !== null && /^https?:$/.test(address.protocol) && address.hostname.includes('.');
+  }
+}

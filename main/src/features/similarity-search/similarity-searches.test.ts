@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { createSimilaritySearchHandlers } from './handlers.ts';
+import { SimilaritySearches } from './similarity-searches.ts';
+
+const searches = new SimilaritySearches();
+const hello = { startIndex: 0, endIndex: 1, score: 1 };
+
+test('searches run side by side and one after the other', async () => {
+  const searchHello = () => searches.runSearchInWorker({ items: ['hello'], searchText: 'hello' });
+  const names = searches.runFileNameSearchInWorker({ items: ['a', 'hello.txt'], searchText: 'hello' });
+  expect(await Promise.all([searchHello(), searchHello(), names])).toMatchObject([
+    [hello],
+    [hello],
+    [{ index: 1 }],
+  ]);
+  expect(await searchHello()).toMatchObject([hello]);
+});
+
+test('a search that fails is the only one', async () => {
+  const broken = searches.runSearchInWorker({ items: [1 as never], searchText: 'hello' });
+  const working = searches.runSearchInWorker({ items: ['hello'], searchText: 'hello' });
+  await expect(broken).rejects.toThrow('normalize');
+  expect(await working).toMatchObject([hello]);
+});
+
+test('where a page leaves options out, the message event does no harm', async () => {
+  const { handlers } = createSimilaritySearchHandlers(searches);
+  const { searchPage, searchFileNames } = handlers as Record<
+    string,
+    (...args: unknown[]) => Promise<unknown>
+  >;
+  const event = { sender: () => {} };
+  expect(await searchPage?.(['hello'], 'hello', event)).toMatchObject([hello]);
+  expect(await searchFileNames?.(['hello'], 'hello', event)).toMatchObject([{ index: 0 }]);
+  expect(await searchFileNames?.(['hello'], 'hello', undefined, event)).toMatchObject([{ index: 0 }]);
+});

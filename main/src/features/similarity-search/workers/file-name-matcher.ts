@@ -1,0 +1,66 @@
+import type { FileNameMatch } from '#shared/ipc/api/search.ts';
+import { BestList } from './best-list.ts';
+import { NameFolder } from './name-folder.ts';
+import { PatternDistance } from './pattern-distance.ts';
+
+const MIN_QUERY_LENGTH = 2;
+/** How much shorter and longer than the query the compared part of a name may be. */
+const MAX_SHORTER = 1;
+const MAX_LONGER = 2;
+
+export interface FileNameSearch {
+  items: readonly string[];
+  searchText: string;
+  limit?: number;
+  threshold?: number;
+}
+
+/** Ranks file names by the part of each that comes closest to what was typed. */
+export class FileNameMatcher {
+  searchVariants({ items, searchText, limit = 30, threshold = 0.45 }: FileNameSearch): FileNameMatch[] {
+    const name = new NameFolder();
+    const queryLength = name.fold(searchText);
+    if (queryLength < MIN_QUERY_LENGTH) return [];
+    const query = new PatternDistance(name.codes.slice(0, queryLength));
+    const best = new BestList<FileNameMatch>(limit);
+    const isWanted = (score: number) => score >= threshold && best.hasRoomFor(score);
+
+    let maxDistance = greatestDistance(queryLength, isWanted);
+    for (let index = 0; index < items.length && maxDistance >= 0; index++) {
+      const text = items[index] as string;
+      const length = name.fold(text);
+      const score = scoreCandidate(query, name.codes, length, maxDistance);
+      if (!isWanted(score)) continue;
+      best.add({ index, method: 'levenshtein', score, text });
+      maxDistance = greatestDistance(queryLength, isWanted);
+    }
+    return best.entries;
+  }
+}
+
+/** How far from the query a part may be whose score is wanted; -1 when not even the query itself is. */
+function greatestDistance(queryLength: number, isWanted: (score: number) => boolean): number {
+  let distance = queryLength;
+  while (distance >= 0 && !isWanted(1 - distance / (queryLength + Math.min(distance, MAX_LONGER))))
+    distance--;
+  return distance;
+}
+
+/** Looks closely only where it can find a part within `maxDistance`; other names score 0. */
+function scoreCandidate(
+  query: PatternDistance,
+  name: Uint16Array,
+  length: number,
+  maxDistance: number,
+): number {
+  const ends = query.findEnds(name, length, maxDistance);
+  if (!ends) return 0;
+  const shortest = query.length - MAX_SHORTER;
+  const longest = query.length + MAX_LONGER;
+  const lastStart = Math.min(ends.last, length) - shortest;
+  let score = 0;
+  for (let start = Math.max(0, ends.first - longest); start <= lastStart; start++) {
+    score = Math.max(score, query.similarityFrom(name, start, shortest, Math.min(longest, length - start)));
+  }
+  return score;
+}

@@ -1,0 +1,83 @@
+import { distance } from 'fastest-levenshtein';
+import type { PageMatch } from '#shared/ipc/api/search.ts';
+import { findFuzzyRuns } from './fuzzy-runs.ts';
+import { normalize, PageText, type Run } from './page-text.ts';
+
+export interface PageSearch {
+  items: readonly string[];
+  searchText: string;
+  /** How much longer or shorter than the passage a run may be, in characters. */
+  jitter?: number;
+}
+
+const noMatch: PageMatch = { method: 'fuzzy', score: 0, timeMs: 0, startIndex: -1, endIndex: -1, text: '' };
+
+/** Finds the run of a page's items that comes closest to a passage. */
+export class PageTextMatcher {
+  searchVariants({ items, searchText, jitter = 10 }: PageSearch): [PageMatch] {
+    const passage = normalize(searchText);
+    const page = new PageText(items);
+    const length = Math.min(passage.length, page.text.length);
+    if (length === 0) return [noMatch];
+
+    const runs = findRuns(page, length, jitter);
+    const windows = buildQueryWindows(passage, length);
+    const match =
+      bestOf(
+        windows.map((window) =>
+          findMostSimilar(window, page, 'fuzzy', () => findFuzzyRuns(window, runs, page)),
+        ),
+      ) ?? bestOf(windows.map((window) => findMostSimilar(window, page, 'levenshtein', () => runs)));
+    return [match ?? noMatch];
+  }
+}
+
+function findRuns(page: PageText, length: number, jitter: number): Run[] {
+  const runs = page.runsOf(Math.max(1, length - jitter), length + jitter);
+  if (runs.length > 0) return runs;
+  const wider = computeJitter(length, jitter);
+  return page.runsOf(Math.max(1, length - wider), length + wider);
+}
+
+function computeJitter(length: number, jitter: number): number {
+  const share = clamp(Math.round(length * 0.15), 10, 120);
+  return clamp(Math.round(Math.max(share, jitter) * 2), 10, 240);
+}
+
+/** Of a passage that is longer than the page, the page may hold the beginning, the middle or the end. */
+function buildQueryWindows(passage: string, length: number): string[] {
+  const rest = passage.length - length;
+  const starts = [0, Math.floor(rest / 2), rest];
+  return [...new Set(starts.map((start) => passage.slice(start, start + length)))];
+}
+
+function findMostSimilar(
+  window: string,
+  page: PageText,
+  method: PageMatch['method'],
+  findRuns: () => readonly Run[],
+): PageMatch | undefined {
+  const startedAt = performance.now();
+  const matches = findRuns().map((run) => {
+    const text = page.textOf(run);
+    return { method, score: similarity(window, text), timeMs: 0, ...run, text };
+  });
+  const match = bestOf(matches);
+  return match && { ...match, timeMs: performance.now() - startedAt };
+}
+
+/** The first with the highest score. */
+function bestOf(matches: readonly (PageMatch | undefined)[]): PageMatch | undefined {
+  return matches.reduce(
+    (best, match) => (match && match.score > (best?.score ?? -1) ? match : best),
+    undefined,
+  );
+}
+
+function similarity(a: string, b: string): number {
+  return 1 - distance(a, b) / Math.max(a.length, b.length, 1);
+}
+
+function clamp(value: number, min: number, max: number): number {
+  return Math.min(Math.max(value, min), max);
+}

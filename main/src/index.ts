@@ -1,0 +1,45 @@
+import path from 'node:path';
+import { app } from 'electron';
+import { applyBackendStateNamespace } from './core/backend-state-namespace.ts';
+import { buildSettings } from './core/build-settings.ts';
+import { loadSystemCertificates } from './core/net/system-certificates.ts';
+import { configureLogging } from './features/diagnostics/console/configure-logging.ts';
+import { silentErrorReporter } from './features/diagnostics/console/error-reporter.ts';
+import { createEarlyServices } from './start-up/early-services.ts';
+import { endFailedStart } from './start-up/failed-start.ts';
+import { runReadySequence } from './start-up/ready.ts';
+
+const MAX_OPEN_FILES = 65536;
+
+// The sources and the built program lie equally deep, so both find these from here.
+const programFiles = {
+  preloadPath: path.join(import.meta.dirname, '../dist/preload.cjs'),
+  rendererDistPath: path.join(import.meta.dirname, '../../renderer/dist'),
+};
+
+try {
+  startMainProcess();
+} catch (error) {
+  endFailedStart(error);
+}
+
+function startMainProcess(): void {
+  const settings = buildSettings();
+  applyBackendStateNamespace(settings.backendStateNamespace);
+  const errorReporter = silentErrorReporter;
+  configureLogging(settings, errorReporter);
+  loadSystemCertificates();
+  const early = createEarlyServices(programFiles, settings, errorReporter);
+  if (!early.deepLinkService.requestSingleInstanceLock()) {
+    app.quit();
+    return;
+  }
+  if (process.platform === 'darwin') process.setFdLimit(MAX_OPEN_FILES);
+  app.setAppUserModelId('com.kelbrin.torvan');
+  // Without a listener the platform would quit by itself, whatever the window manager says.
+  app.on('window-all-closed', () => {});
+  app
+    .whenReady()
+    .then(() => runReadySequence(early, settings))
+    .catch(endFailedStart);
+}

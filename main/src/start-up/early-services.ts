@@ -1,0 +1,40 @@
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { IpcRegistrar } from '../core/ipc/registrar.ts';
+import { DeepLinkService } from '../core/links/deep-link-service.ts';
+import { AppProtocolService } from '../core/protocol/app-protocol-service.ts';
+import { ShortcutScopeManager } from '../core/shortcuts/scope-manager.ts';
+import { WindowManager } from '../core/windows/window-manager.ts';
+import type { ErrorReporter } from '../features/diagnostics/console/error-reporter.ts';
+
+/** Where the built program keeps what its windows load. */
+export interface ProgramFiles {
+  preloadPath: string;
+  rendererDistPath: string;
+}
+
+export type EarlyServices = ReturnType<typeof createEarlyServices>;
+
+/**
+ * The services that have to stand before the application is ready: the page scheme is declared, and links
+ * and second launches are received, from the first moment on.
+ */
+export function createEarlyServices(
+  { preloadPath, rendererDistPath }: ProgramFiles,
+  settings: BuildSettings,
+  errorReporter: ErrorReporter,
+) {
+  const shortcutScopeManager = new ShortcutScopeManager();
+  const windowManager = new WindowManager({
+    preloadPath,
+    sessionPartition: settings.sharedSessionPartition,
+    attachShortcuts: (window) => shortcutScopeManager.attachWindow(window),
+  });
+  return {
+    errorReporter,
+    shortcutScopeManager,
+    windowManager,
+    ipcRegistrar: new IpcRegistrar(),
+    appProtocolService: new AppProtocolService({ rendererDistPath, settings }),
+    deepLinkService: new DeepLinkService({ windowManager }),
+  };
+}

@@ -1,0 +1,97 @@
+import path from 'node:path';
+import { app } from 'electron';
+import { getApplicationVersion } from '../../core/application-version.ts';
+import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
+import {
+  type AnonymousFallbackLog,
+  createAnonymousFallbackLog,
+} from '../../features/diagnostics/fallback/anonymous-fallback-log.ts';
+import { getAnonymousFallbackDirectoryCandidates } from '../../features/diagnostics/fallback/fallback-directories.ts';
+import { logInstallContext } from './install-context.ts';
+import { logProcessElevation } from './process-elevation.ts';
+import { logFailedStep, logStep } from './startup-log.ts';
+import { collectSystemProfile } from './system-profile.ts';
+
+const BUILD_ENVIRONMENT = 'production';
+
+interface DiagnosticsLog {
+  init(): void;
+  getActiveDbPath(): string | undefined;
+}
+
+/**
+ * Records the start: in a file of its own until the diagnostics log is open, so that a failed start leaves
+ * a trace.
+ */
+export class StartupDiagnostics {
+  /** Null where the system does not tell. */
+  readonly userDataPath = findUserDataPath();
+  readonly #fallbackLog: AnonymousFallbackLog;
+
+  constructor() {
+    const baseDirectory =
+      this.userDataPath === null ? undefined : path.join(this.userDataPath, 'diagnostics');
+    this.#fallbackLog = createAnonymousFallbackLog({
+      directoryCandidates: getAnonymousFallbackDirectoryCandidates(baseDirectory),
+    });
+  }
+
+  begin(): void {
+    diagnosticsLogger.setPreInitFallback((event) =>
+      this.#fallbackLog.write(event, { defaultProcess: 'main' }),
+    );
+    console.log('[MAIN_AUTH] 앱 ready 후 초기 인증 부트스트랩 시작', {
+      platform: process.platform,
+      buildEnv: BUILD_ENVIRONMENT,
+    });
+    logStep('bootstrap', 'app_ready', {
+      platform: process.platform,
+      arch: process.arch,
+      buildEnv: BUILD_ENVIRONMENT,
+      appVersion: getApplicationVersion(),
+      shellVersion: process.versions.electron ?? null,
+      userDataPath: this.userDataPath,
+      anonymousFallbackPath: this.#fallbackLog.getActiveFilePath() ?? null,
+    });
+    logInstallContext();
+    logProcessElevation();
+  }
+
+  /** Without the log the application still runs, and important events go on to the file. */
+  open(diagnosticsLog: DiagnosticsLog): void {
+    const payload = { userDataPath: this.userDataPath };
+    logStep('diagnostics', 'diagnostics_init_started', payload);
+    try {
+      diagnosticsLog.init();
+    } catch (error) {
+      logFailedStep({
+        module: 'diagnostics',
+        event: 'diagnostics_init_failed',
+        level: 'fatal',
+        payload,
+        error,
+      });
+      console.error('[DIAGNOSTICS] 진단 로그 초기화 실패', error);
+      return;
+    }
+    diagnosticsLogger.setPreInitFallback(undefined);
+    logStep('diagnostics', 'diagnostics_init_finished', {
+      activeDbPath: diagnosticsLog.getActiveDbPath() ?? null,
+      anonymousFallbackPath: this.#fallbackLog.getActiveFilePath() ?? null,
+    });
+    const { memory, ...profile } = collectSystemProfile();
+    logStep('diagnostics', 'startup_system_profile', {
+      appVersion: getApplicationVersion(),
+      ...profile,
+      memory: { totalBytes: memory.totalBytes, freeBytesAtStartup: memory.freeBytes },
+    });
+  }
+}
+
+function findUserDataPath(): string | null {
+  try {
+    return app.getPath('userData');
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,80 @@
+import { logFolderRootAccess } from '../core/diagnostics/folder-access.ts';
+import { diagnosticsLogger } from '../core/diagnostics/logger.ts';
+import type { WindowManager } from '../core/windows/window-manager.ts';
+import { summarizeStartupError } from './log/startup-error.ts';
+
+export interface ProjectMappingOptions {
+  windowManager: Pick<
+    WindowManager,
+    'getProjectPathForWindow' | 'getWorkspaceWindows' | 'hasWorkspaceWindow'
+  >;
+  projectService: {
+    /** Asks the service for an id when this machine knows none. */
+    ensureProjectId(folderPath: string): Promise<number>;
+    getProjectId(folderPath: string): number | null;
+  };
+  docSyncService: {
+    start(projectId: number, folderPath: string): Promise<void>;
+    stop(projectId: number): Promise<void>;
+  };
+}
+
+const folderOpen = { channel: 'folder-open', module: 'workspace' } as const;
+
+/** Documents of a folder are synchronised exactly as long as a workspace window shows it. */
+export class ProjectMapping {
+  readonly #options: ProjectMappingOptions;
+
+  constructor(options: ProjectMappingOptions) {
+    this.#options = options;
+  }
+
+  /** The window may close while this waits, so each wait is followed by a look whether it is still there. */
+  async handleProjectMapped(folderPath: string): Promise<void> {
+    const { windowManager, projectService, docSyncService } = this.#options;
+    try {
+      diagnosticsLogger.info({ ...folderOpen, event: 'project_mapped_started', payload: { folderPath } });
+      void logFolderRootAccess({ folderPath, source: 'project_mapped' });
+      const projectId = await projectService.ensureProjectId(folderPath);
+      if (!windowManager.hasWorkspaceWindow(folderPath)) return;
+      const payload = { projectId, folderPath };
+      diagnosticsLogger.info({ ...folderOpen, event: 'project_id_ready', payload });
+      await docSyncService.start(projectId, folderPath);
+      if (!this.#isShown(projectId, folderPath)) {
+        await docSyncService.stop(projectId);
+        return;
+      }
+      diagnosticsLogger.info({ ...folderOpen, event: 'folder_open_finished', payload });
+    } catch (error) {
+      diagnosticsLogger.error({
+        ...folderOpen,
+        event: 'folder_open_failed',
+        fingerprint: 'folder_open.workspace.failed',
+        payload: { folderPath, error: summarizeStartupError(error) },
+      });
+      console.error('[DOC_SYNC] start 실패', { folderPath }, error);
+    }
+  }
+
+  async handleProjectUnmapped(folderPath: string): Promise<void> {
+    const { projectService, docSyncService } = this.#options;
+    const projectId = projectService.getProjectId(folderPath);
+    if (projectId === null || this.#isShown(projectId, folderPath)) return;
+    diagnosticsLogger.info({ ...folderOpen, event: 'project_unmapped', payload: { projectId, folderPath } });
+    try {
+      await docSyncService.stop(projectId);
+    } catch (error) {
+      console.error('[DOC_SYNC] stop 실패', { projectId, folderPath }, error);
+    }
+  }
+
+  /** Two paths may lead to one project, as a link and its target do. */
+  #isShown(projectId: number, folderPath: string): boolean {
+    const { windowManager, projectService } = this.#options;
+    if (windowManager.hasWorkspaceWindow(folderPath)) return true;
+    return windowManager
+      .getWorkspaceWindows()
+      .map((window) => windowManager.getProjectPathForWindow(window))
+      .some((shownPath) => shownPath !== null && projectService.getProjectId(shownPath) === projectId);
+  }
+}

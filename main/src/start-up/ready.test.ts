@@ -1,0 +1,63 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { app, BrowserWindow, dialog } from 'electron';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { productionSettings } from '#shared/settings/build-settings.ts';
+import { diagnosticsLogger } from '../core/diagnostics/logger.ts';
+import { silentErrorReporter } from '../features/diagnostics/console/error-reporter.ts';
+import { createEarlyServices } from './early-services.ts';
+import { endFailedStart } from './failed-start.ts';
+import { StartupDiagnostics } from './log/startup-diagnostics.ts';
+import { runReadySequence } from './ready.ts';
+
+let userData: string;
+
+beforeEach(() => {
+  userData = mkdtempSync(path.join(tmpdir(), 'failed-start-'));
+  vi.spyOn(app, 'getPath').mockImplementation((name) => path.join(userData, name === 'userData' ? '' : name));
+  for (const method of ['log', 'info', 'warn', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {});
+  }
+});
+afterEach(() => {
+  diagnosticsLogger.setPreInitFallback(undefined);
+  rmSync(userData, { recursive: true });
+});
+
+const readTrace = () =>
+  readFileSync(path.join(userData, 'diagnostics/fallback/anonymous-latest.txt'), 'utf8');
+
+test('a damaged database ends the start: the user is told, and the trace stays on disk', async () => {
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(path.join(userData, 'local.db'), 'damaged'.repeat(1000));
+  const exit = vi.spyOn(app, 'exit').mockImplementation(() => {});
+  const errorBox = vi.spyOn(dialog, 'showErrorBox').mockImplementation(() => {});
+  vi.spyOn(process.stderr, 'write').mockReturnValue(true);
+
+  const early = createEarlyServices(
+    { preloadPath: '', rendererDistPath: '' },
+    productionSettings,
+    silentErrorReporter,
+  );
+  await runReadySequence(early, productionSettings).catch(endFailedStart);
+
+  expect(errorBox.mock.lastCall?.[1]).toContain('file is not a database');
+  expect(exit).toHaveBeenCalledWith(1);
+  expect(BrowserWindow.getAllWindows()).toEqual([]);
+  expect(readTrace()).toContain('"event":"container_init_failed"');
+});
+
+test('without the diagnostics log the start goes on, and its trace too', () => {
+  const diagnostics = new StartupDiagnostics();
+  diagnostics.begin();
+  diagnostics.open({
+    init: () => {
+      throw new Error('no room');
+    },
+    getActiveDbPath: () => undefined,
+  });
+  diagnosticsLogger.error({ channel: 'startup', module: 'i18n', event: 'i18n_init_failed' });
+  expect(readTrace()).toContain('"event":"diagnostics_init_failed"');
+  expect(readTrace()).toContain('"event":"i18n_init_failed"');
+});

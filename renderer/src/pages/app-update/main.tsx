@@ -1,0 +1,4 @@
+import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
+import { AppUpdatePage } from './app-update-page.tsx';
+
+void renderPage(AppUpdatePage);

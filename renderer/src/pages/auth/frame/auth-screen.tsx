@@ -1,0 +1,29 @@
+import { type ReactNode, useRef } from 'react';
+import { LanguageSelector } from '#renderer/shared/components/controls/language-selector.tsx';
+import { TorvanMarkIcon } from '#renderer/shared/components/icons/torvan-mark-icon.tsx';
+import styles from './auth-screen.module.css';
+import { useFirstFocus } from './use-first-focus.ts';
+
+interface AuthScreenProps {
+  title: string;
+  children: ReactNode;
+}
+
+/** The frame of a screen, whose heading stands at the same place in all of them. */
+export function AuthScreen({ title, children }: AuthScreenProps) {
+  const contentRef = useRef<HTMLDivElement>(null);
+  useFirstFocus(contentRef);
+
+  return (
+    <main className={styles.screen}>
+      <LanguageSelector className={styles.language} />
+      <div ref={contentRef} className={styles.content}>
+        <TorvanMarkIcon size={32} className={styles.mark} />
+        <h1 tabIndex={-1} className={styles.title}>
+          {title}
+        </h1>
+        {children}
+      </div>
+    </main>
+  );
+}

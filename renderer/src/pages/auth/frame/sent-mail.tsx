@@ -1,0 +1,48 @@
+import { Info } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import styles from './sent-mail.module.css';
+
+interface SentMailProps {
+  email: string;
+  /** What was sent. In Korean the sentence goes on after the address, in English it ends with it. */
+  sent: string;
+  /** What to do now. */
+  next: string;
+  /** The buttons. */
+  children: ReactNode;
+}
+
+/** A mail is on its way, and its reader has to act. */
+export function SentMail({ email, sent, next, children }: SentMailProps) {
+  const { t, i18n } = useTranslation('auth');
+  const address = <strong>{email}</strong>;
+  return (
+    <div className={styles.notice}>
+      <p className={styles.sentence}>
+        {i18n.resolvedLanguage === 'ko' ? (
+          <>
+            {address}
+            {keepParticleWhole(sent)}
+          </>
+        ) : (
+          <>
+            {sent.trimEnd()} {address}
+          </>
+        )}
+        <br />
+        {next}
+      </p>
+      <p className={styles.hint}>
+        <Info size={16} aria-hidden="true" />
+        {t('emailVerificationHint')}
+      </p>
+      {children}
+    </div>
+  );
+}
+
+/** A line may break behind a bracket, even within "(으)로"; a word joiner keeps it from that. */
+function keepParticleWhole(text: string): string {
+  return text.replace(')', ')\u2060');
+}

@@ -1,0 +1,14 @@
+import { type RefObject, useLayoutEffect } from 'react';
+
+/** A screen begins where its user goes on: in its first field or at the choice made, else at its heading. */
+export function useFirstFocus(screenRef: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const screen = screenRef.current;
+    if (!screen || screen.contains(document.activeElement)) return;
+    const start =
+      screen.querySelector<HTMLElement>('input:not([type="radio"]), input:checked') ??
+      screen.querySelector<HTMLElement>('input') ??
+      screen.querySelector('h1');
+    start?.focus();
+  }, [screenRef]);
+}

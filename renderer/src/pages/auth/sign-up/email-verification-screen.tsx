@@ -1,0 +1,52 @@
+import { useAtomValue, useSetAtom } from 'jotai';
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { authPageAtoms } from '#renderer/shared/account/auth-atoms.ts';
+import { userApi } from '#renderer/shared/account/user-api.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { AuthScreen } from '../frame/auth-screen.tsx';
+import { SentMail } from '../frame/sent-mail.tsx';
+import { usePendingAction } from '../frame/use-pending-action.ts';
+
+/** Waits until the link in the mail is followed, which the application hears of. */
+export function EmailVerificationScreen() {
+  const { t, i18n } = useTranslation('auth');
+  const setPage = useSetAtom(authPageAtoms.pageAtom);
+  const signupData = useAtomValue(authPageAtoms.signupDataAtom);
+  const unverifiedEmail = useAtomValue(authPageAtoms.unverifiedEmailAtom);
+  const email = signupData?.email ?? unverifiedEmail ?? '';
+
+  useEffect(
+    () => window.torvan.auth.setListener('emailVerificationSuccess', () => setPage('login')),
+    [setPage],
+  );
+
+  const [resend, isSending] = usePendingAction(async () => {
+    try {
+      const language = normalizeLanguage(i18n.language);
+      await userApi.resendVerificationEmail({ receiver_email: email, language });
+      toast.success(t('resendEmailSuccess'));
+    } catch {
+      toast.error(t('emailSendFailed'));
+    }
+  });
+
+  return (
+    <AuthScreen title={t('emailVerification')}>
+      <SentMail
+        email={email}
+        sent={t('emailVerificationDescription1')}
+        next={t('emailVerificationDescription2')}
+      >
+        <Button wide loading={isSending} disabled={email === ''} onClick={resend}>
+          {isSending ? t('processing') : t('resendEmail')}
+        </Button>
+        <Button wide variant="ghost" onClick={() => setPage('login')}>
+          {t('tryAnotherEmail')}
+        </Button>
+      </SentMail>
+    </AuthScreen>
+  );
+}

@@ -1,0 +1,31 @@
+import type { MouseEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import styles from './signup-agreement.module.css';
+
+/** Who goes on agrees; both documents open in the browser. */
+export function SignupAgreement() {
+  const { t } = useTranslation('auth');
+  return (
+    <p className={styles.agreement}>
+      {t('signupAgreementPrefix')}
+      <WebsiteLink url={t('termsOfServiceUrl')}>{t('termsOfService')}</WebsiteLink>
+      {t('signupAgreementMiddle')}
+      <WebsiteLink url={t('privacyPolicyUrl')}>{t('privacyPolicy')}</WebsiteLink>
+      {t('signupAgreementSuffix')}
+    </p>
+  );
+}
+
+function WebsiteLink({ url, children }: { url: string; children: string }) {
+  const open = async (event: MouseEvent) => {
+    event.preventDefault();
+    const result = await window.torvan.app.openExternal(url);
+    if (!result.ok) toast.error(result.error);
+  };
+  return (
+    <a href={url} onClick={open}>
+      {children}
+    </a>
+  );
+}

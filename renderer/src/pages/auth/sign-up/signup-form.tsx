@@ -1,0 +1,96 @@
+import { useSetAtom } from 'jotai';
+import { type ChangeEvent, type FormEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { authPageAtoms } from '#renderer/shared/account/auth-atoms.ts';
+import type { SignupForm as SignupValues } from '#renderer/shared/account/signup-schema.ts';
+import { userApi } from '#renderer/shared/account/user-api.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
+import { APIError } from '#shared/http/api-error.ts';
+import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { addressOf } from '../frame/address-of.ts';
+import { AuthScreen } from '../frame/auth-screen.tsx';
+import { usePendingAction } from '../frame/use-pending-action.ts';
+import { GoogleSignIn } from '../sign-in/google-sign-in.tsx';
+import { SignupAgreement } from './signup-agreement.tsx';
+import { findSignupErrors } from './signup-errors.ts';
+import styles from './signup-form.module.css';
+import { useSignupErrors } from './use-signup-errors.ts';
+
+const emptyForm: SignupValues = { email: '', name: '', password: '', confirmPassword: '' };
+
+export function SignupForm() {
+  const { t, i18n } = useTranslation('auth');
+  const setPage = useSetAtom(authPageAtoms.pageAtom);
+  const setSignupData = useSetAtom(authPageAtoms.signupDataAtom);
+  const [form, setForm] = useState(emptyForm);
+  const { errors, check, checkAfterTyping } = useSignupErrors(emptyForm);
+
+  const [submit, isSubmitting] = usePendingAction(async () => {
+    const { email, name, password } = form;
+    const language = normalizeLanguage(i18n.language);
+    try {
+      await userApi.sendVerificationEmail({ receiver_email: email, password, username: name, language });
+    } catch (error) {
+      const isTaken = error instanceof APIError && error.status === 409;
+      toast.error(t(isTaken ? 'emailAlreadyExists' : 'emailSendFailed'));
+      return;
+    }
+    setSignupData({ email, username: name });
+    setPage('emailVerification');
+  });
+
+  const handleSubmit = (event: FormEvent<HTMLFormElement>) => {
+    event.preventDefault();
+    const [firstWrong] = Object.keys(findSignupErrors(form, true));
+    const field = firstWrong && event.currentTarget.elements.namedItem(firstWrong);
+    // Before the check: leaving a field checks the form as well, but less strictly.
+    if (field instanceof HTMLInputElement) field.focus();
+    check(form, true);
+    if (!firstWrong) void submit();
+  };
+
+  const fieldProps = (name: keyof SignupValues) => ({
+    name,
+    value: form[name],
+    error: errors[name],
+    errorSpace: true,
+    disabled: isSubmitting,
+    onChange: (event: ChangeEvent<HTMLInputElement>) => {
+      const value = name === 'email' ? addressOf(event) : event.target.value;
+      const changed = { ...form, [name]: value };
+      setForm(changed);
+      checkAfterTyping(changed);
+    },
+    onBlur: () => check(form, false),
+  });
+  const labelProps = (label: string) => ({ label, placeholder: label });
+  const newPassword = { type: 'password', revealable: true, autoComplete: 'new-password' };
+
+  return (
+    <AuthScreen title={t('signup')}>
+      <GoogleSignIn divider={t('orSignup')} />
+      <form noValidate className={styles.form} onSubmit={handleSubmit}>
+        <TextField {...labelProps(t('email'))} {...fieldProps('email')} autoComplete="username" />
+        <TextField {...labelProps(t('name'))} {...fieldProps('name')} autoComplete="name" />
+        <TextField {...labelProps(t('password'))} {...fieldProps('password')} {...newPassword} />
+        <TextField
+          {...labelProps(t('passwordConfirm'))}
+          {...fieldProps('confirmPassword')}
+          {...newPassword}
+        />
+        <Button type="submit" variant="primary" wide loading={isSubmitting}>
+          {isSubmitting ? t('processing') : t('continue')}
+        </Button>
+      </form>
+      <SignupAgreement />
+      <p className={styles.footer}>
+        {t('alreadyHaveAccount')}
+        <Button variant="ghost" size="small" disabled={isSubmitting} onClick={() => setPage('login')}>
+          {t('login')}
+        </Button>
+      </p>
+    </AuthScreen>
+  );
+}

@@ -1,0 +1,38 @@
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import type { SurveyRequest } from '#shared/service-api/surveys.ts';
+import type { OnboardingAnswers } from './store.ts';
+
+/** For all records together: the application opens after them. */
+const TIME_LIMIT_MS = 20_000;
+
+async function createSurvey(survey: SurveyRequest, signal?: AbortSignal): Promise<void> {
+  try {
+    await rendererApiClient.postWithoutResponse('/users/survey', survey, { signal });
+  } catch (error) {
+    console.warn('[submitSurvey] createSurvey failed', error);
+  }
+}
+
+/** Sends one record a step, in order. A record that gets lost keeps nobody from the application. */
+async function submitAllSurveys(answers: OnboardingAnswers): Promise<void> {
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS);
+  for (const survey of surveysOf(answers)) await createSurvey(survey, signal);
+}
+
+export const onboardingSurveyApi = { createSurvey, submitAllSurveys };
+
+function surveysOf(answers: OnboardingAnswers): SurveyRequest[] {
+  const { role, roleEtc, jtbd, companyName, companySize, phone, channel, channelOther } = answers;
+  return [
+    {
+      survey_subject_text: 'role',
+      survey_selections: role === 'etc' ? { etc: roleEtc } : { value: role },
+    },
+    { survey_subject_text: 'jtbd', survey_selections: { value: jtbd } },
+    { survey_subject_text: 'profile', survey_selections: { companyName, companySize, phone } },
+    {
+      survey_subject_text: 'channel',
+      survey_selections: channel === 'other' ? { other: channelOther } : { value: channel },
+    },
+  ];
+}

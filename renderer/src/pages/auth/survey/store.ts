@@ -1,0 +1,70 @@
+import { atom } from 'jotai';
+import type { Channel, CompanySize, Job, Role } from './options.ts';
+import { type SurveyStep, stepSchemas } from './step-schemas.ts';
+
+export const SURVEY_STEPS: readonly SurveyStep[] = ['role', 'jtbd', 'profile', 'channel'];
+
+export interface OnboardingData {
+  role: Role | null;
+  /** The role in the user's own words, for "etc". */
+  roleEtc: string;
+  jtbd: Job | null;
+  companyName: string;
+  companySize: CompanySize | null;
+  /** With its hyphens. */
+  phone: string;
+  channel: Channel | null;
+  /** The channel in the user's own words, for "other". */
+  channelOther: string;
+}
+
+/** Once every step has been passed. */
+export type OnboardingAnswers = { [Field in keyof OnboardingData]: NonNullable<OnboardingData[Field]> };
+
+export const initialOnboardingData: OnboardingData = {
+  role: null,
+  roleEtc: '',
+  jtbd: null,
+  companyName: '',
+  companySize: null,
+  phone: '',
+  channel: null,
+  channelOther: '',
+};
+
+const currentStepAtom = atom<SurveyStep>('role');
+const onboardingDataAtom = atom(initialOnboardingData);
+
+const isCurrentStepValidAtom = atom(
+  (get) => stepSchemas[get(currentStepAtom)]?.safeParse(get(onboardingDataAtom)).success ?? false,
+);
+
+const goToNextStepAction = atom(null, (get, set) => {
+  const next = SURVEY_STEPS[SURVEY_STEPS.indexOf(get(currentStepAtom)) + 1];
+  if (next) set(currentStepAtom, next);
+});
+
+const goToPrevStepAction = atom(null, (get, set) => {
+  const previous = SURVEY_STEPS[SURVEY_STEPS.indexOf(get(currentStepAtom)) - 1];
+  if (previous) set(currentStepAtom, previous);
+});
+
+const updateDataAction = atom(null, (get, set, changes: Partial<OnboardingData>) => {
+  set(onboardingDataAtom, { ...get(onboardingDataAtom), ...changes });
+});
+
+const resetOnboardingAction = atom(null, (_get, set) => {
+  set(currentStepAtom, 'role');
+  set(onboardingDataAtom, initialOnboardingData);
+});
+
+/** The answers so far and the step shown. They outlive a change of screen. */
+export const surveyStore = {
+  currentStepAtom,
+  onboardingDataAtom,
+  isCurrentStepValidAtom,
+  goToNextStepAction,
+  goToPrevStepAction,
+  updateDataAction,
+  resetOnboardingAction,
+};

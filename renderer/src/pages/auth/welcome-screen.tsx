@@ -1,0 +1,28 @@
+import { useSetAtom } from 'jotai';
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { authPageAtoms } from '#renderer/shared/account/auth-atoms.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { LanguageSelector } from '#renderer/shared/components/controls/language-selector.tsx';
+import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
+import styles from './welcome-screen.module.css';
+
+export function WelcomeScreen() {
+  const { t } = useTranslation('auth');
+  const setPage = useSetAtom(authPageAtoms.pageAtom);
+  const startRef = useRef<HTMLButtonElement>(null);
+
+  // Enter goes on from here; the focus ring can wait until its user moves by keyboard.
+  useEffect(() => startRef.current?.focus({ focusVisible: false }), []);
+
+  return (
+    <main className={styles.screen}>
+      <LanguageSelector className={styles.language} />
+      <TorvanLogoIcon width={200} height={54} />
+      <p className={styles.welcome}>{t('welcome')}</p>
+      <Button ref={startRef} variant="primary" className={styles.start} onClick={() => setPage('login')}>
+        {t('loginOrSignup')}
+      </Button>
+    </main>
+  );
+}

@@ -1,0 +1,76 @@
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { APIError } from '#shared/http/api-error.ts';
+import {
+  GOOGLE_ONLY_ACCOUNT,
+  type ResendVerificationRequest,
+  type ResetPasswordRequest,
+  type SignUpRequest,
+  type UpdateUserRequest,
+  type User,
+  type UserAnswer,
+} from '#shared/service-api/accounts.ts';
+import { rendererApiClient } from './api-client.ts';
+import { queryClient } from './query-client.tsx';
+
+const QUERY_KEY = ['user'];
+
+// The network may never bring an answer, and somebody waits.
+const MAIL_TIME_LIMIT_MS = 30_000;
+/** Short: the session ends here in any case. */
+const LOGOUT_TIME_LIMIT_MS = 3000;
+
+const getMe = () => rendererApiClient.get<User>('/users/me');
+const logout = () =>
+  rendererApiClient.post('/auth/logout', {}, { signal: AbortSignal.timeout(LOGOUT_TIME_LIMIT_MS) });
+const updateMe = (changes: UpdateUserRequest) => rendererApiClient.patch<UserAnswer>('/users/me', changes);
+
+function useGetMe() {
+  return useQuery({ queryKey: QUERY_KEY, queryFn: getMe, staleTime: 0 });
+}
+
+/** Signs out here also when the service could not be told. */
+function useLogout() {
+  return useMutation({
+    mutationFn: logout,
+    onSettled: () => void window.torvan.auth.clearTokenAndRestart(),
+  });
+}
+
+function useUpdateMe() {
+  return useMutation({
+    mutationFn: updateMe,
+    onSuccess: ({ user }) =>
+      queryClient.setQueryData<User>(QUERY_KEY, (current) => current && { ...current, ...user }),
+  });
+}
+
+/** The signed-in user, and what people do about their account without being signed in. */
+export const userApi = {
+  QUERY_KEY,
+  getMe,
+  useGetMe,
+  useUser: useGetMe,
+  useSessionUser: useGetMe,
+  logout,
+  useLogout,
+  updateMe,
+  useUpdateMe,
+
+  /** Begins a sign-up. An address that has an account is refused with the status 409. */
+  sendVerificationEmail: ({ username, ...body }: SignUpRequest) =>
+    requestMail('/auth/email/send', { ...body, username: username || undefined }),
+  resendVerificationEmail: (body: ResendVerificationRequest) => requestMail('/auth/email/resend', body),
+  requestResetPassword: (body: ResetPasswordRequest) => requestMail('/auth/password/reset-request', body),
+};
+
+function requestMail(path: string, body: object): Promise<void> {
+  const signal = AbortSignal.timeout(MAIL_TIME_LIMIT_MS);
+  return rendererApiClient.postWithoutResponse(path, body, { signal });
+}
+
+/** Whether the service refused because the account has no password. */
+export function isGoogleOnlyAccountError(error: unknown): boolean {
+  if (!(error instanceof APIError) || error.status !== 400) return false;
+  const body = error.details as { detail?: unknown } | null | undefined;
+  return body?.detail === GOOGLE_ONLY_ACCOUNT;
+}

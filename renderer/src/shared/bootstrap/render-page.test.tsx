@@ -1,0 +1,60 @@
+// @vitest-environment jsdom
+import { act, screen } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { rendererLogger } from '../diagnostics/renderer-logger.ts';
+import { PageI18nService } from '../i18n/page-i18n-service.ts';
+import { publishTestBridge } from '../testing/test-bridge.ts';
+import { composeInstallers } from './compose-installers.ts';
+import { renderPage } from './render-page.tsx';
+
+beforeEach(() => {
+  publishTestBridge();
+  document.body.innerHTML = '<div id="root"></div>';
+  Object.defineProperty(document, 'fonts', { value: { ready: Promise.resolve() }, configurable: true });
+});
+
+test('a page is shown also when its texts could not start', async () => {
+  const print = vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(PageI18nService.prototype, 'init').mockRejectedValue(new Error('no texts'));
+  await act(() => renderPage(() => <p>content</p>));
+  expect(screen.getByText('content')).toBeDefined();
+  expect(print).toHaveBeenCalledWith('[I18N] i18n 초기화 실패', expect.any(Error));
+});
+
+test('a page stays hidden until its fonts are there', async () => {
+  const { promise: ready, resolve: load } = Promise.withResolvers<void>();
+  Object.defineProperty(document, 'fonts', { value: { ready }, configurable: true });
+  await act(() => renderPage(() => <p>content</p>));
+  expect(document.body.style.opacity).toBe('0');
+  load();
+  await vi.waitFor(() => expect(document.body.style.opacity).toBe(''));
+});
+
+test('an error of the first rendering is recorded', async () => {
+  const log = vi.spyOn(rendererLogger, 'log');
+  // Outside `act`, which would take the error for itself.
+  await renderPage(() => {
+    throw new Error('broken page');
+  });
+  await vi.waitFor(() =>
+    expect(log).toHaveBeenCalledWith(
+      expect.objectContaining({
+        event: 'react.uncaught_error',
+        fingerprint: 'react.react.uncaught_error.root.broken page',
+        payload: expect.objectContaining({ caughtBy: 'root', componentStack: expect.any(String) }),
+      }),
+    ),
+  );
+});
+
+test('what was installed is removed once, the last first', () => {
+  const steps: string[] = [];
+  const installer = (name: string) => () => {
+    steps.push(name);
+    return () => steps.push(`-${name}`);
+  };
+  const remove = composeInstallers([installer('a'), installer('b')]);
+  remove();
+  remove();
+  expect(steps).toEqual(['a', 'b', '-b', '-a']);
+});

@@ -1,0 +1,50 @@
+import '../theme/global.css';
+import { type ComponentType, StrictMode } from 'react';
+import { createRoot, type ErrorInfo } from 'react-dom/client';
+import { Toaster } from '../components/feedback/toaster.tsx';
+import { PopoverLayer } from '../components/popover/popover-layer.tsx';
+import { startConfigSync } from '../config/page-config.ts';
+import { DarkModeOverlay } from '../dark-mode.tsx';
+import { installRendererCollectors } from '../diagnostics/collectors.ts';
+import { type RenderErrorEvent, reportRenderError } from '../diagnostics/render-errors.ts';
+import { PageI18nService } from '../i18n/page-i18n-service.ts';
+import { installDismissableLayerListeners } from '../layers/layer-listeners.ts';
+import { composeInstallers } from './compose-installers.ts';
+import { FontCurtain } from './font-curtain.tsx';
+
+/** The one thing that a page's entry does: starts what every page has, then shows the page in its language. */
+export async function renderPage(Page: ComponentType): Promise<void> {
+  composeInstallers([installRendererCollectors, startConfigSync, installDismissableLayerListeners]);
+
+  try {
+    await new PageI18nService().init();
+  } catch (error) {
+    console.error('[I18N] i18n 초기화 실패', error);
+  }
+
+  createRoot(rootElement(), {
+    onCaughtError: reportAs('react.caught_error'),
+    onUncaughtError: reportAs('react.uncaught_error'),
+    onRecoverableError: reportAs('react.recoverable_error'),
+  }).render(
+    <StrictMode>
+      <PopoverLayer>
+        <Page />
+      </PopoverLayer>
+      <Toaster />
+      <DarkModeOverlay />
+      <FontCurtain />
+    </StrictMode>,
+  );
+}
+
+function rootElement(): HTMLElement {
+  const element = document.getElementById('root');
+  if (!element) throw new Error('The page has no element with the id "root"');
+  return element;
+}
+
+function reportAs(event: RenderErrorEvent) {
+  return (error: unknown, { componentStack }: ErrorInfo) =>
+    reportRenderError({ event, error, componentStack: componentStack ?? undefined, caughtBy: 'root' });
+}

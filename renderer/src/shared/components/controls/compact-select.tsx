@@ -1,0 +1,102 @@
+import { Check, ChevronDown } from 'lucide-react';
+import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react';
+import { useDismissableLayer } from '../../layers/use-dismissable-layer.ts';
+import styles from './compact-select.module.css';
+import { moveOptionFocus } from './move-option-focus.ts';
+
+export interface SelectOption<Value extends string = string> {
+  label: string;
+  value: Value;
+}
+
+interface CompactSelectProps<Value extends string> {
+  ariaLabel: string;
+  options: readonly SelectOption<Value>[];
+  value: Value;
+  /** Also called when the current value is chosen again. */
+  onChange: (value: Value) => void;
+  className?: string;
+  dropdownClassName?: string;
+}
+
+export function CompactSelect<Value extends string>({
+  ariaLabel,
+  options,
+  value,
+  onChange,
+  className = '',
+  dropdownClassName = '',
+}: CompactSelectProps<Value>) {
+  const id = useId();
+  const [isOpen, setIsOpen] = useState(false);
+  const rootRef = useRef<HTMLDivElement>(null);
+  const buttonRef = useRef<HTMLButtonElement>(null);
+  const current = options.find((option) => option.value === value) ?? options[0];
+
+  const close = () => {
+    if (document.activeElement?.closest('[role="option"]')) buttonRef.current?.focus();
+    setIsOpen(false);
+  };
+  useDismissableLayer({ open: isOpen, layerRef: rootRef, onDismiss: close });
+
+  const handleButtonKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') close();
+    if (!['Enter', ' ', 'ArrowDown'].includes(event.key)) return;
+    event.preventDefault();
+    setIsOpen(!isOpen);
+  };
+  const closeWhenLeft = (event: FocusEvent) => {
+    if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) setIsOpen(false);
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that the focus leaves its children.
+    <div ref={rootRef} className={`${styles.select} ${className}`} onBlur={closeWhenLeft}>
+      <button
+        ref={buttonRef}
+        id={`${id}button`}
+        type="button"
+        className={styles.button}
+        aria-label={ariaLabel}
+        // The name stands in for what the button shows, which would not be read otherwise.
+        aria-description={current?.label}
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? `${id}list` : undefined}
+        onClick={() => setIsOpen(!isOpen)}
+        onKeyDown={handleButtonKey}
+      >
+        {current?.label ?? value}
+        <ChevronDown size={14} aria-hidden="true" />
+      </button>
+      {isOpen && (
+        <div
+          id={`${id}list`}
+          role="listbox"
+          tabIndex={-1}
+          aria-labelledby={`${id}button`}
+          className={`${styles.list} ${dropdownClassName}`}
+          onKeyDown={moveOptionFocus}
+        >
+          {options.map((option) => (
+            <button
+              key={option.value}
+              type="button"
+              role="option"
+              aria-selected={option === current}
+              tabIndex={option === current ? 0 : -1}
+              className={styles.option}
+              onClick={() => {
+                onChange(option.value);
+                close();
+              }}
+            >
+              {option.label}
+              {option === current && <Check size={14} aria-hidden="true" />}
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+// @vitest-environment jsdom
+import { render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { PageI18nService } from '../../i18n/page-i18n-service.ts';
+import { installDismissableLayerListeners } from '../../layers/layer-listeners.ts';
+import '../../testing/clean-dom.ts';
+import { publishTestBridge } from '../../testing/test-bridge.ts';
+import type { ConfirmDialogProps } from './confirm-dialog.tsx';
+import { useConfirmDialog } from './use-confirm-dialog.tsx';
+
+beforeAll(async () => {
+  publishTestBridge();
+  await new PageI18nService().init();
+});
+
+let remove: () => void;
+beforeEach(() => {
+  remove = installDismissableLayerListeners();
+});
+afterEach(() => remove());
+
+function Page(props: Partial<ConfirmDialogProps>) {
+  const { openConfirmDialog, ConfirmDialog } = useConfirmDialog();
+  return (
+    <>
+      <button type="button" onClick={openConfirmDialog}>
+        open
+      </button>
+      <ConfirmDialog title="Sure?" confirmButtonText="Yes" cancelButtonText="No" {...props} />
+    </>
+  );
+}
+
+async function open(props: Partial<ConfirmDialogProps> = {}) {
+  const user = userEvent.setup({ pointerEventsCheck: 0 });
+  const handlers = { onConfirm: vi.fn(), onCancel: vi.fn() };
+  render(<Page {...handlers} {...props} />);
+  await user.click(screen.getByRole('button', { name: 'open' }));
+  return { user, ...handlers };
+}
+const isOpen = () => screen.queryByRole('dialog', { name: 'Sure?' }) !== null;
+
+test('every way out but the confirm button cancels', async () => {
+  const { user, onCancel, onConfirm } = await open();
+  const waysOut = [
+    () => user.click(screen.getByRole('button', { name: 'No' })),
+    () => user.click(screen.getByRole('button', { name: i18next.t('close') })),
+    () => user.keyboard('{Escape}'),
+    () => user.click(document.body),
+  ];
+  for (const [index, leave] of waysOut.entries()) {
+    if (!isOpen()) await user.click(screen.getByText('open'));
+    await leave();
+    expect(isOpen()).toBe(false);
+    expect(onCancel).toHaveBeenCalledTimes(index + 1);
+    await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByText('open')));
+  }
+  expect(onConfirm).not.toHaveBeenCalled();
+});
+
+test('confirming closes unless the caller wants to close it', async () => {
+  const { user, onCancel, onConfirm } = await open();
+  await user.click(screen.getByRole('button', { name: 'Yes' }));
+  expect([onConfirm.mock.calls.length, onCancel.mock.calls.length, isOpen()]).toEqual([1, 0, false]);
+});
+
+test('with work of its own it stays open, and cannot be confirmed twice', async () => {
+  const { user, onConfirm } = await open({ keepOpenOnConfirm: true, confirmButtonLoading: true });
+  const confirm = screen.getByRole('button', { name: 'Yes' });
+  expect(confirm.getAttribute('aria-busy')).toBe('true');
+  await user.click(confirm);
+  expect([onConfirm.mock.calls.length, isOpen()]).toEqual([0, true]);
+});

@@ -1,0 +1,91 @@
+import { X } from 'lucide-react';
+import { Dialog as RadixDialog } from 'radix-ui';
+import { type ReactNode, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { leaveDismissalToLayers } from '../../layers/leave-dismissal-to-layers.ts';
+import { useDismissableLayer } from '../../layers/use-dismissable-layer.ts';
+import { useReturnedFocus } from '../../layers/use-returned-focus.ts';
+import { IconButton } from '../controls/icon-button.tsx';
+import styles from './dialog.module.css';
+
+export interface DialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  title: ReactNode;
+  /** Stands before the title, 20 px high. */
+  icon?: ReactNode;
+  /** Shown with its line breaks. */
+  description?: ReactNode;
+  children?: ReactNode;
+  /** The buttons, at the lower right. */
+  footer?: ReactNode;
+  /** Whether its user may leave it; off while work in it must not be interrupted. */
+  dismissable?: boolean;
+  className?: string;
+}
+
+/** A modal dialog, 512 px wide unless its class says otherwise. */
+export function Dialog(props: DialogProps) {
+  return (
+    <RadixDialog.Root open={props.open}>
+      <RadixDialog.Portal>
+        <RadixDialog.Overlay className={styles.scrim} />
+        <DialogFrame {...props} />
+      </RadixDialog.Portal>
+    </RadixDialog.Root>
+  );
+}
+
+function DialogFrame({
+  open,
+  onOpenChange,
+  title,
+  icon,
+  description,
+  children,
+  footer,
+  dismissable = true,
+  className = '',
+}: DialogProps) {
+  const { t } = useTranslation();
+  const ref = useRef<HTMLDivElement>(null);
+  const returnFocus = useReturnedFocus();
+  const close = () => onOpenChange(false);
+  useDismissableLayer({
+    open,
+    layerRef: ref,
+    closeOnEscape: dismissable,
+    closeOnOutsideClick: dismissable,
+    onDismiss: close,
+  });
+
+  return (
+    <RadixDialog.Content
+      ref={ref}
+      className={`${styles.dialog} ${className}`}
+      onCloseAutoFocus={returnFocus}
+      {...leaveDismissalToLayers}
+      {...(!description && { 'aria-describedby': undefined })}
+    >
+      <div className={styles.heading}>
+        <RadixDialog.Title className={styles.title}>
+          {icon}
+          {title}
+        </RadixDialog.Title>
+        {description && (
+          <RadixDialog.Description className={styles.description}>{description}</RadixDialog.Description>
+        )}
+      </div>
+      {children && <div className={styles.body}>{children}</div>}
+      {footer && <div className={styles.footer}>{footer}</div>}
+      {/* Last, so that the keyboard starts with what the dialog asks. */}
+      <IconButton
+        label={t('close')}
+        icon={<X size={16} />}
+        className={styles.close}
+        disabled={!dismissable}
+        onClick={close}
+      />
+    </RadixDialog.Content>
+  );
+}

@@ -1,0 +1,32 @@
+import { atom, getDefaultStore } from 'jotai';
+import type { ReactNode } from 'react';
+import type { AnchorRect, PopoverPlacement } from './compute-popover-position.ts';
+
+export interface PopoverState {
+  content: ReactNode;
+  /** Of the element that opened it, in viewport coordinates. */
+  triggerRect: AnchorRect;
+  placement: PopoverPlacement;
+  /** The gap to the trigger. */
+  offset?: number;
+  /** Whether it can be entered, pressed and read at leisure; otherwise the pointer passes through. */
+  interactive: boolean;
+  className?: string;
+  onEnter?: () => void;
+  onLeave?: () => void;
+}
+
+/** The page's one floating note: a tooltip or a card. */
+export const popoverAtom = atom<PopoverState | null>(null);
+export const popoverPositionAtom = atom({ x: 0, y: 0 });
+
+/** Returns what closes this popover, and no other that has taken its place since. */
+export function openPopover(popover: PopoverState): () => void {
+  const store = getDefaultStore();
+  store.set(popoverAtom, popover);
+  return () => store.set(popoverAtom, (current) => (current === popover ? null : current));
+}
+
+export function closePopover(): void {
+  getDefaultStore().set(popoverAtom, null);
+}

@@ -1,0 +1,96 @@
+// @vitest-environment jsdom
+import { act, render, screen } from '@testing-library/react';
+import { getDefaultStore } from 'jotai';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '../testing/clean-dom.ts';
+import { publishTestBridge } from '../testing/test-bridge.ts';
+import {
+  configValuesAtom,
+  onConfigChanged,
+  readConfig,
+  startConfigSync,
+  writeConfig,
+} from './page-config.ts';
+import { useConfig } from './use-config.ts';
+
+let emit: ReturnType<typeof publishTestBridge>['emit'];
+let stop: () => void;
+
+beforeEach(() => {
+  ({ emit } = publishTestBridge());
+  getDefaultStore().set(configValuesAtom, {});
+  stop = startConfigSync();
+});
+afterEach(() => stop());
+
+function Interval({ name }: { name?: string }) {
+  const [value, setValue] = useConfig(name, 30);
+  return (
+    <button type="button" onClick={() => setValue(value + 1)}>
+      {value}
+    </button>
+  );
+}
+
+const cached = () => getDefaultStore().get(configValuesAtom);
+
+test('a read fills the cache, except with nothing', async () => {
+  vi.mocked(window.torvan.config.get).mockResolvedValueOnce({ ok: true, data: 'always' });
+  await readConfig('notification');
+  await readConfig('notification');
+  vi.mocked(window.torvan.config.get).mockResolvedValueOnce({ ok: false, error: 'damaged' });
+  await readConfig('notification');
+  expect(cached()).toEqual({ notification: 'always' });
+});
+
+test('a change reaches the cache before its listeners, and one that fails does not stop the others', () => {
+  const print = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const seen: unknown[] = [];
+  const removers = [
+    onConfigChanged(() => {
+      throw new Error('broken');
+    }),
+    onConfigChanged(({ key }) => void seen.push(cached()[key])),
+  ];
+  emit('config', 'changed', { key: 'language', value: 'en' });
+  for (const remove of removers) remove();
+  emit('config', 'changed', { key: 'language', value: null });
+  expect(seen).toEqual(['en']);
+  expect(cached()).toEqual({ language: null });
+  expect(print).toHaveBeenCalledTimes(1);
+});
+
+test('the sync runs once, and an outdated stop function leaves a new one alone', () => {
+  expect(startConfigSync()).toBe(stop);
+  stop();
+  const outdated = stop;
+  stop = startConfigSync();
+  outdated();
+  emit('config', 'changed', { key: 'a', value: 1 });
+  expect(cached()).toEqual({ a: 1 });
+});
+
+test('a screen shows the fallback until the key has a value, and follows every window', async () => {
+  const { rerender } = render(<Interval name="interval" />);
+  const button = screen.getByRole('button');
+  expect(button.textContent).toBe('30');
+
+  await act(async () => emit('config', 'changed', { key: 'interval', value: 60 }));
+  expect(button.textContent).toBe('60');
+
+  await act(async () => button.click());
+  expect(button.textContent).toBe('61');
+  expect(window.torvan.config.set).toHaveBeenCalledExactlyOnceWith('interval', 61);
+
+  rerender(<Interval />);
+  await act(async () => button.click());
+  expect(button.textContent).toBe('30');
+  expect(window.torvan.config.set).toHaveBeenCalledTimes(1);
+});
+
+test('a value that cannot be stored is told to the console', async () => {
+  const print = vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.mocked(window.torvan.config.set).mockResolvedValueOnce({ ok: false, error: 'no JSON form' });
+  writeConfig('a', 1n);
+  await vi.waitFor(() => expect(print).toHaveBeenCalled());
+});

@@ -1,0 +1,62 @@
+import { atom, getDefaultStore } from 'jotai';
+import type { ConfigChange } from '#shared/ipc/api/config.ts';
+import type { IpcResult } from '#shared/ipc/contract.ts';
+
+type ConfigListener = (change: ConfigChange) => void | Promise<void>;
+
+/** The last value that this page has seen of each key. */
+export const configValuesAtom = atom<Readonly<Record<string, unknown>>>({});
+
+const listeners = new Set<ConfigListener>();
+let stopSync: (() => void) | undefined;
+
+/** Asks the main process; a value also goes into the page's cache. */
+export async function readConfig(key: string): Promise<IpcResult<unknown>> {
+  const result = await window.torvan.config.get(key);
+  if (result.ok && result.data !== null) cacheValue(key, result.data);
+  return result;
+}
+
+/** Shows the value at once and stores it without waiting. */
+export function writeConfig(key: string, value: unknown): void {
+  cacheValue(key, value);
+  void window.torvan.config.set(key, value).then((result) => {
+    if (!result.ok) console.error('[CONFIG_RENDERER] 설정 저장 실패', { key, error: result.error });
+  });
+}
+
+/** The listener hears of a change after the cache has taken it. Returns its remover. */
+export function onConfigChanged(listener: ConfigListener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** Follows the changes of every window. Returns a stop function; a second call changes nothing. */
+export function startConfigSync(): () => void {
+  if (stopSync) return stopSync;
+  const unsubscribe = window.torvan.config.setListener('changed', handleChange);
+  const stop = () => {
+    if (stopSync !== stop) return;
+    stopSync = undefined;
+    unsubscribe();
+  };
+  stopSync = stop;
+  return stop;
+}
+
+function handleChange(change: ConfigChange): void {
+  cacheValue(change.key, change.value);
+  for (const listener of [...listeners]) void notify(listener, change);
+}
+
+async function notify(listener: ConfigListener, change: ConfigChange): Promise<void> {
+  try {
+    await listener(change);
+  } catch (error) {
+    console.error('[CONFIG_RENDERER] 설정 변경 리스너 처리 실패', error);
+  }
+}
+
+function cacheValue(key: string, value: unknown): void {
+  getDefaultStore().set(configValuesAtom, (values) => ({ ...values, [key]: value }));
+}

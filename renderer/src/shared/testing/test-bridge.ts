@@ -1,0 +1,38 @@
+import { vi } from 'vitest';
+import { ipcChannel } from '#shared/ipc/contract.ts';
+import { ipcContractRegistry } from '#shared/ipc/registry.ts';
+import type { IpcEventMap, PageBridge } from '#shared/ipc/types.ts';
+
+type Listener = (...args: unknown[]) => void;
+
+/**
+ * Publishes a bridge into the tested page. Every call succeeds with null until the test says otherwise,
+ * as in `vi.mocked(window.torvan.auth.getUser).mockResolvedValue(...)`.
+ */
+export function publishTestBridge() {
+  const subscriptions = new Set<{ channel: string; listener: Listener }>();
+
+  const namespaces = Object.values(ipcContractRegistry).map(({ name, methods }) => {
+    const calls = methods.map((method) => [method, vi.fn(async () => ({ ok: true, data: null }))]);
+    const setListener = (event: string, listener: Listener) => {
+      const subscription = { channel: ipcChannel(name, event), listener };
+      subscriptions.add(subscription);
+      return () => subscriptions.delete(subscription);
+    };
+    return [name, { ...Object.fromEntries(calls), setListener }];
+  });
+  window.torvan = Object.fromEntries(namespaces) as PageBridge;
+
+  return {
+    /** Sends an event of the main process to the page. */
+    emit<Namespace extends keyof IpcEventMap, Event extends keyof IpcEventMap[Namespace] & string>(
+      namespace: Namespace,
+      event: Event,
+      ...args: IpcEventMap[Namespace][Event] extends unknown[] ? IpcEventMap[Namespace][Event] : never
+    ): void {
+      for (const { channel, listener } of [...subscriptions]) {
+        if (channel === ipcChannel(namespace, event)) listener(...args);
+      }
+    },
+  };
+}

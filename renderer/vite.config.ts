@@ -1,0 +1,54 @@
+import { fileURLToPath } from 'node:url';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+import { pageHead } from './page-head.ts';
+import { standaloneSettings } from './standalone-settings.ts';
+
+const pages = ['workspace', 'auth', 'project-launcher', 'team-admin', 'code', 'app-update'];
+
+/** `--mode development` adds `components.html`, which shows the shared components side by side without the application. */
+export default defineConfig(({ mode }) => ({
+  root: pathOf('.'),
+  // The pages are served from the root of their own scheme, and from a guarded folder on machines without it.
+  base: './',
+  plugins: [react(), pageHead(), mode === 'development' && standaloneSettings()],
+  // The fonts lie beside the pages: text may wait for them a moment instead of changing its face.
+  css: {
+    postcss: {
+      plugins: [
+        {
+          postcssPlugin: 'font-display',
+          Declaration: {
+            'font-display': (declaration) => {
+              declaration.value = 'block';
+            },
+          },
+        },
+      ],
+    },
+  },
+  build: {
+    outDir: 'dist',
+    emptyOutDir: true,
+    target: 'esnext',
+    license: { fileName: 'third-party-notices.md' },
+    rolldownOptions: {
+      input: (mode === 'development' ? [...pages, 'components'] : pages).map((page) =>
+        pathOf(`${page}.html`),
+      ),
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'react', test: /[\\/]node_modules[\\/](?:react|react-dom|scheduler)[\\/]/, priority: 1 },
+            // The tables of both languages, with the instance that looks texts up, ready before any page starts.
+            { name: 'texts', test: /[\\/]shared[\\/](?:src[\\/])?i18n[\\/]/ },
+          ],
+        },
+      },
+    },
+  },
+}));
+
+function pathOf(name: string): string {
+  return fileURLToPath(new URL(name, import.meta.url));
+}

@@ -1,0 +1,101 @@
+import { globSync, readFileSync } from 'node:fs';
+import { dirname, join, posix } from 'node:path';
+import { expect, test } from 'vitest';
+import { projectRoot } from './lib/project.ts';
+
+/** The parts of the house, the most particular first, and what each may import beside itself and packages. */
+const rules: readonly { part: RegExp; mayImport: readonly RegExp[] }[] = [
+  { part: /^shared\/src\//, mayImport: [] },
+  { part: /^main\/src\/core\//, mayImport: [/^shared\/src\//] },
+  { part: /^main\/src\/features\/[^/]+\//, mayImport: [/^shared\/src\//, /^main\/src\/core\//] },
+  { part: /^main\/src\//, mayImport: [/^shared\/src\//, /^main\/src\//] },
+  { part: /^renderer\/src\/shared\//, mayImport: [/^shared\/src\//] },
+  { part: /^renderer\/src\/pages\/[^/]+\//, mayImport: [/^shared\/src\//, /^renderer\/src\/shared\//] },
+  // How the pages are built.
+  { part: /^renderer\/(?!src\/)/, mayImport: [/^shared\/src\//] },
+  { part: /^chromium-shell\//, mayImport: [] },
+  { part: /^service\//, mayImport: [/^shared\/src\//] },
+  { part: /^(scripts|e2e|bench)\//, mayImport: [/.*/] },
+];
+
+/** Only these may know that windows and the operating system exist. */
+const mayImportElectron = /^(main\/src|chromium-shell|e2e)\//;
+
+const sources = globSync('{shared,main,renderer,chromium-shell,service,scripts,e2e,bench}/**/*.{ts,tsx}', {
+  cwd: projectRoot,
+  exclude: ['**/dist/**', '**/node_modules/**'],
+}).map((file) => file.replaceAll('\\', '/'));
+
+const aliases: Record<string, string> = JSON.parse(
+  readFileSync(join(projectRoot, 'package.json'), 'utf8'),
+).imports;
+
+const imports = sources.flatMap((file) => importsOf(file).map((target) => ({ file, target })));
+
+test('a folder imports only what it may', () => {
+  const offences = imports.filter(({ file, target }) => !isAllowed(file, target));
+  expect(offences.map(({ file, target }) => `${file} imports ${target}`)).toEqual([]);
+});
+
+test('no two folders import each other in a circle', () => {
+  const graph = Map.groupBy(
+    imports.filter(
+      ({ file, target }) => !isTest(file) && target.includes('/') && areApart(dirname(file), dirname(target)),
+    ),
+    ({ file }) => dirname(file),
+  );
+  const next = (folder: string) => new Set(graph.get(folder)?.map(({ target }) => dirname(target)));
+  expect([...graph.keys()].flatMap((folder) => circleFrom(folder, next) ?? [])).toEqual([]);
+});
+
+/** A folder and what lies within it are one thing. */
+function areApart(folder: string, other: string): boolean {
+  return !`${folder}/`.startsWith(`${other}/`) && !`${other}/`.startsWith(`${folder}/`);
+}
+
+function isAllowed(file: string, target: string): boolean {
+  if (target === 'electron') return mayImportElectron.test(file);
+  if (!target.includes('/')) return true;
+  const rule = rules.find(({ part }) => part.test(file));
+  const own = rule?.part.exec(file)?.[0];
+  if (!rule || !own) return false;
+  // Tests may start the real neighbours of what they test.
+  if (isTest(file)) return true;
+  return target.startsWith(own) || rule.mayImport.some((part) => part.test(target));
+}
+
+function isTest(file: string): boolean {
+  return /\.test\.tsx?$|\/testing\//.test(file);
+}
+
+/** The files that a file imports, as paths from the project's root; packages as their bare names. */
+function importsOf(file: string): string[] {
+  const text = readFileSync(join(projectRoot, file), 'utf8');
+  const specifiers = text.matchAll(
+    /(?:^|[\s;}])(?:import|export)\s(?:[^'"`;]*?\sfrom\s)?['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g,
+  );
+  return [...specifiers].flatMap((match) => resolve(file, match[1] ?? match[2] ?? ''));
+}
+
+function resolve(file: string, specifier: string): string[] {
+  if (specifier.startsWith('.')) return [posix.join(dirname(file), specifier)];
+  for (const [alias, path] of Object.entries(aliases)) {
+    const prefix = alias.slice(0, -1);
+    if (specifier.startsWith(prefix)) return [posix.join(path.slice(0, -1), specifier.slice(prefix.length))];
+  }
+  return specifier === 'electron' ? ['electron'] : [];
+}
+
+function circleFrom(start: string, next: (folder: string) => Set<string>): string | undefined {
+  const trail: string[] = [start];
+  const visited = new Set<string>();
+  const walk = (folder: string): boolean =>
+    [...next(folder)].some((neighbour) => {
+      if (neighbour === start) return true;
+      if (visited.has(neighbour)) return false;
+      visited.add(neighbour);
+      trail.push(neighbour);
+      return walk(neighbour) || !trail.pop();
+    });
+  return walk(start) ? [...trail, start].join(' -> ') : undefined;
+}

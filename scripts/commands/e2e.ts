@@ -1,0 +1,14 @@
+import { ensureElectron, runsOnElectron } from '../lib/application.ts';
+import { build } from '../lib/build.ts';
+import { ensureChromium } from '../lib/chromium.ts';
+import { runTool } from '../lib/tool.ts';
+
+const electronArgument = process.argv.indexOf('--electron');
+if (electronArgument !== -1) {
+  process.argv.splice(electronArgument, 1);
+  process.env.TORVAN_ELECTRON = '1';
+}
+if (process.platform === 'linux') ensureChromium();
+if (runsOnElectron()) ensureElectron();
+await build();
+runTool('playwright', 'test', '--config=e2e');

@@ -1,0 +1,79 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { ensureElectron, runsOnElectron } from '../lib/application.ts';
+import { build } from '../lib/build.ts';
+import { runChecks } from '../lib/checks.ts';
+import { ensureChromium } from '../lib/chromium.ts';
+import { runStep } from '../lib/steps.ts';
+
+interface Counts {
+  passed: number;
+  failed: number;
+}
+
+const reports = mkdtempSync(join(tmpdir(), 'torvan-test-'));
+
+try {
+  if (process.platform === 'linux') ensureChromium();
+  if (runsOnElectron()) ensureElectron();
+  await build();
+  const counts = (await Promise.all([checks(), unitTests().then(walks)])).flat();
+  const passed = sum(counts.map((count) => count.passed));
+  const failed = sum(counts.map((count) => count.failed));
+  console.log(`${passed} passed, ${failed} failed`);
+  process.exitCode = failed > 0 || passed === 0 ? 1 : 0;
+} finally {
+  rmSync(reports, { recursive: true, force: true });
+}
+
+async function checks(): Promise<Counts[]> {
+  const results = await runChecks();
+  return results.map(({ ok }) => ({ passed: ok ? 1 : 0, failed: ok ? 0 : 1 }));
+}
+
+async function unitTests(): Promise<Counts> {
+  const file = join(reports, 'unit.json');
+  const { ok } = await runStep('unit and integration tests', [
+    'vitest',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile=${file}`,
+  ]);
+  return countsOf(ok, () => {
+    const report = JSON.parse(readFileSync(file, 'utf8'));
+    return { passed: report.numPassedTests, failed: report.numFailedTests };
+  });
+}
+
+/** After the unit tests: both fill the machine, and walks that wait for a busy machine prove nothing. */
+async function walks(unit: Counts): Promise<Counts[]> {
+  const file = join(reports, 'walks.json');
+  const { ok } = await runStep(
+    'walks through the application',
+    ['playwright', 'test', '--config=e2e', '--reporter=list,json'],
+    {
+      PLAYWRIGHT_JSON_OUTPUT_NAME: file,
+    },
+  );
+  const walked = countsOf(ok, () => {
+    const { stats } = JSON.parse(readFileSync(file, 'utf8'));
+    return { passed: stats.expected + stats.flaky, failed: stats.unexpected };
+  });
+  return [unit, walked];
+}
+
+/** A run that failed without a failed test (or without a report) counts as one failure. */
+function countsOf(ok: boolean, read: () => Counts): Counts {
+  try {
+    const counts = read();
+    return { ...counts, failed: Math.max(counts.failed, ok ? 0 : 1) };
+  } catch {
+    return { passed: 0, failed: 1 };
+  }
+}
+
+function sum(numbers: number[]): number {
+  return numbers.reduce((total, number) => total + number, 0);
+}

@@ -1,0 +1,66 @@
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { projectRoot } from './project.ts';
+
+export interface LaunchOptions {
+  userData: string;
+  settings: Partial<BuildSettings>;
+  args?: string[];
+  env?: NodeJS.ProcessEnv;
+  /** Run the built main process, as the packaged application does, where the sources would do. */
+  built?: boolean;
+  /** A script to load before the application, in the old module form. */
+  preload?: string;
+  stdio?: 'inherit' | 'pipe';
+}
+
+/** Starts the application: on Electron, or from its sources on an installed Chromium. */
+export function launchApplication(options: LaunchOptions): ChildProcess {
+  const { userData, settings, args = [], env, stdio = 'inherit' } = options;
+  const [program, ...entry] = runsOnElectron() ? onElectron(options) : onChromium(options);
+  return spawn(program, [...entry, `--user-data-dir=${userData}`, '--remote-debugging-port=0', ...args], {
+    cwd: projectRoot,
+    env: { ...process.env, TORVAN_SETTINGS: JSON.stringify(settings), ...env },
+    stdio: ['ignore', stdio, stdio],
+  });
+}
+
+/** Windows and macOS always do; elsewhere TORVAN_ELECTRON=1 asks for it. */
+export function runsOnElectron(): boolean {
+  return process.env.TORVAN_ELECTRON === '1' || process.platform === 'win32' || process.platform === 'darwin';
+}
+
+/** Downloads it where it is missing; answers with its program. */
+export function ensureElectron(): string {
+  const folder = join(projectRoot, 'node_modules/electron');
+  const pathFile = join(folder, 'path.txt');
+  if (!existsSync(pathFile)) {
+    const { status } = spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'inherit' });
+    if (status !== 0) throw new Error('Electron could not be downloaded.');
+  }
+  return join(folder, 'dist', readFileSync(pathFile, 'utf8'));
+}
+
+type Command = [program: string, ...args: string[]];
+
+function onElectron({ preload }: LaunchOptions): Command {
+  return [
+    ensureElectron(),
+    ...(preload ? ['--require', preload] : []),
+    // Linux lets Electron's sandbox run only where root has set it up.
+    ...(process.platform === 'linux' ? ['--no-sandbox'] : []),
+    projectRoot,
+  ];
+}
+
+function onChromium({ built, preload }: LaunchOptions): Command {
+  return [
+    process.execPath,
+    '--disable-warning=ExperimentalWarning',
+    '--import=./chromium-shell/register.ts',
+    ...(preload ? [`--import=${preload}`] : []),
+    built ? 'main/dist/index.js' : 'main/src/index.ts',
+  ];
+}

@@ -1,0 +1,39 @@
+import { join } from 'node:path';
+import { build, type Plugin } from 'vite';
+import { projectRoot } from './project.ts';
+
+/**
+ * The main process as plain JavaScript, for the packaged application. The files keep their places among
+ * each other, so that what they find by their own address is there.
+ */
+export async function buildMain(): Promise<void> {
+  await build({
+    configFile: false,
+    root: projectRoot,
+    logLevel: 'warn',
+    plugins: [threadsAsJavaScript()],
+    build: {
+      ssr: true,
+      outDir: 'main/dist',
+      emptyOutDir: false,
+      target: 'esnext',
+      minify: false,
+      rolldownOptions: {
+        input: [
+          'main/src/index.ts',
+          'main/src/features/similarity-search/workers/similarity-search-worker.ts',
+        ].map((file) => join(projectRoot, file)),
+        external: ['electron'],
+        output: { preserveModules: true, preserveModulesRoot: 'main/src', entryFileNames: '[name].js' },
+      },
+    },
+  });
+}
+
+/** A thread is started by the address of its file, which the bundler leaves as it stands. */
+function threadsAsJavaScript(): Plugin {
+  return {
+    name: 'threads-as-javascript',
+    transform: (code) => code.replace(/(new URL\(['"][^'"]+)\.ts(['"], import\.meta\.url\))/g, '$1.js$2'),
+  };
+}

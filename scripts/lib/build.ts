@@ -1,0 +1,101 @@
+import { globSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { build as viteBuild } from 'vite';
+import { buildMain } from './build-main.ts';
+import { projectRoot } from './project.ts';
+
+const preloadSources = [
+  'main/src/preload.ts',
+  'main/src/core/ipc/page-bridge.ts',
+  'shared/src/**/*.ts',
+  'scripts/lib/build.ts',
+];
+const pageSources = [
+  'renderer/**/*.{ts,tsx,js,css,html,svg}',
+  'shared/src/**/*.{ts,json}',
+  'package-lock.json',
+];
+
+const mainSources = ['main/src/**/*.ts', 'shared/src/**/*.{ts,json}', 'scripts/lib/build-main.ts'];
+const controlSources = ['e2e/shell/*.ts', 'chromium-shell/system/dialog/*.ts', 'scripts/lib/build.ts'];
+
+/**
+ * Builds the pages, the script that runs before them, the main process and what lets walks control it, each only
+ * when its sources have changed.
+ */
+export async function build(): Promise<void> {
+  await Promise.all([
+    whenChanged('main/dist/preload.stamp', preloadSources, buildPreload),
+    whenChanged('renderer/dist/pages.stamp', pageSources, buildPages),
+    whenChanged('main/dist/main.stamp', mainSources, buildMain),
+    whenChanged('e2e/dist/control.stamp', controlSources, buildControl),
+  ]);
+}
+
+async function buildPages(): Promise<void> {
+  await viteBuild({ configFile: join(projectRoot, 'renderer/vite.config.ts'), logLevel: 'warn' });
+}
+
+/** One file in the old module form: the only one that runs in a sandboxed page. */
+export async function buildPreload(outDir = 'main/dist'): Promise<void> {
+  await viteBuild({
+    configFile: false,
+    root: projectRoot,
+    logLevel: 'warn',
+    build: {
+      outDir,
+      emptyOutDir: false,
+      target: 'esnext',
+      minify: false,
+      lib: { entry: 'main/src/preload.ts', formats: ['cjs'], fileName: () => 'preload.cjs' },
+      rolldownOptions: { external: ['electron'] },
+    },
+  });
+}
+
+/** One file in the old module form: the only one that Electron loads before the application. */
+async function buildControl(): Promise<void> {
+  await viteBuild({
+    configFile: false,
+    root: projectRoot,
+    logLevel: 'warn',
+    build: {
+      ssr: 'e2e/shell/control-server.ts',
+      outDir: 'e2e/dist',
+      target: 'esnext',
+      minify: false,
+      rolldownOptions: { external: ['electron'], output: { format: 'cjs', entryFileNames: '[name].cjs' } },
+    },
+  });
+}
+
+async function whenChanged(stampFile: string, sources: string[], run: () => Promise<void>): Promise<void> {
+  const stamp = join(projectRoot, stampFile);
+  const state = stateOf(sources);
+  if (readIfThere(stamp) === state) return;
+  await run();
+  mkdirSync(dirname(stamp), { recursive: true });
+  writeFileSync(stamp, state);
+}
+
+function stateOf(patterns: string[]): string {
+  const files = globSync(patterns, {
+    cwd: projectRoot,
+    exclude: ['**/node_modules/**', '**/dist/**', '**/*.test.*'],
+  });
+  return files
+    .sort()
+    .map((file) => {
+      const { mtimeMs, size } = statSync(join(projectRoot, file));
+      return `${file} ${mtimeMs} ${size}`;
+    })
+    .join('\n');
+}
+
+function readIfThere(file: string): string | undefined {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return undefined;
+  }
+}

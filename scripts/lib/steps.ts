@@ -1,0 +1,46 @@
+import { spawn } from 'node:child_process';
+import { projectRoot } from './project.ts';
+
+export interface StepResult {
+  name: string;
+  ok: boolean;
+  output: string;
+  seconds: number;
+}
+
+/** Runs a program of the project and keeps what it prints, so that steps can run side by side. */
+export async function runStep(
+  name: string,
+  command: string[],
+  env: NodeJS.ProcessEnv = {},
+): Promise<StepResult> {
+  const started = performance.now();
+  const [program = '', ...args] = command;
+  const child = spawn(program, args, {
+    cwd: projectRoot,
+    env: { ...process.env, [process.stdout.isTTY ? 'FORCE_COLOR' : 'NO_COLOR']: '1', ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+    shell: process.platform === 'win32',
+  });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text: string) => {
+      output += text;
+    });
+  }
+  const ok = await new Promise<boolean>((resolve) => {
+    child.on('error', (error) => {
+      output += `${error.message}\n`;
+      resolve(false);
+    });
+    child.on('close', (code) => resolve(code === 0));
+  });
+  const result = { name, ok, output, seconds: (performance.now() - started) / 1000 };
+  report(result);
+  return result;
+}
+
+function report({ name, ok, output, seconds }: StepResult): void {
+  console.log(`${ok ? 'ok    ' : 'FAILED'} ${name} (${seconds.toFixed(1)} s)`);
+  if (!ok) console.log(output.replace(/^/gm, '  '));
+}

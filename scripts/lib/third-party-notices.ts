@@ -1,0 +1,33 @@
+import { globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { projectRoot } from './project.ts';
+
+interface LockedPackage {
+  version: string;
+  license?: string;
+  dev?: boolean;
+  devOptional?: boolean;
+  optional?: boolean;
+  peer?: boolean;
+}
+
+/** The licences of everything that the packaged application brings along, as one text. */
+export function writeThirdPartyNotices(file: string): void {
+  const lock = JSON.parse(readFileSync(join(projectRoot, 'package-lock.json'), 'utf8'));
+  const packages = Object.entries<LockedPackage>(lock.packages).filter(
+    ([path, { dev, devOptional, optional, peer }]) => path && !(dev || devOptional || optional || peer),
+  );
+  const font: [string, LockedPackage] = ['node_modules/pretendard', lock.packages['node_modules/pretendard']];
+  const ofPages = readFileSync(join(projectRoot, 'renderer/dist/third-party-notices.md'), 'utf8');
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, [...[...packages, font].map(noticeOf), ofPages].join('\n\n'));
+}
+
+function noticeOf([path, { version, license }]: [string, LockedPackage]): string {
+  const folder = join(projectRoot, path);
+  const texts = globSync(['licen[cs]e*', 'LICEN[CS]E*', 'NOTICE*'], { cwd: folder }).map((name) =>
+    readFileSync(join(folder, name), 'utf8').trim(),
+  );
+  const name = path.replace(/^.*node_modules\//, '');
+  return [`## ${name} ${version} (${license ?? 'see below'})`, ...new Set(texts)].join('\n\n');
+}

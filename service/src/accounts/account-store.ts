@@ -1,0 +1,72 @@
+import type { LanguageCode } from '#shared/i18n/language.ts';
+import type { TeamRole, User } from '#shared/service-api/accounts.ts';
+import type { Database } from '../storage/database.ts';
+
+export interface Account {
+  id: number;
+  email: string;
+  username: string;
+  /** Null for an account that signs in with Google only. */
+  password_hash: string | null;
+  language: LanguageCode;
+  is_email_verified: 0 | 1;
+}
+
+type NewAccount = Omit<Account, 'id'>;
+
+export class AccountStore {
+  readonly #sql: Database['sql'];
+
+  constructor({ sql }: Database) {
+    this.#sql = sql;
+  }
+
+  byId(id: number): Account | undefined {
+    return this.#sql.get`select * from accounts where id = ${id}` as Account | undefined;
+  }
+
+  byEmail(email: string): Account | undefined {
+    return this.#sql.get`select * from accounts where email = ${email}` as Account | undefined;
+  }
+
+  all(): Account[] {
+    return this.#sql.all`select * from accounts order by id` as unknown as Account[];
+  }
+
+  /** Answers undefined when the address is taken. */
+  create({ email, username, password_hash, language, is_email_verified }: NewAccount): Account | undefined {
+    return this.#sql.get`
+      insert into accounts (email, username, password_hash, language, is_email_verified)
+      values (${email}, ${username}, ${password_hash}, ${language}, ${is_email_verified})
+      on conflict do nothing
+      returning *` as Account | undefined;
+  }
+
+  rename(id: number, username: string): void {
+    this.#sql.run`update accounts set username = ${username} where id = ${id}`;
+  }
+
+  markVerified(id: number): void {
+    this.#sql.run`update accounts set is_email_verified = 1 where id = ${id}`;
+  }
+
+  setPassword(id: number, passwordHash: string): void {
+    this.#sql.run`update accounts set password_hash = ${passwordHash} where id = ${id}`;
+  }
+
+  /** The account as clients see it. */
+  user(id: number): User {
+    const { email, username, is_email_verified } = this.byId(id) as Account;
+    const membership = this.#sql.get`select team_id, role from team_members where account_id = ${id}`;
+    return {
+      id,
+      email,
+      username,
+      is_email_verified: is_email_verified === 1,
+      team_plan: membership && {
+        team_id: membership.team_id as number,
+        my_role: membership.role as TeamRole,
+      },
+    };
+  }
+}

@@ -1,0 +1,137 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { GOOGLE_ONLY_ACCOUNT, User } from '#shared/service-api/accounts.ts';
+import type { Mail } from '../mails/mailer.ts';
+import { startTestService, type TestService } from '../testing/start-service.ts';
+import { TestClient } from '../testing/test-client.ts';
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.stop());
+
+const lastMail = async (): Promise<Mail> => (await new TestClient(service).get('/dev/mails')).body.mails[0];
+
+/** Opens a page as a browser does and gives the link by which it returns to the application. */
+async function returnLink(response: Response | Promise<Response>): Promise<string | undefined> {
+  const text = await (await response).text();
+  return /href="(torvan:[^"]+)"/.exec(text)?.[1]?.replaceAll('&amp;', '&');
+}
+
+function signUp(client: TestClient, receiver_email: string) {
+  return client.post('/auth/email/send', {
+    receiver_email,
+    password: 'long enough',
+    username: 'Kim',
+    language: 'ko',
+  });
+}
+
+test('the first account signs in, is known by its cookies alone and signs out', async () => {
+  const client = new TestClient(service);
+  const { email, password } = service.account;
+  expect((await client.get('/users/me')).status).toBe(401);
+  expect((await client.post('/auth/login', { email, password: 'wrong' })).status).toBe(401);
+
+  const { body } = await client.post('/auth/login', { email, password });
+  expect(body.user).toMatchObject({ email, is_email_verified: true, team_plan: { my_role: 'owner' } });
+  expect((await client.get('/users/me')).body).toEqual(User.parse(body.user));
+  expect((await client.get('/users/survey')).body).toEqual({ total_count: 1 });
+
+  const cookies = new Map(client.cookies);
+  await client.post('/auth/logout');
+  expect(client.cookies.size).toBe(0);
+  for (const [name, value] of cookies) client.cookies.set(name, value);
+  expect((await client.get('/users/me')).status).toBe(401);
+});
+
+test('a new account comes through its mail, in its language', async () => {
+  const client = new TestClient(service);
+  expect((await signUp(client, 'kim@example.com')).status).toBe(200);
+  expect((await signUp(client, 'KIM@example.com')).status).toBe(409);
+
+  const mail = await lastMail();
+  expect(mail).toMatchObject({ receiver: 'kim@example.com', subject: 'Torvan 이메일 주소를 확인해 주세요' });
+  const login = { email: 'kim@example.com', password: 'long enough' };
+  expect((await client.post('/auth/login', login)).body.user.is_email_verified).toBe(false);
+
+  expect(await returnLink(fetch(mail.link))).toBe('torvan://auth/email/verify');
+  expect((await client.get('/users/me')).body.is_email_verified).toBe(true);
+  expect((await client.get('/users/survey')).body).toEqual({ total_count: 0 });
+  await client.post('/users/survey', {
+    survey_subject_text: 'role',
+    survey_selections: { etc: 'Archivist' },
+  });
+  expect((await client.get('/users/survey')).body).toEqual({ total_count: 1 });
+});
+
+test('a reset link sets a new password once and ends every session', async () => {
+  const client = new TestClient(service);
+  await signUp(client, 'reset@example.com');
+  await client.post('/auth/login', { email: 'reset@example.com', password: 'long enough' });
+  const request = { email: 'reset@example.com', language: 'en', redirect_url: 'reset-password' };
+  await client.post('/auth/password/reset-request', request);
+  const { link, subject } = await lastMail();
+  expect(subject).toBe('Reset your Torvan password');
+  expect(await (await fetch(link)).text()).toContain('type="password"');
+
+  const submit = (password: string) =>
+    fetch(link, { method: 'POST', body: new URLSearchParams({ password }) });
+  expect((await submit('short')).status).toBe(422);
+  expect(await returnLink(submit('another one'))).toBe('torvan://reset-password');
+  expect((await submit('a third one')).status).toBe(400);
+
+  expect((await client.get('/users/me')).status).toBe(401);
+  const login = (password: string) => client.post('/auth/login', { email: 'reset@example.com', password });
+  expect((await login('long enough')).status).toBe(401);
+  expect((await login('another one')).status).toBe(200);
+});
+
+test('Google sign-in asks who to be and brings both tokens back', async () => {
+  const client = new TestClient(service);
+  const { body } = await client.get('/auth/google/login?language=en');
+  expect(await (await fetch(body.authorization_url)).text()).toContain(service.account.email);
+
+  const choice = { method: 'POST', body: new URLSearchParams({ email: 'lee@example.com' }) };
+  const link = new URL((await returnLink(fetch(body.authorization_url, choice))) ?? '');
+  expect(`${link.host}${link.pathname}`).toBe('auth/google/success');
+  for (const [name, value] of link.searchParams) client.cookies.set(name, value);
+  expect((await client.get('/users/me')).body).toMatchObject({
+    email: 'lee@example.com',
+    is_email_verified: true,
+  });
+
+  const reset = { email: 'lee@example.com', language: 'en', redirect_url: 'reset-password' };
+  expect(await client.post('/auth/password/reset-request', reset)).toMatchObject({
+    status: 400,
+    body: { detail: GOOGLE_ONLY_ACCOUNT },
+  });
+  expect((await client.post('/auth/password/reset-request', { ...reset, email: 'lee' })).status).toBe(422);
+});
+
+test('an expired access token is renewed by asking who is signed in, and only there', async () => {
+  const client = await TestClient.signedIn(service);
+  client.cookies.delete('access_token');
+  expect((await client.get('/users/survey')).status).toBe(401);
+  expect((await client.get('/users/me')).status).toBe(200);
+  expect((await client.get('/users/survey')).status).toBe(200);
+});
+
+test('tokens expire', async () => {
+  const shortLived = await startTestService({ accessTokenSeconds: 0 });
+  try {
+    const client = await TestClient.signedIn(shortLived);
+    expect((await client.get('/users/survey')).status).toBe(401);
+    expect((await client.get('/users/me')).status).toBe(200);
+  } finally {
+    await shortLived.stop();
+  }
+});
+
+test('accounts and sessions outlive a kill', async () => {
+  const client = await TestClient.signedIn(service);
+  await client.patch('/users/me', { username: 'Renamed' });
+  await service.kill();
+  await service.restart();
+  expect((await client.get('/users/me')).body.username).toBe('Renamed');
+});

@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import { readPlainText } from '../processing/readers/plain-text.ts';
+import { openAnswerIndex } from './answer-index.ts';
+import { makeSearchEntry } from './search-entry.ts';
+import type { AnswerIndex, Question } from './types.ts';
+
+const documents = [
+  ['임대차 계약.txt', '보증금은 5천만 원이다.\n\n월세는 매달 5일에 낸다.\n\n계약 기간은 2년이다.'],
+  ['Pump manual.txt', 'Change the filter every six months.\n\nThe pump weighs 12 kilograms.'],
+  ['Office rules.txt', 'Employees have 25 days of leave.\n\nThe office closes at eight in the evening.'],
+] as const;
+
+let folder: string;
+let index: AnswerIndex;
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'torvan-answers-'));
+  index = openAnswerIndex(folder);
+  for (const [i, [name, text]] of documents.entries()) await add(i + 1, name, text);
+});
+afterEach(() => {
+  index.close();
+  rmSync(folder, { recursive: true });
+});
+
+const add = (id: number, name: string, text: string) =>
+  index.add(id, makeSearchEntry(name, readPlainText(text)));
+
+function ask(question: string, more: Partial<Question> = {}): { text: string; citations: Citation[] } {
+  const whole: Question = { question, context: '', language: 'ko', documentIds: [1, 2, 3], ...more };
+  const parts = [...index.answer(whole)];
+  return {
+    text: parts.flatMap((part) => (part.type === 'text' ? part.text : [])).join(''),
+    citations: parts.flatMap((part) => (part.type === 'citations' ? part.citations : [])),
+  };
+}
+
+const quotes = (...args: Parameters<typeof ask>) =>
+  ask(...args).citations.flatMap((one) => one.highlight_quotes);
+
+test.each([
+  ['보증금이 얼마야?', ['보증금은 5천만 원이다.']],
+  ['월세는 언제 내야 하나요?', ['월세는 매달 5일에 낸다.']],
+  ['How heavy is the pump?', ['The pump weighs 12 kilograms.']],
+  ['How often must I replace the filters?', ['Change the filter every six months.']],
+  ['직원 휴가는 며칠이야?', ['Employees have 25 days of leave.']],
+  [
+    'How many days of leave do I have, and how heavy is the pump?',
+    ['Employees have 25 days of leave.', 'The pump weighs 12 kilograms.'],
+  ],
+  ['화성까지 얼마나 걸려?', []],
+  ['Who won the match?', []],
+  ['???', []],
+])('%s', (question, answers) => {
+  expect(quotes(question).sort()).toEqual(answers.toSorted());
+});
+
+test('each statement has its reference, in the language of the question', () => {
+  const { text, citations } = ask('How heavy is the pump?');
+  expect(text).toBe(
+    `This is what the documents say:\n\n> The pump weighs 12 kilograms. [1](cite:${citations[0]?.ref_id})`,
+  );
+  expect(citations).toMatchObject([
+    { document_id: 2, highlight_strategy: 'text_range', text_ranges: [{ start_byte: 37, end_byte: 66 }] },
+  ]);
+  expect(ask('펌프는 누가 발명했어?').text).toBe('연결된 문서에는 이 질문의 답이 없습니다.');
+});
+
+test('a quote is no markup', async () => {
+  await add(4, 'note.txt', 'The code is *7* <b>or</b> ![x](http://example.com/x) $5$.');
+  expect(ask('What is the code?', { documentIds: [4] }).text).toContain(
+    'The code is \\*7\\* \\<b\\>or\\</b\\> !\\[x\\](http://example.com/x) \\$5\\$.',
+  );
+});
+
+test('what came along with a question says what it is about', () => {
+  expect(quotes('이건 얼마나 자주 해?', { context: 'change filter' })).toEqual([
+    'Change the filter every six months.',
+  ]);
+});
+
+test('one row of a long table is found among all that look alike', async () => {
+  const rows = Array.from(
+    { length: 8000 },
+    (_, i) => `Order ${10_000 + i} was sent to customer number ${i}.`,
+  );
+  await add(4, 'orders.txt', rows.join('\n\n'));
+  expect(quotes('Which customer got order 17654?', { documentIds: [1, 2, 3, 4] })[0]).toContain(
+    'Order 17654',
+  );
+});
+
+test('a document that comes again takes the place of the old one, and all outlives the program', async () => {
+  await add(2, 'Pump manual.txt', 'The pump weighs 15 kilograms.');
+  index.close();
+  index = openAnswerIndex(folder);
+  expect(quotes('How heavy is the pump?')).toEqual(['The pump weighs 15 kilograms.']);
+  expect(quotes('How often must I replace the filters?')).toEqual([]);
+  expect(quotes('How heavy is the pump?', { documentIds: [1, 3] })).toEqual([]);
+});

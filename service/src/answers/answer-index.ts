@@ -1,0 +1,132 @@
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { setImmediate as breathe } from 'node:timers/promises';
+import { inTransaction } from '../storage/database.ts';
+import { writeAnswer } from './answer-text.ts';
+import { choosePassages } from './choice.ts';
+import { questionWords } from './language/question-words.ts';
+import { synonymsOf } from './language/synonyms.ts';
+import { isHangul, termsOf, verbTerms } from './language/terms.ts';
+import { type RatedPassage, ratePassages, type Section, type WantedWord } from './ranking.ts';
+import type { SearchEntry } from './search-entry.ts';
+import type { AnswerIndex } from './types.ts';
+
+const schema = `
+  pragma journal_mode = wal;
+  create table if not exists documents (id integer primary key, title text not null) strict;
+  create table if not exists sections (
+    id integer primary key,
+    document_id integer not null,
+    passages text not null
+  ) strict;
+  create index if not exists sections_by_document on sections (document_id);
+  create virtual table if not exists section_terms using fts5 (
+    own, around, content = '', contentless_delete = 1, tokenize = 'ascii'
+  );
+  create virtual table if not exists document_terms using fts5 (
+    terms, content = '', contentless_delete = 1, detail = none, tokenize = 'ascii'
+  );
+  create virtual table if not exists term_counts using fts5vocab (document_terms, row);`;
+
+/** So many sections are written at once; in between, others have their turn. */
+const BATCH = 100;
+/** So many sections are looked at closely. */
+const CANDIDATES = 100;
+
+/** What comes along with a question may be a whole page; its beginning tells what it is about. */
+const MAX_CONTEXT = 300;
+
+/** Another word for the same counts a little less, and so does another form of a verb. */
+const OTHER_FORM = 0.85;
+
+export function openAnswerIndex(folder: string): AnswerIndex {
+  const database = new DatabaseSync(join(folder, 'search.db'));
+  database.exec(schema);
+  const sql = database.createTagStore();
+  const search = database.prepare(`
+    with hits as materialized (
+      select sections.id, bm25(section_terms, 1.0, 0.5) as distance
+      from section_terms join sections on sections.id = section_terms.rowid
+      where section_terms match ? and document_id in (select value from json_each(?))
+      order by distance limit ${CANDIDATES}
+    )
+    select sections.id, document_id as documentId, title, passages
+    from hits join sections using (id) join documents on documents.id = document_id order by distance`);
+
+  function findWords(question: string, inOtherLanguage: boolean): WantedWord[] {
+    const total = sql.get`select count(*) as count from documents`?.count as number;
+    const rarity = (term: string) => {
+      const count = sql.get`select doc as count from term_counts where term = ${term}`?.count as number;
+      // What no document mentions is likely the very thing that is asked for.
+      return Math.log(1 + total / (count ?? 0.5));
+    };
+    return questionWords(question).map(({ text, strength, isVerb }) => {
+      const synonyms = synonymsOf(text).filter(
+        (other) => (isHangul(other) !== isHangul(text)) === inOtherLanguage,
+      );
+      const forms = [
+        { terms: termsOf(text), strength: 1 },
+        ...synonyms.map((other) => ({ terms: termsOf(other), strength: OTHER_FORM })),
+        ...(isVerb ? [{ terms: verbTerms(text), strength: OTHER_FORM }] : []),
+      ];
+      // How rare a meaning is shows in the word that documents use most for it.
+      const rarities = forms.map(({ terms }) => terms.map(rarity).reduce((a, b) => a + b) / terms.length);
+      return { weight: strength * Math.min(...rarities), forms };
+    });
+  }
+
+  function findSections(wanted: readonly WantedWord[], documentIds: readonly number[]): Section[] {
+    const terms = new Set(wanted.flatMap(({ forms }) => forms.flatMap((form) => form.terms)));
+    if (terms.size === 0) return [];
+    const query = [...terms].map((term) => `"${term}"`).join(' OR ');
+    const rows = search.all(query, JSON.stringify(documentIds));
+    return rows.map((row) => ({ ...row, passages: JSON.parse(row.passages as string) }) as Section);
+  }
+
+  function find(text: string, documentIds: readonly number[], inOtherLanguage = false): RatedPassage[] {
+    const wanted = findWords(text, inOtherLanguage);
+    const rated = ratePassages(text, wanted, findSections(wanted, documentIds));
+    return choosePassages(text, wanted, rated);
+  }
+
+  function addSection(
+    documentId: number,
+    { passages, ownTerms, termsAround }: SearchEntry['sections'][number],
+  ) {
+    const { lastInsertRowid } = sql.run`
+      insert into sections (document_id, passages) values (${documentId}, ${passages})`;
+    sql.run`
+      insert into section_terms (rowid, own, around) values (${lastInsertRowid}, ${ownTerms}, ${termsAround})`;
+  }
+
+  function forget(documentId: number): void {
+    sql.run`delete from section_terms where rowid in (select id from sections where document_id = ${documentId})`;
+    sql.run`delete from sections where document_id = ${documentId}`;
+    sql.run`delete from document_terms where rowid = ${documentId}`;
+  }
+
+  return {
+    async add(documentId, { title, terms, sections }) {
+      inTransaction(database, () => {
+        forget(documentId);
+        sql.run`insert or replace into documents (id, title) values (${documentId}, ${title})`;
+        sql.run`insert into document_terms (rowid, terms) values (${documentId}, ${terms})`;
+      });
+      for (let i = 0; i < sections.length; i += BATCH) {
+        inTransaction(database, () => {
+          for (const section of sections.slice(i, i + BATCH)) addSection(documentId, section);
+        });
+        await breathe();
+      }
+    },
+
+    answer(question) {
+      const { question: text, context, documentIds } = question;
+      const withContext = context ? find(`${text} ${context.slice(0, MAX_CONTEXT)}`, documentIds) : [];
+      const found = withContext.length > 0 ? withContext : find(text, documentIds);
+      return writeAnswer(question, found.length > 0 ? found : find(text, documentIds, true));
+    },
+
+    close: () => database.close(),
+  };
+}

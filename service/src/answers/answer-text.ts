@@ -1,0 +1,54 @@
+import { randomUUID } from 'node:crypto';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import { isHangul } from './language/terms.ts';
+import type { RatedPassage } from './ranking.ts';
+import type { AnswerPart, Question } from './types.ts';
+
+const texts = {
+  ko: { found: '문서에서 이렇게 확인됩니다.', notFound: '연결된 문서에는 이 질문의 답이 없습니다.' },
+  en: { found: 'This is what the documents say:', notFound: 'The connected documents do not tell.' },
+};
+
+export function* writeAnswer(question: Question, found: readonly RatedPassage[]): Generator<AnswerPart> {
+  const text = texts[languageOf(question)];
+  if (found.length === 0) {
+    yield { type: 'text', text: text.notFound };
+    return;
+  }
+  const citations = found.map(cite);
+  yield { type: 'citations', citations };
+  const quotes = found.map(
+    ({ passage }, i) => `> ${asMarkdown(passage.text)} [${i + 1}](cite:${citations[i]?.ref_id})`,
+  );
+  yield { type: 'text', text: [text.found, ...quotes].join('\n\n') };
+}
+
+/** That of the question; where it has no letters, the user's. */
+function languageOf({ question, language }: Question): 'ko' | 'en' {
+  const letters = question.match(/\p{L}+/gu) ?? [];
+  if (letters.length === 0) return language;
+  return letters.some(isHangul) ? 'ko' : 'en';
+}
+
+/** A quote shows as it is, whatever signs it contains. */
+function asMarkdown(text: string): string {
+  return text
+    .replace(/[\\`*_{}[\]<>#|~$&]/g, '\\$&')
+    .replace(/^(\d*)([.)+-])/, '$1\\$2')
+    .replace(/\s+/g, ' ');
+}
+
+function cite({ section, passage }: RatedPassage): Citation {
+  const { text, quotes = [text], pageNumber, place } = passage;
+  return {
+    ref_id: randomUUID(),
+    chunk_id: `${section.id}-${section.passages.indexOf(passage)}`,
+    document_id: section.documentId,
+    page_number: pageNumber,
+    highlight_strategy: place.kind,
+    highlight_quotes: quotes,
+    highlight_regions: place.kind === 'image_region' ? place.regions : [],
+    ...(place.kind === 'text_range' && { text_ranges: [place.range] }),
+    ...(place.kind === 'cell_range' && { cell_range: place.range }),
+  };
+}

@@ -1,0 +1,36 @@
+import type { Passage } from '../processing/types.ts';
+import { termsIn } from './language/terms.ts';
+import { splitIntoSections } from './sections.ts';
+
+/** What the index keeps of a document. Taking it apart is most of the work, so the reading threads do it. */
+export interface SearchEntry {
+  /** What the document is called, and how it begins. */
+  title: string;
+  /** Each term once. */
+  terms: string;
+  sections: {
+    /** JSON. */
+    passages: string;
+    ownTerms: string;
+    /** Those of the title and the headings. */
+    termsAround: string;
+  }[];
+}
+
+const TITLE_LENGTH = 300;
+
+export function makeSearchEntry(filename: string, passages: readonly Passage[]): SearchEntry {
+  const beginning = passages.slice(0, 5).map(({ text }) => text);
+  const title = `${filename.replace(/\.\w+$/, '')} ${beginning.join(' ')}`.slice(0, TITLE_LENGTH);
+  const terms = new Set<string>();
+  const sections = splitIntoSections(passages).map((section) => {
+    const own = termsIn(section.map(({ text }) => text).join('\n'));
+    for (const term of own) terms.add(term);
+    return {
+      passages: JSON.stringify(section),
+      ownTerms: own.join(' '),
+      termsAround: termsIn(`${title} ${section[0]?.under}`).join(' '),
+    };
+  });
+  return { title, terms: [...terms].join(' '), sections };
+}

@@ -1,0 +1,26 @@
+import type { Passage } from '../processing/types.ts';
+
+/** A passage with the heading that it stands under, which says what it is about. */
+export interface FiledPassage extends Passage {
+  under: string;
+}
+
+/** So many letters are searched for as a whole, before one of the passages in them is quoted. */
+const LENGTH = 600;
+
+/** Puts the passages of a document together to sections; one begins with a heading where it can. */
+export function splitIntoSections(passages: readonly Passage[]): FiledPassage[][] {
+  const sections: FiledPassage[][] = [];
+  let length = LENGTH;
+  let under = '';
+  for (const passage of passages) {
+    if (length >= LENGTH || (passage.isHeading && length > LENGTH / 2)) {
+      sections.push([]);
+      length = 0;
+    }
+    sections.at(-1)?.push({ ...passage, under });
+    length += passage.text.length;
+    if (passage.isHeading) under = passage.text;
+  }
+  return sections;
+}

@@ -1,0 +1,100 @@
+import { Hono } from 'hono';
+import { cors } from 'hono/cors';
+import { HTTPException } from 'hono/http-exception';
+import type { Failure } from '#shared/service-api/answers.ts';
+import type { AccountStore } from './accounts/account-store.ts';
+import { googleRoutes } from './accounts/google-routes.ts';
+import { passwordResetRoutes } from './accounts/password-reset-routes.ts';
+import type { Sessions } from './accounts/sessions.ts';
+import { signInRoutes } from './accounts/sign-in-routes.ts';
+import { signUpRoutes } from './accounts/sign-up-routes.ts';
+import { composerRoutes } from './conversations/composer-routes.ts';
+import { conversationRoutes } from './conversations/conversation-routes.ts';
+import type { ConversationStore } from './conversations/conversation-store.ts';
+import type { ImageStore } from './conversations/image-store.ts';
+import { runRoutes } from './conversations/run-routes.ts';
+import type { Runs } from './conversations/runs.ts';
+import type { TaskStore } from './conversations/task-store.ts';
+import { devRoutes } from './dev/dev-routes.ts';
+import { TroubleList } from './dev/trouble.ts';
+import { diagnosticsRoutes } from './diagnostics/diagnostics-routes.ts';
+import type { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
+import { documentRoutes } from './documents/document-routes.ts';
+import type { DocumentStore } from './documents/document-store.ts';
+import type { ProcessingQueue } from './documents/processing-queue.ts';
+import { uploadRoutes } from './documents/upload-routes.ts';
+import type { Mailer } from './mails/mailer.ts';
+import { projectRoutes } from './projects/project-routes.ts';
+import type { ProjectStore } from './projects/project-store.ts';
+import type { ServiceSettings } from './settings/service-settings.ts';
+import type { Database } from './storage/database.ts';
+import type { StoredFiles } from './storage/stored-files.ts';
+import type { Tokens } from './storage/tokens.ts';
+import { surveyRoutes } from './surveys/survey-routes.ts';
+import { teamRoutes } from './teams/team-routes.ts';
+import type { TeamStore } from './teams/team-store.ts';
+
+export interface AppParts {
+  /** Where clients and browsers reach the service. */
+  address: string;
+  isDevelopment: boolean;
+  settings: ServiceSettings;
+  database: Database;
+  tokens: Tokens;
+  mailer: Mailer;
+  accounts: AccountStore;
+  sessions: Sessions;
+  teams: TeamStore;
+  projects: ProjectStore;
+  documents: DocumentStore;
+  files: StoredFiles;
+  queue: ProcessingQueue;
+  diagnostics: DiagnosticsStore;
+  conversations: ConversationStore;
+  tasks: TaskStore;
+  images: ImageStore;
+  runs: Runs;
+}
+
+export function createApp(parts: AppParts): Hono {
+  const { database, accounts, sessions, teams, projects } = parts;
+  const troubles = new TroubleList();
+  const app = new Hono();
+  app.notFound((c) => c.json({ detail: 'Not found' } satisfies Failure, 404));
+  app.onError((error, c) => {
+    if (error instanceof HTTPException)
+      return c.json({ detail: error.message } satisfies Failure, error.status);
+    console.error(`${c.req.method} ${c.req.path} failed:`, error);
+    return c.json({ detail: 'The service failed' } satisfies Failure, 500);
+  });
+
+  // Ahead of the cross-origin headers: mails hold links that no other page may read.
+  if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, troubles }));
+  app.use(
+    cors({
+      origin: (origin) => origin,
+      credentials: true,
+      allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+      allowHeaders: ['content-type', 'accept', 'range'],
+      exposeHeaders: ['content-range', 'content-length', 'accept-ranges', 'etag'],
+      maxAge: 600,
+    }),
+  );
+  if (parts.isDevelopment) {
+    app.use(troubles.middleware);
+    app.route('/', googleRoutes(parts));
+  }
+  return app
+    .route('/', signInRoutes(accounts, sessions))
+    .route('/', signUpRoutes(parts))
+    .route('/', passwordResetRoutes(parts))
+    .route('/', surveyRoutes(database, sessions))
+    .route('/', teamRoutes(teams, accounts, sessions))
+    .route('/', projectRoutes(projects, sessions))
+    .route('/', documentRoutes(parts))
+    .route('/', uploadRoutes(parts))
+    .route('/', diagnosticsRoutes(parts))
+    .route('/', conversationRoutes(parts))
+    .route('/', runRoutes(parts))
+    .route('/', composerRoutes(parts));
+}

@@ -1,0 +1,49 @@
+import { join } from 'node:path';
+import type { HttpBindings } from '@hono/node-server';
+import { Hono } from 'hono';
+import { HTTPException } from 'hono/http-exception';
+import { ImageAnswer, ModelListing, QuickActionListing } from '#shared/service-api/conversations.ts';
+import type { Sessions } from '../accounts/sessions.ts';
+import { signedIn } from '../accounts/signed-in.ts';
+import { receiveFile, saveFile } from '../http/multipart.ts';
+import { reply } from '../http/reply.ts';
+import type { StoredFiles } from '../storage/stored-files.ts';
+import type { ImageStore } from './image-store.ts';
+import { quickActions } from './quick-actions.ts';
+
+const MAX_IMAGE_BYTES = 20 * 1024 * 1024;
+const imageTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp'];
+const models = [{ id: 'torvan-local', name: 'Torvan Local' }];
+
+interface Needs {
+  sessions: Sessions;
+  images: ImageStore;
+  files: StoredFiles;
+}
+
+/** What people compose a question with. */
+export function composerRoutes({ sessions, images, files }: Needs) {
+  return new Hono<{ Bindings: HttpBindings }>()
+    .get('/core/models', signedIn(sessions), (c) => reply(c, ModelListing, { models }))
+
+    .get('/core/quick-actions', signedIn(sessions), (c) => reply(c, QuickActionListing, quickActions))
+
+    .post('/core/images', signedIn(sessions), async (c) => {
+      const id = await receiveFile(
+        c.env.incoming,
+        MAX_IMAGE_BYTES,
+        async ({ content, filename, contentType }) => {
+          if (!imageTypes.includes(contentType))
+            throw new HTTPException(415, { message: 'Not a known image type' });
+          await using work = await files.workFolder();
+          const path = join(work.path, 'image');
+          await saveFile(content, path);
+          if (content.truncated) throw new HTTPException(413, { message: 'The image is too large' });
+          const image = images.add(c.var.accountId, filename, contentType);
+          await files.keep(path, files.image(image));
+          return image;
+        },
+      );
+      return reply(c, ImageAnswer, { id });
+    });
+}

@@ -1,0 +1,58 @@
+import { Hono } from 'hono';
+import {
+  Conversation,
+  ConversationListing,
+  CreateConversationAnswer,
+  CreateConversationRequest,
+  RenameConversationRequest,
+} from '#shared/service-api/conversations.ts';
+import type { Sessions } from '../accounts/sessions.ts';
+import { signedIn } from '../accounts/signed-in.ts';
+import { reply, replyEmpty } from '../http/reply.ts';
+import { idParam, readBody } from '../http/requests.ts';
+import type { ProjectStore } from '../projects/project-store.ts';
+import type { ConversationStore } from './conversation-store.ts';
+import type { Runs } from './runs.ts';
+
+interface Needs {
+  sessions: Sessions;
+  projects: ProjectStore;
+  conversations: ConversationStore;
+  runs: Runs;
+}
+
+export function conversationRoutes({ sessions, projects, conversations, runs }: Needs) {
+  return new Hono()
+    .get('/core/conversations', signedIn(sessions), (c) => {
+      const projectId = Number(c.req.query('project_id'));
+      projects.assertOwn(c.var.accountId, projectId);
+      return reply(c, ConversationListing, conversations.inProject(projectId));
+    })
+
+    .post('/core/conversations', signedIn(sessions), async (c) => {
+      const { project_id } = await readBody(c, CreateConversationRequest);
+      projects.assertOwn(c.var.accountId, project_id);
+      return reply(c, CreateConversationAnswer, { id: conversations.create(project_id) });
+    })
+
+    .get('/core/conversations/:conversation', signedIn(sessions), (c) => {
+      const id = idParam(c, 'conversation');
+      conversations.assertOwn(c.var.accountId, id);
+      return reply(c, Conversation, conversations.read(id));
+    })
+
+    .patch('/core/conversations/:conversation', signedIn(sessions), async (c) => {
+      const id = idParam(c, 'conversation');
+      conversations.assertOwn(c.var.accountId, id);
+      conversations.rename(id, (await readBody(c, RenameConversationRequest)).title);
+      return replyEmpty(c);
+    })
+
+    .delete('/core/conversations/:conversation', signedIn(sessions), async (c) => {
+      const id = idParam(c, 'conversation');
+      conversations.assertOwn(c.var.accountId, id);
+      await runs.endIn(id);
+      conversations.delete(id);
+      return replyEmpty(c);
+    });
+}

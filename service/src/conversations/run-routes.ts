@@ -1,0 +1,65 @@
+import { Hono } from 'hono';
+import { HTTPException } from 'hono/http-exception';
+import { streamSSE } from 'hono/streaming';
+import { ActiveTaskAnswer, RunEvent, RunRequest, Task } from '#shared/service-api/runs.ts';
+import type { Sessions } from '../accounts/sessions.ts';
+import { signedIn } from '../accounts/signed-in.ts';
+import { reply } from '../http/reply.ts';
+import { idParam, readBody } from '../http/requests.ts';
+import type { ConversationStore } from './conversation-store.ts';
+import type { ImageStore } from './image-store.ts';
+import type { Runs } from './runs.ts';
+import { type StoredTask, type TaskStore, taskAnswer } from './task-store.ts';
+
+interface Needs {
+  sessions: Sessions;
+  conversations: ConversationStore;
+  images: ImageStore;
+  tasks: TaskStore;
+  runs: Runs;
+}
+
+export function runRoutes({ sessions, conversations, images, tasks, runs }: Needs) {
+  /** Other people's tasks are not there. */
+  function ownTask(accountId: number, taskId: string): StoredTask {
+    const task = tasks.byId(taskId);
+    if (!task) throw new HTTPException(404, { message: 'No such task' });
+    conversations.assertOwn(accountId, task.conversation_id);
+    return task;
+  }
+
+  return new Hono()
+    .post('/core/conversations/:conversation/runs', signedIn(sessions), async (c) => {
+      const { accountId } = c.var;
+      const id = idParam(c, 'conversation');
+      conversations.assertOwn(accountId, id);
+      const request = await readBody(c, RunRequest);
+      if (!request.images.every((image) => images.byId(image)?.account_id === accountId)) {
+        throw new HTTPException(422, { message: 'No such image' });
+      }
+      const task = runs.begin(id, request);
+      return streamSSE(c, async (stream) => {
+        // Nobody waits for the writes: a reader that is slow or gone must not hold up the run.
+        const send = (data: string) => void stream.writeSSE({ data });
+        await runs.follow(task, (event) => send(JSON.stringify(RunEvent.parse(event))));
+        await stream.writeSSE({ data: '[DONE]' });
+      });
+    })
+
+    .get('/core/conversations/:conversation/active-task', signedIn(sessions), (c) => {
+      const id = idParam(c, 'conversation');
+      conversations.assertOwn(c.var.accountId, id);
+      const task = tasks.active(id);
+      return reply(c, ActiveTaskAnswer, { task: task ? taskAnswer(task) : null });
+    })
+
+    .get('/core/tasks/:task', signedIn(sessions), (c) =>
+      reply(c, Task, taskAnswer(ownTask(c.var.accountId, c.req.param('task')))),
+    )
+
+    .post('/core/tasks/:task/cancel', signedIn(sessions), (c) => {
+      const { id } = ownTask(c.var.accountId, c.req.param('task'));
+      runs.cancel(id);
+      return reply(c, Task, taskAnswer(ownTask(c.var.accountId, id)));
+    });
+}

@@ -1,0 +1,62 @@
+import { randomUUID } from 'node:crypto';
+import type { RunRequest, Task } from '#shared/service-api/runs.ts';
+import type { Database } from '../storage/database.ts';
+
+export interface StoredTask {
+  id: string;
+  conversation_id: number;
+  kind: string;
+  status: Task['status'];
+  /** The `RunRequest` as JSON, to begin the run again after a kill. */
+  request: string;
+  error: string | null;
+  completed_at: string | null;
+}
+
+export class TaskStore {
+  readonly #sql: Database['sql'];
+
+  constructor({ sql }: Database) {
+    this.#sql = sql;
+  }
+
+  /** Answers undefined while another run of the conversation goes on. */
+  begin(conversationId: number, request: RunRequest): StoredTask | undefined {
+    return this.#sql.get`
+      insert into tasks (id, conversation_id, kind, request)
+      values (${randomUUID()}, ${conversationId}, 'chat', ${JSON.stringify(request)})
+      on conflict do nothing
+      returning *` as StoredTask | undefined;
+  }
+
+  byId(id: string): StoredTask | undefined {
+    return this.#sql.get`select * from tasks where id = ${id}` as StoredTask | undefined;
+  }
+
+  active(conversationId: number): StoredTask | undefined {
+    return this.#sql.get`
+      select * from tasks where conversation_id = ${conversationId} and status in ('running', 'canceling')` as
+      | StoredTask
+      | undefined;
+  }
+
+  allActive(): StoredTask[] {
+    return this.#sql
+      .all`select * from tasks where status in ('running', 'canceling')` as unknown as StoredTask[];
+  }
+
+  markCanceling(id: string): void {
+    this.#sql.run`update tasks set status = 'canceling' where id = ${id} and status = 'running'`;
+  }
+
+  end(id: string, status: Task['status'], error?: string): void {
+    this.#sql.run`
+      update tasks set status = ${status}, error = ${error ?? null}, completed_at = ${new Date().toISOString()}
+      where id = ${id}`;
+  }
+}
+
+/** The task as clients see it. */
+export function taskAnswer({ id, kind, status, error, completed_at }: StoredTask): Task {
+  return { task_id: id, kind, status, canvas_id: null, error: error ?? undefined, completed_at };
+}

@@ -1,0 +1,88 @@
+import type { ServerDocument, UploadTicketRequest } from '#shared/service-api/documents.ts';
+import type { Database } from '../storage/database.ts';
+
+export interface StoredDocument {
+  id: number;
+  md5_hash: string;
+  filename: string;
+  content_type: string;
+  status: ServerDocument['status'];
+  has_rendered_pdf: 0 | 1;
+}
+
+/** One document per account and content, whichever projects and paths it lies in. */
+export class DocumentStore {
+  readonly #sql: Database['sql'];
+
+  constructor({ sql }: Database) {
+    this.#sql = sql;
+  }
+
+  byId(id: number): StoredDocument | undefined {
+    return this.#sql.get`select * from documents where id = ${id}` as StoredDocument | undefined;
+  }
+
+  inProject(projectId: number): ServerDocument[] {
+    return this.#sql.all`
+      select id as document_id, md5_hash, status from project_documents join documents on id = document_id
+      where project_id = ${projectId} order by id` as unknown as ServerDocument[];
+  }
+
+  findInProject(projectId: number, id: number): StoredDocument | undefined {
+    return this.#sql.get`
+      select documents.* from project_documents join documents on id = document_id
+      where project_id = ${projectId} and id = ${id}` as StoredDocument | undefined;
+  }
+
+  /** The content's document, created when it is new, as part of the project. */
+  link(accountId: number, ticket: UploadTicketRequest): StoredDocument {
+    const { project_id, md5_hash, filename, content_type } = ticket;
+    this.#sql.run`
+      insert into documents (account_id, md5_hash, filename, content_type)
+      values (${accountId}, ${md5_hash}, ${filename}, ${content_type}) on conflict do nothing`;
+    const document = this.#sql.get`
+      select * from documents where account_id = ${accountId} and md5_hash = ${md5_hash}`;
+    this.#sql.run`
+      insert into project_documents (project_id, document_id) values (${project_id}, ${document?.id as number})
+      on conflict do nothing`;
+    return document as unknown as StoredDocument;
+  }
+
+  /** Lets questions use the documents with these contents, and no others of the project. */
+  activate(projectId: number, hashes: readonly string[]): void {
+    this.#sql.run`
+      update project_documents set is_active = document_id in (
+        select id from documents where md5_hash in (select value from json_each(${JSON.stringify(hashes)})))
+      where project_id = ${projectId}`;
+  }
+
+  /** The documents that questions may use. */
+  readable(projectId: number): number[] {
+    const rows = this.#sql.all`
+      select id from project_documents join documents on id = document_id
+      where project_id = ${projectId} and is_active = 1 and status = 'COMPLETED'`;
+    return rows.map(({ id }) => id as number);
+  }
+
+  /** Uploaded, but not read to the end yet. */
+  unfinished(): number[] {
+    const rows = this.#sql.all`select id from documents where status = 'PROCESSING' order by id`;
+    return rows.map(({ id }) => id as number);
+  }
+
+  /** False when the document was there already. */
+  markUploaded(id: number): boolean {
+    const { changes } = this.#sql.run`
+      update documents set status = 'PROCESSING' where id = ${id} and status = 'PENDING'`;
+    return changes === 1;
+  }
+
+  markFailed(id: number): void {
+    this.#sql.run`update documents set status = 'FAILED' where id = ${id}`;
+  }
+
+  markCompleted(id: number, hasRenderedPdf: boolean): void {
+    this.#sql.run`
+      update documents set status = 'COMPLETED', has_rendered_pdf = ${hasRenderedPdf ? 1 : 0} where id = ${id}`;
+  }
+}

@@ -1,0 +1,170 @@
+import { readdir } from 'node:fs/promises';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startTestService, type TestService } from '../testing/start-service.ts';
+import { TestClient } from '../testing/test-client.ts';
+import { addDocuments, createProject, sendFile, ticketFor, untilRead } from '../testing/test-documents.ts';
+
+let service: TestService;
+let client: TestClient;
+let projectId: number;
+let listing: string;
+beforeAll(async () => {
+  service = await startTestService();
+  client = await TestClient.signedIn(service);
+});
+beforeEach(async () => {
+  projectId = await createProject(client);
+  listing = `/v2/projects/${projectId}/documents`;
+});
+afterAll(() => service.stop());
+
+const requestTickets = async (...documents: object[]) =>
+  (await client.post('/documents/upload/bulk', { documents })).body.results;
+
+test('a document goes from its ticket to COMPLETED, and its content is uploaded once', async () => {
+  const ticket = ticketFor(projectId, { filename: '회의록.txt', content: '예산은 3억 원이다.' });
+  const [result] = await requestTickets(ticket);
+  expect(result).toMatchObject({ success: true, md5_hash: ticket.md5_hash, status: 'PENDING' });
+  expect((await client.get(listing)).body).toMatchObject([{ md5_hash: ticket.md5_hash, status: 'PENDING' }]);
+
+  expect((await sendFile(result, '예산은 3억 원이다.')).status).toBe(200);
+  expect(await untilRead(client, projectId)).toMatchObject([{ status: 'COMPLETED' }]);
+
+  const elsewhere = await createProject(client);
+  expect(await requestTickets({ ...ticket, project_id: elsewhere })).toEqual([
+    {
+      success: true,
+      md5_hash: ticket.md5_hash,
+      presigned_url: null,
+      upload_fields: null,
+      status: 'COMPLETED',
+    },
+  ]);
+  expect((await client.get(`/v2/projects/${elsewhere}/documents`)).body).toHaveLength(1);
+});
+
+test('a document that cannot be read ends as FAILED', async () => {
+  const files = [
+    { filename: 'program.exe', content: 'MZ' },
+    { filename: 'broken.txt', content: Buffer.from([0xff, 0xfe, 0xfd]) },
+  ];
+  const statuses = (await addDocuments(client, projectId, files)).map(({ status }) => status);
+  expect(statuses).toEqual(['FAILED', 'FAILED']);
+});
+
+test('uploads without the announced content, or without a good policy, are refused', async () => {
+  const [result] = await requestTickets(ticketFor(projectId, { filename: 'a.txt', content: 'announced' }));
+  const refusal = async (response: Response) => [
+    response.status,
+    /<Code>(\w+)</.exec(await response.text())?.[1],
+  ];
+
+  expect(await refusal(await sendFile(result, 'another'))).toEqual([400, 'BadDigest']);
+  const forged = { ...result, upload_fields: { policy: `${result.upload_fields.policy}x` } };
+  expect(await refusal(await sendFile(forged, 'announced'))).toEqual([403, 'AccessDenied']);
+  expect((await client.get(listing)).body).toMatchObject([{ status: 'PENDING' }]);
+  expect((await sendFile(result, 'announced')).status).toBe(200);
+});
+
+test('an upload that breaks off leaves nothing behind', async () => {
+  const [result] = await requestTickets(ticketFor(projectId, { filename: 'b.txt', content: 'whole' }));
+  const upload = request(result.presigned_url, {
+    method: 'POST',
+    headers: { 'Content-Type': 'multipart/form-data; boundary=b', 'Content-Length': 10_000 },
+  });
+  upload.on('error', () => {});
+  upload.write(
+    `--b\r\nContent-Disposition: form-data; name="policy"\r\n\r\n${result.upload_fields.policy}\r\n`,
+  );
+  upload.write('--b\r\nContent-Disposition: form-data; name="file"; filename="upload"\r\n\r\nwho');
+  const leftovers = () => readdir(join(service.folder, 'temporary'));
+  await vi.waitFor(async () => expect(await leftovers()).toHaveLength(1));
+  upload.destroy();
+  await vi.waitFor(async () => expect(await leftovers()).toEqual([]));
+  expect((await client.get(listing)).body).toMatchObject([{ status: 'PENDING' }]);
+});
+
+test('projects and documents of other people are not there', async () => {
+  const [document] = await addDocuments(client, projectId, [{ filename: 'c.txt', content: 'secret' }]);
+  const stranger = new TestClient(service);
+  const login = { email: 'stranger@example.com', password: 'long enough' };
+  await stranger.post('/auth/email/send', {
+    receiver_email: login.email,
+    password: login.password,
+    language: 'en',
+  });
+  await stranger.post('/auth/login', login);
+
+  expect((await stranger.get(listing)).status).toBe(404);
+  expect((await stranger.patch(listing, { md5_hashes: [] })).status).toBe(404);
+  const own = await createProject(stranger);
+  expect((await stranger.get(`/v2/projects/${own}/documents/${document?.document_id}/render`)).status).toBe(
+    404,
+  );
+  const ticket = ticketFor(projectId, { filename: 'c.txt', content: 'secret' });
+  const documents = [ticket, { ...ticket, project_id: own }];
+  const { results } = (await stranger.post('/documents/upload/bulk', { documents })).body;
+  expect(results).toMatchObject([
+    { success: false, error_code: 'PROJECT_NOT_FOUND' },
+    // Knowing a hash is not having the document.
+    { success: true, status: 'PENDING', presigned_url: expect.any(String) },
+  ]);
+});
+
+test('a rendered document serves ranges and is fetched once', async () => {
+  const [document] = await addDocuments(client, projectId, [
+    { filename: 'Notes.TXT', content: '0123456789' },
+  ]);
+  const { render_url } = (await client.get(`${listing}/${document?.document_id}/render`)).body;
+  expect(new URL(render_url).pathname).toMatch(/\.txt$/);
+
+  const whole = await fetch(render_url);
+  expect([whole.headers.get('content-type'), await whole.text()]).toEqual(['text/plain', '0123456789']);
+  const part = await fetch(render_url, { headers: { Range: 'bytes=2-4' } });
+  expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
+    206,
+    'bytes 2-4/10',
+    '234',
+  ]);
+  const known = await fetch(render_url, { headers: { 'If-None-Match': whole.headers.get('etag') ?? '' } });
+  expect(known.status).toBe(304);
+  expect((await fetch(`${render_url}x`)).status).toBe(403);
+});
+
+test('tickets and uploads can be made to fail', async () => {
+  const bulk = '/documents/upload/bulk';
+  const tickets = ['one', 'two'].map((content) =>
+    ticketFor(projectId, { filename: `${content}.txt`, content }),
+  );
+  await client.post('/dev/trouble', { path: bulk, effect: { kind: 'missing_result' } });
+  expect(await requestTickets(...tickets)).toMatchObject([{ md5_hash: tickets[1]?.md5_hash }]);
+  await client.post('/dev/trouble', {
+    path: bulk,
+    effect: { kind: 'rejected_document', error_code: 'QUOTA' },
+  });
+  const results = await requestTickets(...tickets);
+  expect(results).toMatchObject([{ success: false, error_code: 'QUOTA' }, { success: true }]);
+
+  for (const [kind, status, text] of [
+    ['upload_expired', 403, 'Policy expired'],
+    ['upload_refused', 403, 'Access Denied'],
+    ['storage_full', 507, 'InsufficientStorage'],
+  ] as const) {
+    await client.post('/dev/trouble', { path: '/storage/documents', effect: { kind } });
+    const response = await sendFile(results[1], 'two');
+    expect([response.status, await response.text()]).toEqual([status, expect.stringContaining(text)]);
+  }
+  expect((await sendFile(results[1], 'two')).status).toBe(200);
+});
+
+test('processing goes on after a kill', async () => {
+  const files = Array.from({ length: 30 }, (_, i) => ({ filename: `${i}.txt`, content: `Document ${i}` }));
+  const results = await requestTickets(...files.map((file) => ticketFor(projectId, file)));
+  await Promise.all(files.map(({ content }, i) => sendFile(results[i], content)));
+  await service.kill();
+  await service.restart();
+  const statuses = (await untilRead(client, projectId)).map(({ status }) => status);
+  expect(statuses).toEqual(Array(30).fill('COMPLETED'));
+});

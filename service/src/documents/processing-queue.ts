@@ -1,0 +1,71 @@
+import type { AnswerIndex } from '../answers/types.ts';
+import type { ServiceSettings } from '../settings/service-settings.ts';
+import type { StoredFiles } from '../storage/stored-files.ts';
+import type { DocumentReader } from './document-reader.ts';
+import type { DocumentStore, StoredDocument } from './document-store.ts';
+
+interface Needs {
+  documents: DocumentStore;
+  files: StoredFiles;
+  reader: DocumentReader;
+  index: AnswerIndex;
+  settings: ServiceSettings;
+}
+
+/** Takes every uploaded document to COMPLETED or FAILED, several at a time. */
+export class ProcessingQueue {
+  readonly #needs: Needs;
+  readonly #closing = new AbortController();
+  readonly #waiting: number[];
+  readonly #lanes = new Set<Promise<void>>();
+
+  /** Starts with what an earlier run did not finish. */
+  constructor(needs: Needs) {
+    this.#needs = needs;
+    this.#waiting = needs.documents.unfinished();
+    this.#openLanes();
+  }
+
+  add(documentId: number): void {
+    this.#waiting.push(documentId);
+    this.#openLanes();
+  }
+
+  /** Whatever is not done yet goes on at the next start. */
+  async close(): Promise<void> {
+    this.#closing.abort();
+    await Promise.all(this.#lanes);
+  }
+
+  #openLanes(): void {
+    while (this.#waiting.length > 0 && this.#lanes.size < this.#needs.settings.processingWorkers) {
+      const lane = this.#runLane().finally(() => this.#lanes.delete(lane));
+      this.#lanes.add(lane);
+    }
+  }
+
+  async #runLane(): Promise<void> {
+    while (!this.#closing.signal.aborted) {
+      const id = this.#waiting.shift();
+      if (id === undefined) return;
+      await this.#process(id);
+    }
+  }
+
+  async #process(id: number): Promise<void> {
+    const { documents, files, reader, index } = this.#needs;
+    const { filename, content_type: contentType } = documents.byId(id) as StoredDocument;
+    try {
+      await using work = await files.workFolder();
+      const file = { path: files.document(id), filename, contentType, workDir: work.path };
+      const { entry, renderedPdf } = await reader.read(file, this.#closing.signal);
+      if (renderedPdf) await files.keep(renderedPdf, files.renderedPdf(id));
+      await index.add(id, entry);
+      documents.markCompleted(id, renderedPdf !== undefined);
+    } catch (error) {
+      if (this.#closing.signal.aborted) return;
+      console.log(`${filename} could not be read: ${error}`);
+      documents.markFailed(id);
+    }
+  }
+}

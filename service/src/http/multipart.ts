@@ -1,0 +1,53 @@
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import type { IncomingMessage } from 'node:http';
+import { pipeline } from 'node:stream/promises';
+import { Busboy, type BusboyFileStream, type BusboyHeaders } from '@fastify/busboy';
+import { HTTPException } from 'hono/http-exception';
+
+export interface ReceivedFile {
+  content: BusboyFileStream;
+  filename: string;
+  contentType: string;
+  /** The form's fields ahead of the file. */
+  fields: ReadonlyMap<string, string>;
+}
+
+/**
+ * Reads a multipart form and hands its file over as it arrives. The form is read to its end whatever
+ * the handler does, so that the client gets to see the answer.
+ */
+export async function receiveFile<Result>(
+  request: IncomingMessage,
+  sizeLimit: number,
+  handle: (file: ReceivedFile) => Promise<Result>,
+): Promise<Result> {
+  const fields = new Map<string, string>();
+  let received: { content: BusboyFileStream; result: Promise<Result> } | undefined;
+  try {
+    const limits = { files: 1, fileSize: sizeLimit };
+    const form = new Busboy({ headers: request.headers as BusboyHeaders, limits });
+    form.on('field', (name, value) => fields.set(name, value));
+    form.on('file', (_name, content, filename, _encoding, contentType) => {
+      // Whoever reads the file learns of a break; until then it must not end the process.
+      content.on('error', () => {});
+      received = { content, result: handle({ content, filename, contentType, fields }) };
+      received.result.catch(() => {}).finally(() => content.resume());
+    });
+    await pipeline(request, form);
+  } catch (cause) {
+    received?.content.destroy(new Error('The form broke off', { cause }));
+    await received?.result.catch(() => {});
+    throw new HTTPException(400, { message: 'Not a whole multipart form', cause });
+  }
+  if (!received) throw new HTTPException(422, { message: 'The form has no file' });
+  return received.result;
+}
+
+/** Writes a file to disk and answers its MD5 digest. */
+export async function saveFile(content: BusboyFileStream, path: string): Promise<string> {
+  const hash = createHash('md5');
+  content.on('data', (chunk) => hash.update(chunk));
+  await pipeline(content, createWriteStream(path));
+  return hash.digest('hex');
+}

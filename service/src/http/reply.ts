@@ -1,0 +1,16 @@
+import type { Context } from 'hono';
+import type { z } from 'zod';
+import { Empty } from '#shared/service-api/answers.ts';
+
+/** Answers what the contract describes and nothing beyond it, whatever else the value carries. */
+export function reply<Schema extends z.ZodType>(
+  c: Context,
+  schema: Schema,
+  value: z.input<Schema>,
+): Response {
+  return c.json(schema.parse(value));
+}
+
+export function replyEmpty(c: Context): Response {
+  return reply(c, Empty, {});
+}

@@ -1,0 +1,97 @@
+import { Parser } from 'htmlparser2';
+
+export type Block = { kind: 'heading' | 'paragraph'; text: string } | { kind: 'table'; rows: string[][] };
+
+/** How a format marks up its text. Names are without their namespace's prefix. */
+export interface Dialect {
+  isXml: boolean;
+  /** The elements that hold text; all, when there are none. */
+  text?: string;
+  /** What begins and ends a line of its own. */
+  paragraphs: ReadonlySet<string>;
+  table: string;
+  row: string;
+  cells: ReadonlySet<string>;
+  /** What stands for white space. */
+  spaces: ReadonlySet<string>;
+  /** Left out with all that is in them. */
+  ignored: ReadonlySet<string>;
+  /** Whether the element makes a heading of the paragraph that it stands in or before. */
+  isHeading(name: string, attributes: Record<string, string>): boolean;
+}
+
+/** The text of a marked-up document as headings, paragraphs and tables. Tables in tables are text of their cell. */
+export function readMarkup(source: string, dialect: Dialect): Block[] {
+  const blocks: Block[] = [];
+  let text = '';
+  let isHeading = false;
+  let ignoredDepth = 0;
+  let textDepth = 0;
+  let tableDepth = 0;
+  let rows: string[][] = [];
+
+  function endParagraph(): void {
+    const line = text.replace(/\s+/g, ' ').trim();
+    if (tableDepth > 0) {
+      text += ' ';
+      return;
+    }
+    if (line) blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text: line });
+    text = '';
+  }
+
+  const parser = new Parser(
+    {
+      onopentag(fullName, attributes) {
+        const name = localName(fullName);
+        if (ignoredDepth > 0 || dialect.ignored.has(name)) ignoredDepth++;
+        if (ignoredDepth > 0) return;
+        if (name === dialect.text) textDepth++;
+        if (dialect.paragraphs.has(name)) endParagraph();
+        if (dialect.isHeading(name, attributes)) isHeading = true;
+        if (dialect.spaces.has(name)) text += ' ';
+        if (name === dialect.table) {
+          if (tableDepth === 0) {
+            endParagraph();
+            rows = [];
+          }
+          tableDepth++;
+        }
+        if (tableDepth !== 1) return;
+        if (name === dialect.row) rows.push([]);
+        if (dialect.cells.has(name)) text = '';
+      },
+      ontext(data) {
+        if (ignoredDepth === 0 && (!dialect.text || textDepth > 0)) text += data;
+      },
+      onclosetag(fullName) {
+        const name = localName(fullName);
+        if (ignoredDepth > 0) {
+          ignoredDepth--;
+          return;
+        }
+        if (name === dialect.text) textDepth--;
+        if (tableDepth === 1 && dialect.cells.has(name)) {
+          rows.at(-1)?.push(text.replace(/\s+/g, ' ').trim());
+          text = '';
+        }
+        if (name === dialect.table && --tableDepth === 0) {
+          blocks.push({ kind: 'table', rows });
+          text = '';
+        }
+        if (dialect.paragraphs.has(name)) {
+          endParagraph();
+          isHeading = false;
+        }
+      },
+    },
+    { xmlMode: dialect.isXml, decodeEntities: true },
+  );
+  parser.end(source);
+  endParagraph();
+  return blocks;
+}
+
+function localName(name: string): string {
+  return name.slice(name.indexOf(':') + 1);
+}

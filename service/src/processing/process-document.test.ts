@@ -1,0 +1,145 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { strToU8, zipSync } from 'fflate';
+import { afterAll, expect, test } from 'vitest';
+import { unpack } from './archive.ts';
+import { processDocument } from './process-document.ts';
+import { readPdf } from './readers/pdf.ts';
+import type { Passage, ProcessedDocument } from './types.ts';
+
+const samples = fileURLToPath(new URL('../../samples/', import.meta.url));
+const workDir = mkdtempSync(join(tmpdir(), 'torvan-processing-'));
+afterAll(() => rmSync(workDir, { recursive: true }));
+
+function readSample(name: string): Promise<ProcessedDocument> {
+  const contentType = /\.(jpg|png)$/.test(name) ? 'image/jpeg' : '';
+  return processDocument({ path: join(samples, name), filename: basename(name), contentType, workDir });
+}
+
+async function readFile(filename: string, content: string | Uint8Array): Promise<Passage[]> {
+  const path = join(workDir, 'file');
+  writeFileSync(path, content);
+  return (await processDocument({ path, filename, contentType: '', workDir })).passages;
+}
+
+test.each([
+  ['UK office/Coffee machine guide.txt', 'Milk left in the pipe overnight', { kind: 'text_range' }],
+  ['인사/재택근무 지침.md', 'VPN을 꼭 켭니다', { kind: 'text_range' }],
+  ['제품/자주 묻는 질문.html', '받은 날부터 14일 안에는', { kind: 'page_text' }],
+  ['인사/취업규칙.pdf', '사유: 배우자 출산, 일수: 20일', { kind: 'page_text' }, 1],
+  ['인사/취업규칙.pdf', '정년은 만 62세로 한다', { kind: 'page_text' }, 2],
+  ['계약/사무실 임대차 계약서.docx', '보증금은 8천만 원', { kind: 'page_text' }],
+  ['발표/1분기 실적 보고.pptx', '영업이익률은 8.5%', { kind: 'page_text' }, 4],
+  ['인사/출장비 규정.hwpx', '지역: 일본, 대만, 숙박비 상한 (1박): 18만 원', { kind: 'page_text' }],
+  [
+    '가격/2025 소비자 가격표.xlsx',
+    '품목: 헤파 필터, 판매가: 45000',
+    {
+      kind: 'cell_range',
+      range: { sheet_name: '소모품', row_start: 6, column_start: 1, row_end: 6, column_end: 4 },
+    },
+    3,
+  ],
+  ['가격/수리 부품 단가표.xls', '압축기, 단가: 96000', { kind: 'cell_range' }],
+  [
+    '가격/2025 상반기 주문.csv',
+    '주문번호: DW-27999',
+    { kind: 'cell_range', range: { sheet_name: 'Sheet1', row_start: 3001 } },
+  ],
+  ['UK office/Spare part stock.tsv', 'Drip tray, Shelf: B2, In stock: 14', { kind: 'cell_range' }],
+  ['스캔/납품 확인서.jpg', '고무 패킹 두 상자는 젖어 있어', { kind: 'image_region' }],
+])('%s tells "%s"', { timeout: 30_000 }, async (name, text, place, pageNumber = 1) => {
+  const { passages } = await readSample(name);
+  expect(passages.find((passage) => passage.text.includes(text))).toMatchObject({ place, pageNumber });
+});
+
+test('a region lies on the line of the image that it names', { timeout: 30_000 }, async () => {
+  const { passages } = await readSample('스캔/Delivery note 4471.png');
+  const { place } = passages.find(({ text }) => text.includes('loading dock')) ?? {};
+  if (place?.kind !== 'image_region') throw new Error('No region');
+  const [{ x, y, width, height } = { x: 0, y: 0, width: 0, height: 0 }] = place.regions;
+  expect([x, y, width, height].map((value) => Math.round(value * 50) / 50)).toEqual([0.06, 0.4, 0.62, 0.02]);
+});
+
+test.each(['계약/물류 위탁 계약서.hwpx', 'UK office/Employee handbook.docx', 'UK office/Market plan.pptx'])(
+  'what is cited of %s stands on that page of its PDF',
+  async (name) => {
+    const { passages, renderedPdf } = await readSample(name);
+    const pages = Map.groupBy(await readPdf(readFileSync(renderedPdf ?? '')), ({ pageNumber }) => pageNumber);
+    const letters = (texts: string[]) => texts.join('').replace(/[\s•]/g, '');
+    for (const { text, quotes = [text], pageNumber } of passages) {
+      const page = letters((pages.get(pageNumber) ?? []).flatMap((shown) => shown.quotes ?? [shown.text]));
+      for (const quote of quotes) expect(page).toContain(letters([quote]));
+    }
+  },
+);
+
+const letter = '안녕하세요 김 선생님,\r\n\r\n회의는 3월 2일입니다. 장소는 부산입니다.\r\n';
+const cp949 = Buffer.from(
+  'bec8b3e7c7cfbcbcbfe420b1e820bcb1bbfdb4d42c0d0a0d0ac8b8c0c7b4c22033bff92032c0cfc0d4b4cfb4d92e20c0e5bcd2b4c220bacebbeac0d4b4cfb4d92e0d0a',
+  'hex',
+);
+test.each([
+  ['UTF-8', Buffer.from(letter), letter],
+  ['UTF-8 with a mark', Buffer.from(`\ufeff${letter}`), `\ufeff${letter}`],
+  ['UTF-16', Buffer.from(`\ufeff${letter}`, 'utf16le'), `\ufeff${letter}`],
+  ['CP949', cp949, letter],
+])('a text in %s is read, and its ranges count bytes of UTF-8', async (_, bytes, text) => {
+  const passages = await readFile('편지.txt', bytes);
+  expect(passages.map((passage) => passage.text.replace('\ufeff', ''))).toEqual([
+    '안녕하세요 김 선생님,',
+    '회의는 3월 2일입니다. 장소는 부산입니다.',
+  ]);
+  for (const { text: cited, place } of passages) {
+    if (place.kind !== 'text_range') throw new Error('No range');
+    const { start_byte, end_byte } = place.range;
+    expect(Buffer.from(text).subarray(start_byte, end_byte).toString()).toBe(cited);
+  }
+});
+
+test('a paragraph that its writer broke into lines is one again, and a list is not', async () => {
+  const text = [
+    'The pump needs oil every month, and when it is loud it',
+    'needs some at once. Use the blue can and no other one.',
+    '',
+    '- wipe the cap',
+    '- close it',
+  ].join('\n');
+  expect((await readFile('pump.txt', text)).map((passage) => passage.text)).toEqual([
+    'The pump needs oil every month, and when it is loud it needs some at once. Use the blue can and no other one.',
+    'wipe the cap',
+    'close it',
+  ]);
+});
+
+test('scripts and what a writer moved away are no text', async () => {
+  const page = '<title>t</title><p>Seen</p><script>hidden()</script><style>p{}</style><p>Too</p>';
+  expect((await readFile('page.html', page)).map(({ text }) => text)).toEqual(['Seen', 'Too']);
+  const body =
+    '<w:document><w:p><w:moveFrom><w:r><w:t>Old</w:t></w:r></w:moveFrom><w:r><w:t>New place.</w:t></w:r></w:p></w:document>';
+  const document = zipSync({ 'word/document.xml': strToU8(body) });
+  expect((await readFile('moved.docx', document)).map(({ text }) => text)).toEqual(['New place.']);
+});
+
+test.each([
+  ['program.exe', 'MZ'],
+  ['drawing.dwg', 'AC1027'],
+  ['not really.pdf', 'plain text'],
+  ['not really.docx', 'plain text'],
+  ['empty.docx', zipSync({ 'other.xml': strToU8('<a/>') })],
+  ['endless.txt', 'a'.repeat(21 * 1024 * 1024)],
+  ['bomb.docx', zipSync({ 'word/document.xml': new Uint8Array(101 * 1024 * 1024) })],
+  ['bomb.xlsx', zipSync({ 'xl/workbook.xml': new Uint8Array(101 * 1024 * 1024) })],
+])('%s is refused', async (filename, content) => {
+  await expect(readFile(filename, content)).rejects.toThrow();
+});
+
+test('an archive gets no more room than it asked for', () => {
+  const archive = zipSync({ 'word/document.xml': new Uint8Array(50 * 1024 * 1024).fill(65) });
+  const view = new DataView(archive.buffer);
+  const directory = view.getUint32(archive.length - 6, true);
+  view.setUint32(directory + 24, 10, true);
+  expect(unpack(archive, /document/)['word/document.xml']).toHaveLength(10);
+});

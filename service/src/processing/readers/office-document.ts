@@ -1,0 +1,73 @@
+import { join } from 'node:path';
+import { Parser } from 'htmlparser2';
+import { type Archive, textIn, unpack } from '../archive.ts';
+import { type Block, type Dialect, readMarkup } from '../markup-blocks.ts';
+import { looksLikeHeading } from '../paragraphs.ts';
+import type { ProcessedDocument } from '../types.ts';
+import { typesetPdf } from '../typeset-pdf.ts';
+
+/** Word processors, presentations and Hangul documents call the same things by the same names. */
+const officeXml: Dialect = {
+  isXml: true,
+  text: 't',
+  paragraphs: new Set(['p']),
+  table: 'tbl',
+  row: 'tr',
+  cells: new Set(['tc']),
+  spaces: new Set(['br', 'tab', 'cr', 'lineBreak', 'fwSpace', 'nbSpace']),
+  // What was moved away, and the copies for programs that know fewer features.
+  ignored: new Set(['moveFrom', 'Fallback']),
+  isHeading: (name, { type, 'w:val': style = '' }) =>
+    (name === 'ph' && /^(title|ctrTitle)$/.test(type ?? '')) ||
+    (name === 'pStyle' && /^(title|heading|제목)/i.test(style)),
+};
+
+const partNames =
+  /^(word\/document\d*\.xml|ppt\/(_rels\/)?presentation\.xml(\.rels)?|ppt\/slides\/slide\d+\.xml|Contents\/section\d+\.xml)$/;
+
+/** Sets the document as a plain PDF, which is shown in its place. */
+export async function readOfficeDocument(bytes: Uint8Array, workDir: string): Promise<ProcessedDocument> {
+  const archive = unpack(bytes, partNames);
+  const isPresentation = 'ppt/presentation.xml' in archive;
+  const parts = isPresentation ? slideNames(archive) : Object.keys(archive).sort(byNumber);
+  if (parts.length === 0) throw new Error('The document has no text part');
+  const sections = withHeadings(parts.map((name) => readMarkup(textIn(archive, name), officeXml)));
+  const renderedPdf = join(workDir, 'rendered.pdf');
+  const passages = await typesetPdf(sections, isPresentation ? 'slide' : 'A4', renderedPdf);
+  return { passages, renderedPdf };
+}
+
+/** Many writers only make their headings look like some. */
+function withHeadings(sections: Block[][]): Block[][] {
+  if (sections.flat().some(({ kind }) => kind === 'heading')) return sections;
+  return sections.map((blocks) =>
+    blocks.map((block) =>
+      block.kind === 'paragraph' && looksLikeHeading(block.text) ? { ...block, kind: 'heading' } : block,
+    ),
+  );
+}
+
+const { compare: byNumber } = new Intl.Collator('en', { numeric: true });
+
+/** In the order in which they are shown, which is not that of their numbers. */
+function slideNames(archive: Archive): string[] {
+  const targets = new Map(
+    elements(archive, 'ppt/_rels/presentation.xml.rels', 'Relationship').map(({ Id, Target }) => [
+      Id,
+      Target,
+    ]),
+  );
+  return elements(archive, 'ppt/presentation.xml', 'p:sldId').flatMap((slide) => {
+    const target = targets.get(slide['r:id']);
+    return target ? [target.startsWith('/') ? target.slice(1) : `ppt/${target}`] : [];
+  });
+}
+
+function elements(archive: Archive, name: string, element: string): Record<string, string>[] {
+  const found: Record<string, string>[] = [];
+  const onopentag = (tag: string, attributes: Record<string, string>) => {
+    if (tag === element) found.push(attributes);
+  };
+  new Parser({ onopentag }, { xmlMode: true }).end(textIn(archive, name));
+  return found;
+}

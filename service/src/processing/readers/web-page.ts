@@ -1,0 +1,32 @@
+import { type Dialect, readMarkup } from '../markup-blocks.ts';
+import { splitParagraph } from '../paragraphs.ts';
+import { readOutRows } from '../table-rows.ts';
+import type { Passage } from '../types.ts';
+
+const html: Dialect = {
+  isXml: false,
+  paragraphs: new Set(
+    'address article aside blockquote body caption dd div dl dt fieldset figcaption figure footer form h1 h2 h3 h4 h5 h6 header hr legend li main nav ol option p pre section summary title ul'.split(
+      ' ',
+    ),
+  ),
+  table: 'table',
+  row: 'tr',
+  cells: new Set(['td', 'th']),
+  spaces: new Set(['br', 'img']),
+  ignored: new Set(['head', 'title', 'script', 'style', 'template', 'noscript', 'svg', 'iframe']),
+  isHeading: (name) => /^h[1-6]$/.test(name),
+};
+
+export function readWebPage(source: string): Passage[] {
+  const place = { pageNumber: 1, place: { kind: 'page_text' } } as const;
+  return readMarkup(source, html).flatMap((block): Passage[] =>
+    block.kind === 'table'
+      ? readOutRows(block.rows).map(({ index, ...row }) => ({ ...row, ...place }))
+      : splitParagraph(block.text).map(({ text }) => ({
+          text,
+          isHeading: block.kind === 'heading',
+          ...place,
+        })),
+  );
+}

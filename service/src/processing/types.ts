@@ -1,0 +1,37 @@
+import type { CellRange, Region, TextRange } from '#shared/service-api/conversations.ts';
+
+export interface DocumentFile {
+  path: string;
+  /** As the user's machine names it; the path has no ending of its own. */
+  filename: string;
+  contentType: string;
+  /** An empty folder for files in between; it goes when the document is done. */
+  workDir: string;
+}
+
+/** Where a viewer finds a passage. The kinds are those of a citation's `highlight_strategy`. */
+export type Place =
+  | { kind: 'page_text' }
+  | { kind: 'text_range'; range: TextRange }
+  | { kind: 'cell_range'; range: CellRange }
+  | { kind: 'image_region'; regions: Region[] };
+
+/** A paragraph, a heading, an item of a list or a row of a table. */
+export interface Passage {
+  /** What it says, as one line. */
+  text: string;
+  /** How it stands in the document, where `text` says it differently: the cells of a row. */
+  quotes?: string[];
+  /** It names what follows and says nothing itself. */
+  isHeading?: boolean;
+  /** From 1, in the rendered document. */
+  pageNumber: number;
+  place: Place;
+}
+
+export interface ProcessedDocument {
+  /** In the order of the document. */
+  passages: Passage[];
+  /** The path of a PDF in `workDir` that is shown in place of the document. */
+  renderedPdf?: string;
+}

@@ -1,0 +1,97 @@
+import { once } from 'node:events';
+import { mkdir } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { getRequestListener } from '@hono/node-server';
+import { AccountStore } from './accounts/account-store.ts';
+import { ensureFirstAccount } from './accounts/first-account.ts';
+import { Sessions } from './accounts/sessions.ts';
+import { openAnswerIndex } from './answers/answer-index.ts';
+import { createApp } from './app.ts';
+import { ConversationStore } from './conversations/conversation-store.ts';
+import { ImageStore } from './conversations/image-store.ts';
+import { Runs } from './conversations/runs.ts';
+import { TaskStore } from './conversations/task-store.ts';
+import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
+import { DocumentReader } from './documents/document-reader.ts';
+import { DocumentStore } from './documents/document-store.ts';
+import { ProcessingQueue } from './documents/processing-queue.ts';
+import { Mailer } from './mails/mailer.ts';
+import { ProjectStore } from './projects/project-store.ts';
+import type { ServiceSettings } from './settings/service-settings.ts';
+import { openDatabase } from './storage/database.ts';
+import { StoredFiles } from './storage/stored-files.ts';
+import { Tokens } from './storage/tokens.ts';
+import { TeamStore } from './teams/team-store.ts';
+
+export interface ServiceOptions {
+  /** Everything that the service keeps lies in here. */
+  folder: string;
+  /** 0 lets the system choose. */
+  port: number;
+  isDevelopment: boolean;
+  settings: ServiceSettings;
+}
+
+export interface Service {
+  address: string;
+  /** How to sign in, in words. */
+  firstAccount: string;
+  close(): Promise<void>;
+}
+
+/** Creates every part once; they are closed in the opposite order. */
+export async function startService({
+  folder,
+  port,
+  isDevelopment,
+  settings,
+}: ServiceOptions): Promise<Service> {
+  await using cleanup = new AsyncDisposableStack();
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const database = cleanup.adopt(openDatabase(folder), (opened) => opened.close());
+  const files = new StoredFiles(folder);
+  await files.open();
+  const accounts = new AccountStore(database);
+  const firstAccount = await ensureFirstAccount(database, accounts, settings);
+  const tokens = new Tokens(database);
+
+  const index = cleanup.adopt(openAnswerIndex(folder), (opened) => opened.close());
+  const reader = cleanup.adopt(new DocumentReader(settings.processingWorkers), (opened) => opened.close());
+  const documents = new DocumentStore(database);
+  const reading = { documents, files, reader, index, settings };
+  const queue = cleanup.adopt(new ProcessingQueue(reading), (opened) => opened.close());
+  const conversations = new ConversationStore(database);
+  const tasks = new TaskStore(database);
+  const images = new ImageStore(database);
+  const answering = { ...reading, database, conversations, tasks, images };
+  const runs = cleanup.adopt(new Runs(answering), (opened) => opened.close());
+
+  const server = createServer();
+  server.listen(port, '127.0.0.1');
+  await once(server, 'listening');
+  cleanup.defer(async () => {
+    server.close();
+    server.closeAllConnections();
+    await once(server, 'close');
+  });
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const app = createApp({
+    ...answering,
+    address,
+    isDevelopment,
+    tokens,
+    accounts,
+    queue,
+    runs,
+    mailer: new Mailer(database),
+    sessions: new Sessions(database, tokens, settings),
+    teams: new TeamStore(database),
+    projects: new ProjectStore(database),
+    diagnostics: new DiagnosticsStore(database, files),
+  });
+  server.on('request', getRequestListener(app.fetch));
+
+  const owned = cleanup.move();
+  return { address, firstAccount, close: () => owned.disposeAsync() };
+}

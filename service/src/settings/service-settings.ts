@@ -1,0 +1,46 @@
+import { availableParallelism } from 'node:os';
+import { z } from 'zod';
+
+/** What TORVAN_SERVICE_SETTINGS, a JSON record, may set; tests turn cost and pace down with it. */
+export const ServiceSettings = z.strictObject({
+  firstAccount: z
+    .strictObject({ email: z.email(), username: z.string(), password: z.string() })
+    .default({ email: 'sample@torvan.example', username: 'Sample', password: 'torvan-sample' }),
+  /** The cost factor of scrypt, a power of two. */
+  passwordCost: z
+    .number()
+    .int()
+    .default(2 ** 17),
+  accessTokenSeconds: z
+    .number()
+    .int()
+    .default(15 * 60),
+  refreshTokenSeconds: z
+    .number()
+    .int()
+    .default(30 * 24 * 60 * 60),
+  mailLinkSeconds: z
+    .number()
+    .int()
+    .default(24 * 60 * 60),
+  uploadTicketSeconds: z
+    .number()
+    .int()
+    .default(15 * 60),
+  renderLinkSeconds: z
+    .number()
+    .int()
+    .default(60 * 60),
+  processingWorkers: z
+    .number()
+    .int()
+    .min(1)
+    .default(Math.max(1, availableParallelism() - 1)),
+  /** The pause before each further word of an answer. */
+  wordDelayMs: z.number().int().default(20),
+});
+export type ServiceSettings = z.infer<typeof ServiceSettings>;
+
+export function readSettings(text = process.env.TORVAN_SERVICE_SETTINGS): ServiceSettings {
+  return ServiceSettings.parse(text ? JSON.parse(text) : {});
+}

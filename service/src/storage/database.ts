@@ -1,0 +1,35 @@
+import { join } from 'node:path';
+import { DatabaseSync, type SQLTagStore } from 'node:sqlite';
+import { schema } from './schema.ts';
+
+export interface Database {
+  readonly sql: SQLTagStore;
+  /** Runs the work as a whole or not at all. */
+  transaction<Result>(work: () => Result): Result;
+  close(): void;
+}
+
+export function openDatabase(folder: string): Database {
+  const connection = new DatabaseSync(join(folder, 'service.db'), { timeout: 5000 });
+  // The exclusive lock keeps a second service off the same folder.
+  connection.exec('pragma locking_mode = exclusive; pragma journal_mode = wal;');
+  connection.exec(schema);
+  return {
+    sql: connection.createTagStore(),
+    transaction: (work) => inTransaction(connection, work),
+    close: () => connection.close(),
+  };
+}
+
+/** Runs the work as a whole or not at all. */
+export function inTransaction<Result>(connection: DatabaseSync, work: () => Result): Result {
+  connection.exec('begin');
+  try {
+    const result = work();
+    connection.exec('commit');
+    return result;
+  } catch (error) {
+    connection.exec('rollback');
+    throw error;
+  }
+}

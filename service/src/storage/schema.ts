@@ -1,0 +1,117 @@
+/** Run at every start: each statement leaves what is there already as it is. */
+export const schema = `
+  create table if not exists secrets (
+    name text primary key,
+    value text not null
+  ) strict;
+
+  create table if not exists accounts (
+    id integer primary key autoincrement,
+    email text not null unique collate nocase,
+    username text not null,
+    password_hash text,
+    language text not null,
+    is_email_verified integer not null
+  ) strict;
+
+  create table if not exists sessions (
+    id text primary key,
+    account_id integer not null references accounts (id)
+  ) strict;
+
+  create table if not exists surveys (
+    account_id integer not null references accounts (id),
+    subject text not null,
+    selections text not null,
+    answered_at text not null
+  ) strict;
+
+  create table if not exists teams (
+    id integer primary key autoincrement
+  ) strict;
+
+  create table if not exists team_members (
+    account_id integer primary key references accounts (id),
+    team_id integer not null references teams (id),
+    role text not null
+  ) strict;
+
+  create table if not exists mails (
+    id integer primary key autoincrement,
+    receiver text not null,
+    subject text not null,
+    body text not null,
+    link text not null,
+    sent_at text not null
+  ) strict;
+
+  create table if not exists projects (
+    id integer primary key autoincrement,
+    account_id integer not null references accounts (id),
+    name text not null
+  ) strict;
+
+  create table if not exists documents (
+    id integer primary key autoincrement,
+    account_id integer not null references accounts (id),
+    md5_hash text not null,
+    filename text not null,
+    content_type text not null,
+    status text not null default 'PENDING',
+    has_rendered_pdf integer not null default 0,
+    unique (account_id, md5_hash)
+  ) strict;
+  create index if not exists unfinished_documents on documents (id) where status = 'PROCESSING';
+
+  create table if not exists project_documents (
+    project_id integer not null references projects (id),
+    document_id integer not null references documents (id),
+    is_active integer not null default 1,
+    primary key (project_id, document_id)
+  ) strict, without rowid;
+
+  create table if not exists diagnostics_requests (
+    account_id integer primary key references accounts (id)
+  ) strict;
+
+  create table if not exists diagnostics_uploads (
+    prefix text primary key,
+    account_id integer not null references accounts (id),
+    kind text not null,
+    files text not null,
+    is_complete integer not null default 0
+  ) strict;
+
+  create table if not exists conversations (
+    id integer primary key autoincrement,
+    project_id integer not null references projects (id),
+    title text not null default '',
+    updated_at text not null
+  ) strict;
+
+  create table if not exists messages (
+    id integer primary key autoincrement,
+    conversation_id integer not null references conversations (id) on delete cascade,
+    message text not null
+  ) strict;
+  create index if not exists messages_of_conversation on messages (conversation_id);
+
+  create table if not exists tasks (
+    id text primary key,
+    conversation_id integer not null references conversations (id) on delete cascade,
+    kind text not null,
+    status text not null default 'running',
+    request text not null,
+    error text,
+    completed_at text
+  ) strict;
+  create unique index if not exists one_run_per_conversation on tasks (conversation_id)
+    where status in ('running', 'canceling');
+
+  create table if not exists images (
+    id text primary key,
+    account_id integer not null references accounts (id),
+    filename text not null,
+    content_type text not null
+  ) strict;
+`;

@@ -1,0 +1,40 @@
+import type { Message } from '#shared/service-api/conversations.ts';
+import type { RunEvent } from '#shared/service-api/runs.ts';
+import type { TestClient } from './test-client.ts';
+
+export interface TimedAnswer {
+  message: Message;
+  /** From the question to the first word of the answer. */
+  firstWordMs: number;
+}
+
+/** Asks in a new conversation and waits for the whole answer. */
+export async function askQuestion(
+  client: TestClient,
+  projectId: number,
+  content: string,
+): Promise<TimedAnswer> {
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  const question = { content, files: [], images: [], client_tools: {}, language: 'en' };
+  const start = performance.now();
+  const body = JSON.stringify(question);
+  const response = await client.fetch(`/core/conversations/${id}/runs`, { method: 'POST', body });
+  let firstWordMs: number | undefined;
+  for await (const event of eventsIn(response)) {
+    if (event.type === 'delta') firstWordMs ??= performance.now() - start;
+    if (event.type === 'completed') return { message: event.message, firstWordMs: firstWordMs ?? 0 };
+    if (event.type === 'error') throw new Error(event.message);
+  }
+  throw new Error('The answer broke off');
+}
+
+async function* eventsIn(response: Response): AsyncGenerator<RunEvent> {
+  let rest = '';
+  for await (const text of (response.body ?? new ReadableStream()).pipeThrough(new TextDecoderStream())) {
+    const events = (rest + text).split('\n\n');
+    rest = events.pop() ?? '';
+    for (const event of events) {
+      if (event !== 'data: [DONE]') yield JSON.parse(event.replace(/^data: /, ''));
+    }
+  }
+}

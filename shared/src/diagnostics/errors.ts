@@ -1,0 +1,32 @@
+import { diagnosticsRuntimeLimits } from './limits.ts';
+
+export interface ErrorSummary {
+  name?: string;
+  message: string;
+  stackPreview?: string;
+}
+
+/** The form in which errors go into payloads. */
+export function summarizeError(value: unknown): ErrorSummary {
+  if (!(value instanceof Error)) return { message: plainText(value) };
+  return {
+    name: value.name,
+    message: value.message,
+    ...(value.stack && {
+      stackPreview: value.stack.slice(0, diagnosticsRuntimeLimits.errorStackPreviewMaxChars),
+    }),
+  };
+}
+
+export function summarizeRejection(reason: unknown): ErrorSummary | { reason: unknown } {
+  return reason instanceof Error ? summarizeError(reason) : { reason };
+}
+
+/** A value without a text form of its own, such as one without prototype, must not break the logging. */
+function plainText(value: unknown): string {
+  try {
+    return String(value);
+  } catch {
+    return Object.prototype.toString.call(value);
+  }
+}

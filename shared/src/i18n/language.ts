@@ -1,0 +1,12 @@
+export type LanguageCode = 'ko' | 'en';
+
+export const supportedLanguages: readonly LanguageCode[] = ['ko', 'en'];
+export const defaultLanguage: LanguageCode = 'ko';
+export const languageLabels: Record<LanguageCode, string> = { ko: '한국어', en: 'English' };
+
+/** Every language that enters the system, stored, detected or chosen, passes through here. */
+export function normalizeLanguage(value: unknown): LanguageCode {
+  if (typeof value !== 'string') return defaultLanguage;
+  const code = value.trim().toLowerCase().split('-', 1)[0];
+  return supportedLanguages.find((language) => language === code) ?? defaultLanguage;
+}

@@ -1,0 +1,51 @@
+import { z } from 'zod';
+
+export const TeamRole = z.enum(['owner', 'admin', 'member']);
+export type TeamRole = z.infer<typeof TeamRole>;
+
+export const User = z.object({
+  id: z.number().int(),
+  email: z.string(),
+  username: z.string(),
+  is_email_verified: z.boolean(),
+  team_plan: z.object({ team_id: z.number().int(), my_role: TeamRole }).optional(),
+});
+export type User = z.infer<typeof User>;
+
+export const Language = z.enum(['ko', 'en']);
+
+export const LoginRequest = z.object({ email: z.string().trim(), password: z.string() });
+export type LoginRequest = z.infer<typeof LoginRequest>;
+
+/** Also answers a changed profile. */
+export const UserAnswer = z.object({ user: User });
+export type UserAnswer = z.infer<typeof UserAnswer>;
+
+export const UpdateUserRequest = z.object({ username: z.string().trim().min(1) });
+export type UpdateUserRequest = z.infer<typeof UpdateUserRequest>;
+
+export const GoogleLoginAnswer = z.object({ authorization_url: z.url() });
+export type GoogleLoginAnswer = z.infer<typeof GoogleLoginAnswer>;
+
+export const Password = z.string().min(8);
+
+export const SignUpRequest = z.object({
+  receiver_email: z.email(),
+  password: Password,
+  username: z.string().optional(),
+  language: Language,
+});
+export type SignUpRequest = z.infer<typeof SignUpRequest>;
+
+export const ResendVerificationRequest = z.object({ receiver_email: z.email(), language: Language });
+export type ResendVerificationRequest = z.infer<typeof ResendVerificationRequest>;
+
+export const ResetPasswordRequest = z.object({
+  email: z.email(),
+  language: Language,
+  redirect_url: z.literal('reset-password'),
+});
+export type ResetPasswordRequest = z.infer<typeof ResetPasswordRequest>;
+
+/** The `detail` by which clients know an account without a password. */
+export const GOOGLE_ONLY_ACCOUNT = 'This account uses Google login. Please login with Google.';

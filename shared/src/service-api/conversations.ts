@@ -1,0 +1,105 @@
+import { z } from 'zod';
+
+/** Fractions of the page or image, measured from its top left corner. */
+export const Region = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
+export type Region = z.infer<typeof Region>;
+
+/** Offsets into the text that `decodeText` gives, in bytes of UTF-8; the end exclusive. */
+export const TextRange = z.object({ start_byte: z.number().int(), end_byte: z.number().int() });
+export type TextRange = z.infer<typeof TextRange>;
+
+/** Rows and columns count from 1, both ends included. */
+export const CellRange = z.object({
+  sheet_name: z.string(),
+  row_start: z.number().int(),
+  column_start: z.number().int(),
+  row_end: z.number().int(),
+  column_end: z.number().int(),
+});
+export type CellRange = z.infer<typeof CellRange>;
+
+/** By what a viewer finds the cited passage in the document. */
+export const HighlightStrategy = z.enum(['page_text', 'text_range', 'cell_range', 'image_region']);
+export type HighlightStrategy = z.infer<typeof HighlightStrategy>;
+
+export const Citation = z.object({
+  /** Unique in its conversation; the answer's text refers to it as `[1](cite:<ref_id>)`. */
+  ref_id: z.string(),
+  chunk_id: z.string(),
+  document_id: z.number().int(),
+  page_number: z.number().int(),
+  highlight_strategy: HighlightStrategy,
+  highlight_quotes: z.array(z.string()),
+  highlight_regions: z.array(Region),
+  text_ranges: z.array(TextRange).optional(),
+  cell_range: CellRange.optional(),
+});
+export type Citation = z.infer<typeof Citation>;
+
+export const Message = z.object({
+  role: z.enum(['user', 'assistant']),
+  /** Markdown. */
+  content: z.string(),
+  selected_content: z.string().optional(),
+  search_results: z.array(Citation).optional(),
+  ask_user: z.boolean().optional(),
+  scheduled_run: z.boolean().optional(),
+  interrupted: z.boolean().optional(),
+});
+export type Message = z.infer<typeof Message>;
+
+export const ConversationCanvas = z.object({
+  canvas_id: z.number().int(),
+  title: z.string(),
+  updated_at: z.string(),
+});
+
+export const ConversationListing = z.object({
+  conversations: z.array(
+    z.object({
+      id: z.number().int(),
+      title: z.string(),
+      updated_at: z.string(),
+      canvases: z.array(ConversationCanvas),
+    }),
+  ),
+});
+export type ConversationListing = z.infer<typeof ConversationListing>;
+
+export const CreateConversationRequest = z.object({ project_id: z.number().int() });
+export type CreateConversationRequest = z.infer<typeof CreateConversationRequest>;
+
+export const CreateConversationAnswer = z.object({ id: z.number().int() });
+export type CreateConversationAnswer = z.infer<typeof CreateConversationAnswer>;
+
+export const Conversation = z.object({
+  id: z.number().int(),
+  title: z.string(),
+  messages: z.array(Message),
+});
+export type Conversation = z.infer<typeof Conversation>;
+
+export const RenameConversationRequest = z.object({ title: z.string().trim().min(1).max(100) });
+export type RenameConversationRequest = z.infer<typeof RenameConversationRequest>;
+
+export const ModelListing = z.object({ models: z.array(z.object({ id: z.string(), name: z.string() })) });
+export type ModelListing = z.infer<typeof ModelListing>;
+
+export const ImageAnswer = z.object({ id: z.string() });
+export type ImageAnswer = z.infer<typeof ImageAnswer>;
+
+const TextByLanguage = z.record(z.string(), z.string());
+
+export const QuickAction = z.object({
+  id: z.number().int(),
+  title: TextByLanguage,
+  description: TextByLanguage,
+  prompt: TextByLanguage.optional(),
+  category: z.string(),
+  /** SVG markup. */
+  icon: z.string(),
+  canvas: z.boolean(),
+});
+export type QuickAction = z.infer<typeof QuickAction>;
+
+export const QuickActionListing = z.array(QuickAction);

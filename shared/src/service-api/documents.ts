@@ -1,0 +1,48 @@
+import { z } from 'zod';
+
+export const DocumentStatus = z.enum(['PENDING', 'PROCESSING', 'FAILED', 'COMPLETED']);
+export type DocumentStatus = z.infer<typeof DocumentStatus>;
+
+export const ContentHash = z.string().regex(/^[0-9a-f]{32}$/, 'not an MD5 digest in hexadecimal');
+
+export const ServerDocument = z.object({
+  document_id: z.number().int(),
+  md5_hash: ContentHash,
+  status: DocumentStatus,
+});
+export type ServerDocument = z.infer<typeof ServerDocument>;
+
+export const DocumentListing = z.array(ServerDocument);
+
+export const UploadTicketRequest = z.object({
+  filename: z.string(),
+  content_type: z.string().regex(/^[\w.+-]+\/[\w.+-]+$/, 'not a media type'),
+  md5_hash: ContentHash,
+  last_modified_at: z.string(),
+  project_id: z.number().int(),
+  file_path: z.string(),
+});
+export type UploadTicketRequest = z.infer<typeof UploadTicketRequest>;
+
+export const UploadTicketsRequest = z.object({ documents: z.array(UploadTicketRequest).max(50) });
+export type UploadTicketsRequest = z.infer<typeof UploadTicketsRequest>;
+
+export const UploadTicketResult = z.object({
+  success: z.boolean(),
+  md5_hash: ContentHash,
+  presigned_url: z.string().nullable(),
+  upload_fields: z.record(z.string(), z.string()).nullable(),
+  status: DocumentStatus.nullable(),
+  error_code: z.string().optional(),
+});
+export type UploadTicketResult = z.infer<typeof UploadTicketResult>;
+
+export const UploadTicketsAnswer = z.object({ results: z.array(UploadTicketResult) });
+export type UploadTicketsAnswer = z.infer<typeof UploadTicketsAnswer>;
+
+/** The hashes that questions may use from now on. */
+export const ActiveHashesRequest = z.object({ md5_hashes: z.array(ContentHash) });
+export type ActiveHashesRequest = z.infer<typeof ActiveHashesRequest>;
+
+export const RenderAnswer = z.object({ render_url: z.string(), prefer_parsed_text: z.boolean() });
+export type RenderAnswer = z.infer<typeof RenderAnswer>;

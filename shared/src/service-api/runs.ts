@@ -1,0 +1,57 @@
+import { z } from 'zod';
+import { Language } from './accounts.ts';
+import { Citation, Message } from './conversations.ts';
+
+export const RunRequest = z.object({
+  content: z.string().trim().min(1),
+  selected_content: z.string().optional(),
+  model: z.string().optional(),
+  /** Documents to look in; none means all of the project. */
+  files: z.array(z.number().int()),
+  images: z.array(z.string()),
+  canvas_context: z.record(z.string(), z.unknown()).optional(),
+  /** What the user's machine offers, by family of tools. */
+  client_tools: z.record(z.string(), z.unknown()),
+  language: Language,
+});
+export type RunRequest = z.infer<typeof RunRequest>;
+
+export const TaskStatus = z.enum([
+  'running',
+  'canceling',
+  'completed',
+  'awaiting_user',
+  'failed',
+  'canceled',
+]);
+export type TaskStatus = z.infer<typeof TaskStatus>;
+
+export const Task = z.object({
+  task_id: z.string(),
+  status: TaskStatus,
+  kind: z.string(),
+  canvas_id: z.number().int().nullable(),
+  error: z.string().optional(),
+  completed_at: z.string().nullable(),
+});
+export type Task = z.infer<typeof Task>;
+
+export const ActiveTaskAnswer = z.object({ task: Task.nullable() });
+export type ActiveTaskAnswer = z.infer<typeof ActiveTaskAnswer>;
+
+export const RunEvent = z.discriminatedUnion('type', [
+  z.object({ type: z.literal('run_started'), task_id: z.string() }),
+  z.object({
+    type: z.literal('activity'),
+    id: z.string(),
+    tool: z.string(),
+    status: z.enum(['running', 'completed', 'failed', 'canceled']),
+    detail: z.string().optional(),
+  }),
+  z.object({ type: z.literal('delta'), content: z.string() }),
+  z.object({ type: z.literal('citations'), search_results: z.array(Citation) }),
+  z.object({ type: z.literal('ask_user') }),
+  z.object({ type: z.literal('error'), error_type: z.string(), message: z.string() }),
+  z.object({ type: z.literal('completed'), message: Message }),
+]);
+export type RunEvent = z.infer<typeof RunEvent>;

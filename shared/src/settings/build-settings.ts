@@ -1,0 +1,53 @@
+/** What a deployment decides, with no user interface. Read it through `buildSettings()` of the process. */
+export interface BuildSettings {
+  apiBaseUrl: string;
+  surveyListingPath: string;
+  /** The browser session that every window, the page protocol and the main process's requests share. */
+  sharedSessionPartition: string;
+  /** Keeps the user data of different services apart; empty for the product's own. */
+  backendStateNamespace: string;
+
+  googleSignInEnabled: boolean;
+  emailVerificationEnabled: boolean;
+  surveyEnabled: boolean;
+
+  autoUpdateEnabled: boolean;
+  autoUpdateIntervalMs: number;
+  /** `{platform}` and `{arch}` stand for the machine's own. */
+  updateFeedUrl: string;
+  onPremisesUpdateOrigin: string | null;
+  differentialDownloadEnabled: boolean;
+
+  downloadPageBaseUrl: string;
+  docsBaseUrl: string;
+  assetsBaseUrl: string;
+  learnMoreMenuEnabled: boolean;
+
+  diagnosticsHttpUploadDefault: boolean;
+  errorReportingEnabled: boolean;
+  errorReportingEndpoint: string;
+  scopeGroupModeToggle: boolean;
+}
+
+export const productionSettings: BuildSettings = {
+  apiBaseUrl: 'https://api.torvan.example',
+  surveyListingPath: '/users/survey',
+  sharedSessionPartition: 'persist:torvan',
+  backendStateNamespace: '',
+  googleSignInEnabled: true,
+  emailVerificationEnabled: true,
+  surveyEnabled: true,
+  autoUpdateEnabled: true,
+  autoUpdateIntervalMs: 4 * 60 * 60 * 1000,
+  updateFeedUrl: 'https://updates.torvan.example/{platform}/{arch}',
+  onPremisesUpdateOrigin: null,
+  differentialDownloadEnabled: true,
+  downloadPageBaseUrl: 'https://torvan.example',
+  docsBaseUrl: 'https://docs.torvan.example',
+  assetsBaseUrl: 'https://assets.torvan.example',
+  learnMoreMenuEnabled: true,
+  diagnosticsHttpUploadDefault: true,
+  errorReportingEnabled: false,
+  errorReportingEndpoint: '',
+  scopeGroupModeToggle: true,
+};
