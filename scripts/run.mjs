@@ -31,6 +31,11 @@ const child = spawn(
   { cwd: root, stdio: 'inherit', env: { ...process.env, PATH: `${tools}${delimiter}${process.env.PATH}` } },
 );
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
+if (process.env.npm_lifecycle_event) {
+  // npm hands a signal only to the shell that stands between it and this process, and that ends without a word.
+  const shell = process.ppid;
+  setInterval(() => process.ppid !== shell && child.kill(), 250).unref();
+}
 child.on('exit', (code, signal) => process.exit(code ?? 128 + constants.signals[signal]));
 
 /** Every package of the lock file is there in its version, but for those of other platforms. */

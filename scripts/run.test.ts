@@ -1,0 +1,35 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { expect, test, vi } from 'vitest';
+import { projectRoot } from './lib/project.ts';
+
+test.skipIf(process.platform === 'win32')(
+  'what a command started ends with npm',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'torvan-run-'));
+    const npm = spawn('npm', ['run', 'service', '--', '--data', folder, '--port', '0'], {
+      cwd: projectRoot,
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    let address = '';
+    for await (const line of createInterface(npm.stdout)) {
+      address = /http:\S+:\d+/.exec(line)?.[0] ?? '';
+      if (address) break;
+    }
+    const answers = () =>
+      fetch(address).then(
+        () => true,
+        () => false,
+      );
+    expect(await answers()).toBe(true);
+    npm.kill();
+    await once(npm, 'exit');
+    await vi.waitFor(async () => expect(await answers()).toBe(false), 5000);
+    rmSync(folder, { recursive: true });
+  },
+  20_000,
+);
