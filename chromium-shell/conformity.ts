@@ -5,6 +5,7 @@
 import type { EventEmitter } from 'node:events';
 import type * as Electron from 'electron';
 import type * as StandIn from './electron.ts';
+import type { WebContents } from './pages/web-contents.ts';
 import type { WebFrame } from './pages/web-frame.ts';
 import type { ClientRequest } from './session/client-request.ts';
 import type { Cookies } from './session/cookies/cookies.ts';
@@ -12,7 +13,6 @@ import type { Protocol } from './session/protocol.ts';
 import type { WebRequest } from './session/web-request.ts';
 
 type Session = InstanceType<typeof StandIn.session>;
-type WebContents = InstanceType<typeof StandIn.webContents>;
 type NativeImage = ReturnType<typeof StandIn.nativeImage.createEmpty>;
 
 /** Electron's type, with the stand-in's objects in the place of its own. */

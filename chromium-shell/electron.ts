@@ -2,7 +2,7 @@
  * The part of Electron's API that the application uses, on Node.js and an installed Chromium. Importing this
  * starts nothing. To run the application on it:
  *
- *   node --import ./chromium-shell/register.ts main/src/index.ts [arguments]
+ *   node --import ./chromium-shell/register.mjs main/src/index.ts [arguments]
  *
  * - `TORVAN_CHROMIUM` names the browser, otherwise the first known one on the path is taken.
  * - Without a display, or with `TORVAN_HEADLESS=1`, nobody sees the windows.
@@ -17,7 +17,6 @@ import { Session } from './session/session.ts';
 
 export { app } from './application/app.ts';
 export { ipcMain } from './pages/ipc-main.ts';
-export { WebContents as webContents } from './pages/web-contents.ts';
 export { net } from './session/net.ts';
 export { autoUpdater } from './system/auto-updater.ts';
 export { clipboard } from './system/clipboard.ts';

@@ -2,8 +2,9 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { type Browser, expect, type Page } from '@playwright/test';
+import type { WindowType } from '#main/core/windows/window-configs.ts';
 import { launchApplication, runsOnElectron } from '#scripts/lib/application.ts';
-import { attachTo, windowTypeOf } from '#scripts/lib/attach.ts';
+import { attachTo, OPEN_TO_ATTACH, windowTypeOf } from '#scripts/lib/attach.ts';
 import { projectRoot } from '#scripts/lib/project.ts';
 import { untilNoneRuns } from '#scripts/lib/until-none-runs.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
@@ -11,9 +12,7 @@ import { connectToShell, type RemoteShell } from './shell/remote.ts';
 
 const START_TIME_LIMIT_MS = 20_000;
 
-export type WindowType = 'workspace' | 'auth' | 'project-launcher' | 'team-admin' | 'code' | 'app-update';
-
-export interface ApplicationOptions {
+interface ApplicationOptions {
   userData: string;
   settings: Partial<BuildSettings>;
   environment?: NodeJS.ProcessEnv;
@@ -110,7 +109,7 @@ export class Application {
       userData,
       settings,
       // Before anybody has chosen one, the language is the system's.
-      args: ['--lang=en-US', ...args],
+      args: ['--lang=en-US', OPEN_TO_ATTACH, ...args],
       env: { TORVAN_HEADLESS: '1', ...environment },
       built,
       preload: join(projectRoot, 'e2e/dist/control-server.cjs'),

@@ -8,8 +8,8 @@ export function pageHead(): Plugin {
       order: 'post',
       handler: () => [
         { tag: 'meta', attrs: { charset: 'utf-8' }, injectTo: 'head-prepend' },
-        { tag: 'script', attrs: { src: './before-modules.js' }, injectTo: 'head-prepend' },
-        { tag: 'link', attrs: { rel: 'icon', href: './icon.svg' }, injectTo: 'head' },
+        { tag: 'script', attrs: { src: './assets/before-modules.js' }, injectTo: 'head-prepend' },
+        { tag: 'link', attrs: { rel: 'icon', href: './assets/icon.svg' }, injectTo: 'head' },
       ],
     },
   };

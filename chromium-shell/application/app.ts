@@ -112,16 +112,8 @@ export class App extends EventEmitter {
     return this.#lock.isHeld;
   }
 
-  releaseSingleInstanceLock(): void {
-    this.#lock.release();
-  }
-
   getName(): string {
     return this.name;
-  }
-
-  setName(name: string): void {
-    this.name = name;
   }
 
   getVersion(): string {
@@ -152,10 +144,6 @@ export class App extends EventEmitter {
 
   getSystemLocale(): string {
     return new Intl.DateTimeFormat().resolvedOptions().locale;
-  }
-
-  getPreferredSystemLanguages(): string[] {
-    return [this.getSystemLocale()];
   }
 
   setAppUserModelId(_id: string): void {}

@@ -12,7 +12,7 @@ import {
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
-export interface Launch {
+interface Launch {
   argv: string[];
   workingDirectory: string;
   additionalData: unknown;

@@ -25,7 +25,7 @@ const SWITCHES = [
   '--use-mock-keychain',
 ];
 
-export interface ChromiumOptions {
+interface ChromiumOptions {
   executable: string;
   profileFolder: string;
   headless: boolean;

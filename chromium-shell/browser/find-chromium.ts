@@ -10,14 +10,11 @@ const PROGRAM_NAMES = [
 ];
 
 /** The browser that `TORVAN_CHROMIUM` names, or the first known one on the path. */
-export function findChromium(env: NodeJS.ProcessEnv = process.env): string {
-  if (env.TORVAN_CHROMIUM) return env.TORVAN_CHROMIUM;
-  const folders = (env.PATH ?? '').split(path.delimiter).filter(path.isAbsolute);
-  const candidates = PROGRAM_NAMES.flatMap((name) => folders.map((folder) => path.join(folder, name)));
-  const found = candidates.find(isProgram);
-  if (!found)
-    throw new Error('No Chromium, Chrome or Edge found. Install one, or name it in TORVAN_CHROMIUM.');
-  return found;
+export function findChromium(): string | undefined {
+  const { TORVAN_CHROMIUM, PATH = '' } = process.env;
+  if (TORVAN_CHROMIUM) return TORVAN_CHROMIUM;
+  const folders = PATH.split(path.delimiter).filter(path.isAbsolute);
+  return PROGRAM_NAMES.flatMap((name) => folders.map((folder) => path.join(folder, name))).find(isProgram);
 }
 
 function isProgram(file: string): boolean {

@@ -22,10 +22,6 @@ export class PageOrigins {
     this.#schemes.add(`${scheme}:`);
   }
 
-  removeScheme(scheme: string): void {
-    this.#schemes.delete(`${scheme}:`);
-  }
-
   toServed(address: string): string {
     const url = URL.parse(address);
     if (!url || !this.#schemes.has(url.protocol)) return address;

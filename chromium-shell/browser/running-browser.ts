@@ -37,12 +37,15 @@ export function isHeadless(): boolean {
 }
 
 async function startBrowser(): Promise<RunningBrowser> {
+  const executable = findChromium();
+  if (!executable)
+    throw new Error('No Chromium, Chrome or Edge found. Install one, or name it in TORVAN_CHROMIUM.');
   const pageServer = await PageServer.start();
   const profileFolder = path.join(getShellFolder(), 'profile');
   prepareProfile(profileFolder);
   const forwarded = FORWARDED_SWITCHES.filter((name) => commandLine.hasSwitch(name));
   const chromium = await Chromium.start({
-    executable: findChromium(),
+    executable,
     profileFolder,
     headless: isHeadless(),
     switches: [

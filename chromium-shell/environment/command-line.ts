@@ -1,6 +1,6 @@
 /** Switches in the form `--name` or `--name=value`, as Chromium and Electron read them. */
 export class CommandLine {
-  readonly #switches: string[];
+  readonly #switches: readonly string[];
 
   constructor(args: readonly string[]) {
     this.#switches = args.filter((argument) => argument.startsWith('--'));
@@ -13,15 +13,6 @@ export class CommandLine {
   /** Of a switch given twice the later one counts. */
   getSwitchValue(name: string): string {
     return this.#switches.findLast((given) => isSwitch(given, name))?.slice(`--${name}=`.length) ?? '';
-  }
-
-  appendSwitch(name: string, value?: string): void {
-    this.#switches.push(value === undefined ? `--${name}` : `--${name}=${value}`);
-  }
-
-  removeSwitch(name: string): void {
-    const kept = this.#switches.filter((given) => !isSwitch(given, name));
-    this.#switches.splice(0, Infinity, ...kept);
   }
 }
 

@@ -8,7 +8,7 @@ interface ProgramInfo {
 }
 
 /** What the package.json nearest to the running program says about it. */
-export function findProgramInfo(startFolder: string): ProgramInfo {
+function findProgramInfo(startFolder: string): ProgramInfo {
   for (let folder = startFolder; ; folder = path.dirname(folder)) {
     const description = readPackageJson(folder);
     if (description) {

@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events';
 
 /** What Electron hands to listeners first: they can stop what it announces. */
-export class CancellableEvent {
+class CancellableEvent {
   defaultPrevented = false;
 
   preventDefault(): void {

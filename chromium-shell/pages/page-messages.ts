@@ -13,7 +13,7 @@ import { WebFrame } from './web-frame.ts';
 const PRELOAD_WORLD = 'preload';
 const { encode, decode } = createWireFormat();
 
-export interface PageMessagesOptions {
+interface PageMessagesOptions {
   preload: string | undefined;
   isVisible: boolean;
   origins: PageOrigins;

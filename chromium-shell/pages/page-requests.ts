@@ -19,7 +19,7 @@ const RESOURCE_TYPES: Partial<Record<Protocol.Network.ResourceType, Details['res
   WebSocket: 'webSocket',
 };
 
-export interface PageRequestsOptions {
+interface PageRequestsOptions {
   session: Session;
   webContentsId: number;
   allowsDocument(request: Paused): boolean;

@@ -9,7 +9,6 @@ import { PageDownloads } from './page-downloads.ts';
 import { PageMessages } from './page-messages.ts';
 import { PageNavigation } from './page-navigation.ts';
 import { PageRequests } from './page-requests.ts';
-import { WebFrame } from './web-frame.ts';
 
 interface OpenPage {
   page: Page;
@@ -20,22 +19,12 @@ interface OpenPage {
 
 const { encode } = createWireFormat();
 
-export type WindowOpenHandler = (details: HandlerDetails) => WindowOpenHandlerResponse;
+type WindowOpenHandler = (details: HandlerDetails) => WindowOpenHandlerResponse;
 
 let lastId = 0;
 
 /** The page of a window. It exists at once; what it is told before Chromium has opened it waits until then. */
 export class WebContents extends EventEmitter {
-  static readonly #all = new Map<number, WebContents>();
-
-  static getAllWebContents(): WebContents[] {
-    return [...WebContents.#all.values()];
-  }
-
-  static fromId(id: number): WebContents | undefined {
-    return WebContents.#all.get(id);
-  }
-
   readonly id: number;
   readonly session: Session;
   readonly #preload: string | undefined;
@@ -61,7 +50,6 @@ export class WebContents extends EventEmitter {
     this.#downloads = new PageDownloads(this);
     // Nobody may be waiting when the page closes before it has opened.
     this.#opening.promise.catch(() => {});
-    WebContents.#all.set(this.id, this);
     this.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
       if (isMainFrame && !isSameDocument) this.#isLoading = true;
     });
@@ -71,10 +59,6 @@ export class WebContents extends EventEmitter {
     this.on('page-title-updated', (_event, title) => {
       this.#title = title;
     });
-  }
-
-  get mainFrame(): WebFrame {
-    return new WebFrame(this.getURL());
   }
 
   async loadURL(url: string): Promise<void> {
@@ -87,20 +71,12 @@ export class WebContents extends EventEmitter {
     this.#whenOpen(({ navigation }) => navigation.reload());
   }
 
-  stop(): void {
-    this.#whenOpen(({ page }) => page.session.send('Page.stopLoading'));
-  }
-
   getURL(): string {
     return this.#open?.navigation.url ?? '';
   }
 
   getTitle(): string {
     return this.#title;
-  }
-
-  getType(): 'window' {
-    return 'window';
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -157,23 +133,6 @@ export class WebContents extends EventEmitter {
     return this.#isDestroyed;
   }
 
-  getZoomFactor(): number {
-    return this.zoomFactor;
-  }
-
-  setZoomFactor(factor: number): void {
-    this.zoomFactor = factor;
-  }
-
-  /** The browser's own tools open by its own means. */
-  openDevTools(): void {}
-
-  closeDevTools(): void {}
-
-  isDevToolsOpened(): boolean {
-    return false;
-  }
-
   /** Opens the page, or takes over one that another page has opened, and lets it begin once it is prepared. */
   async open(openedPage?: Page): Promise<Page> {
     const { browser, id } = await this.session.openContext();
@@ -197,7 +156,6 @@ export class WebContents extends EventEmitter {
   destroy(): void {
     if (this.#isDestroyed) return;
     this.#isDestroyed = true;
-    WebContents.#all.delete(this.id);
     this.#opening.reject(new Error('Object has been destroyed'));
     this.#open?.navigation.close();
     this.#open?.requests.close();

@@ -18,12 +18,14 @@ export class BrowserContext {
     const context = inProfile
       ? new BrowserContext(browser)
       : new BrowserContext(browser, (await devTools.send('Target.createBrowserContext')).browserContextId);
-    await devTools.send('Browser.setDownloadBehavior', {
+    const downloads = {
       behavior: 'allowAndName',
       browserContextId: context.id,
       downloadPath: context.downloadFolder,
       eventsEnabled: true,
-    });
+    } as const;
+    // Chromium obeys in order, so nobody has to wait for this. It fails only when the browser ends.
+    devTools.send('Browser.setDownloadBehavior', downloads).catch(() => {});
     return context;
   }
 

@@ -47,10 +47,7 @@ export class Session extends EventEmitter {
   readonly cookies = new Cookies(() => this.openContext());
   readonly webRequest = new WebRequest();
   readonly origins = new PageOrigins();
-  readonly protocol = new Protocol((scheme, isHandled) => {
-    if (isHandled) this.origins.addScheme(scheme);
-    else this.origins.removeScheme(scheme);
-  });
+  readonly protocol = new Protocol((scheme) => this.origins.addScheme(scheme));
   #context: Promise<BrowserContext> | undefined;
 
   readonly fetch = async (input: string | URL | Request, init?: FetchInit): Promise<Response> => {

@@ -6,15 +6,25 @@ import { headlessScreen } from '../browser/headless-screen.ts';
 export class Screen extends EventEmitter {
   getPrimaryDisplay(): Display {
     return {
-      ...{ id: 1, label: '', bounds: headlessScreen, workArea: headlessScreen },
-      ...{ size: headlessScreen, workAreaSize: headlessScreen },
-      ...{ nativeOrigin: { x: 0, y: 0 }, scaleFactor: 1, rotation: 0, internal: true, detected: true },
-      ...{ colorDepth: 24, colorSpace: '', depthPerComponent: 8, displayFrequency: 60, monochrome: false },
-      ...{
-        accelerometerSupport: 'unavailable',
-        touchSupport: 'unavailable',
-        maximumCursorSize: headlessScreen,
-      },
+      id: 1,
+      label: '',
+      bounds: headlessScreen,
+      workArea: headlessScreen,
+      size: headlessScreen,
+      workAreaSize: headlessScreen,
+      nativeOrigin: { x: 0, y: 0 },
+      scaleFactor: 1,
+      rotation: 0,
+      internal: true,
+      detected: true,
+      colorDepth: 24,
+      colorSpace: '',
+      depthPerComponent: 8,
+      displayFrequency: 60,
+      monochrome: false,
+      accelerometerSupport: 'unavailable',
+      touchSupport: 'unavailable',
+      maximumCursorSize: headlessScreen,
     };
   }
 

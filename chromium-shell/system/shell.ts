@@ -19,10 +19,6 @@ export const shell = {
   showItemInFolder(filePath: string): void {
     open(path.dirname(filePath));
   },
-
-  beep(): void {
-    process.stdout.write('\x07');
-  },
 };
 
 function open(target: string): void {

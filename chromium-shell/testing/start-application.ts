@@ -18,11 +18,12 @@ export class RunningApplication {
   constructor(userDataFolder: string, args: readonly string[] = [], env: NodeJS.ProcessEnv = {}) {
     const program = [
       '--disable-warning=ExperimentalWarning',
-      ...['chromium-shell/register.ts', 'e2e/shell/control-server.ts'].map(
+      ...['chromium-shell/register.mjs', 'e2e/shell/control-server.ts'].map(
         (file) => `--import=${path.join(projectFolder, file)}`,
       ),
       path.join(projectFolder, 'chromium-shell/testing/application.ts'),
-      ...[`--user-data-dir=${userDataFolder}`, '--remote-debugging-port=0'],
+      `--user-data-dir=${userDataFolder}`,
+      '--remote-debugging-port=0',
     ];
     this.process = spawn(process.execPath, [...program, ...args], {
       env: { ...process.env, TORVAN_HEADLESS: '1', ...env },

@@ -34,9 +34,6 @@ export class BrowserWindow extends EventEmitter {
   readonly id: number;
   #contents: WebContents | undefined;
   readonly #frame: WindowFrame;
-  readonly #minimumSize: [width: number, height: number];
-  #isAlwaysOnTop: boolean;
-  #title: string | undefined;
   #isClosing = false;
 
   /** A page that another one opened already has its place in the browser. */
@@ -45,9 +42,6 @@ export class BrowserWindow extends EventEmitter {
     lastId += 1;
     this.id = lastId;
     this.#frame = new WindowFrame(options);
-    this.#minimumSize = [options.minWidth ?? 0, options.minHeight ?? 0];
-    this.#isAlwaysOnTop = options.alwaysOnTop ?? false;
-    this.#title = options.title;
     const { preload, partition = '', session } = options.webPreferences ?? {};
     const ownSession = (session as Session | undefined) ?? Session.fromPartition(partition);
     this.#contents = new WebContents(ownSession, preload);
@@ -176,35 +170,6 @@ export class BrowserWindow extends EventEmitter {
   setBounds(bounds: Partial<Rectangle>): void {
     this.#placement.bounds = bounds;
     this.emit('resize', {});
-  }
-
-  getSize(): number[] {
-    const { width, height } = this.getBounds();
-    return [width, height];
-  }
-
-  setSize(width: number, height: number): void {
-    this.setBounds({ width, height });
-  }
-
-  getMinimumSize(): number[] {
-    return this.#minimumSize;
-  }
-
-  setAlwaysOnTop(flag: boolean): void {
-    this.#isAlwaysOnTop = flag;
-  }
-
-  isAlwaysOnTop(): boolean {
-    return this.#isAlwaysOnTop;
-  }
-
-  getTitle(): string {
-    return this.#title ?? this.webContents.getTitle();
-  }
-
-  setTitle(title: string): void {
-    this.#title = title;
   }
 
   get #placement(): WindowFrame {

@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
-import { findChromium } from '#scripts/lib/chromium.ts';
+import { findChromium } from '#chromium-shell/browser/find-chromium.ts';
 
 export default defineConfig({
   testDir: '.',

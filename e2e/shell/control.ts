@@ -2,14 +2,14 @@ import { app, BrowserWindow, type JumpListCategory, Menu, type MenuItem } from '
 import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog/dialog.ts';
 import { replaceDesktop } from './desktop.ts';
 
-export interface WindowRecord {
+interface WindowRecord {
   id: number;
   /** In the application's own form, as in `app://local/auth.html`. */
   url: string;
   isFocused: boolean;
 }
 
-export interface MenuEntry {
+interface MenuEntry {
   label: string;
   type: MenuItem['type'];
   enabled: boolean;
@@ -17,7 +17,7 @@ export interface MenuEntry {
   submenu: MenuEntry[];
 }
 
-export type MenuName = 'application' | 'context';
+type MenuName = 'application' | 'context';
 
 /** What a person does and sees outside the pages. */
 export class Control {

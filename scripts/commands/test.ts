@@ -18,7 +18,7 @@ try {
   if (process.platform === 'linux') ensureChromium();
   if (runsOnElectron()) ensureElectron();
   await build();
-  const counts = (await Promise.all([checks(), unitTests().then(walks)])).flat();
+  const counts = (await Promise.all([checks(), tests()])).flat();
   const passed = sum(counts.map((count) => count.passed));
   const failed = sum(counts.map((count) => count.failed));
   console.log(`${passed} passed, ${failed} failed`);
@@ -29,12 +29,17 @@ try {
 
 async function checks(): Promise<Counts[]> {
   const results = await runChecks();
-  return results.map(({ ok }) => ({ passed: ok ? 1 : 0, failed: ok ? 0 : 1 }));
+  return results.map((ok) => ({ passed: ok ? 1 : 0, failed: ok ? 0 : 1 }));
+}
+
+/** One after the other: both fill the machine, and walks that wait for a busy machine prove nothing. */
+async function tests(): Promise<Counts[]> {
+  return [await unitTests(), await walks()];
 }
 
 async function unitTests(): Promise<Counts> {
   const file = join(reports, 'unit.json');
-  const { ok } = await runStep('unit and integration tests', [
+  const ok = await runStep('unit and integration tests', [
     'vitest',
     'run',
     '--reporter=default',
@@ -47,21 +52,17 @@ async function unitTests(): Promise<Counts> {
   });
 }
 
-/** After the unit tests: both fill the machine, and walks that wait for a busy machine prove nothing. */
-async function walks(unit: Counts): Promise<Counts[]> {
+async function walks(): Promise<Counts> {
   const file = join(reports, 'walks.json');
-  const { ok } = await runStep(
+  const ok = await runStep(
     'walks through the application',
     ['playwright', 'test', '--config=e2e', '--reporter=list,json'],
-    {
-      PLAYWRIGHT_JSON_OUTPUT_NAME: file,
-    },
+    { PLAYWRIGHT_JSON_OUTPUT_NAME: file },
   );
-  const walked = countsOf(ok, () => {
+  return countsOf(ok, () => {
     const { stats } = JSON.parse(readFileSync(file, 'utf8'));
     return { passed: stats.expected + stats.flaky, failed: stats.unexpected };
   });
-  return [unit, walked];
 }
 
 /** A run that failed without a failed test (or without a report) counts as one failure. */

@@ -20,7 +20,7 @@ export interface LaunchOptions {
 export function launchApplication(options: LaunchOptions): ChildProcess {
   const { userData, settings, args = [], env, stdio = 'inherit' } = options;
   const [program, ...entry] = runsOnElectron() ? onElectron(options) : onChromium(options);
-  return spawn(program, [...entry, `--user-data-dir=${userData}`, '--remote-debugging-port=0', ...args], {
+  return spawn(program, [...entry, `--user-data-dir=${userData}`, ...args], {
     cwd: projectRoot,
     env: { ...process.env, TORVAN_SETTINGS: JSON.stringify(settings), ...env },
     stdio: ['ignore', stdio, stdio],
@@ -59,7 +59,7 @@ function onChromium({ built, preload }: LaunchOptions): Command {
   return [
     process.execPath,
     '--disable-warning=ExperimentalWarning',
-    '--import=./chromium-shell/register.ts',
+    '--import=./chromium-shell/register.mjs',
     ...(preload ? [`--import=${preload}`] : []),
     built ? 'main/dist/index.js' : 'main/src/index.ts',
   ];

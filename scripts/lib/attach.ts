@@ -3,6 +3,9 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
+/** Lets `attachTo` in, and with it every program of the machine: for applications without a person's documents. */
+export const OPEN_TO_ATTACH = '--remote-debugging-port=0';
+
 const PORT_FILES = ['DevToolsActivePort', 'chromium-shell/*/DevToolsActivePort'];
 
 /** Electron refuses what Playwright would set otherwise, such as where downloads go. */

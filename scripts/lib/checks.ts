@@ -1,7 +1,7 @@
-import { runStep, type StepResult } from './steps.ts';
+import { runStep } from './steps.ts';
 
-/** Types, lint and architecture. */
-export function runChecks(): Promise<StepResult[]> {
+/** Types, lint and architecture; answers which of them hold. */
+export function runChecks(): Promise<boolean[]> {
   return Promise.all([
     ...['.', 'renderer', 'e2e', 'chromium-shell'].map((folder) =>
       runStep(`types of ${folder === '.' ? 'the main process and services' : folder}`, ['tsc', '-p', folder]),

@@ -1,15 +1,6 @@
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
-
-const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
-
-export function findChromium(): string | undefined {
-  const chosen = process.env.TORVAN_CHROMIUM;
-  if (chosen) return chosen;
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return PROGRAMS.flatMap((program) => folders.map((folder) => join(folder, program))).find(isExecutable);
-}
+import { existsSync } from 'node:fs';
+import { findChromium } from '#chromium-shell/browser/find-chromium.ts';
 
 /** On Debian as root it is installed; elsewhere the user is told how to. */
 export function ensureChromium(): string {
@@ -38,13 +29,4 @@ function install(): string | undefined {
       throw new Error(`Chromium could not be installed (apt-get ${args.join(' ')}):\n${stderr}`);
   }
   return findChromium();
-}
-
-function isExecutable(file: string): boolean {
-  try {
-    accessSync(file, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }

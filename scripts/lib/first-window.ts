@@ -1,9 +1,9 @@
 import { once } from 'node:events';
 import type { Browser } from 'playwright-core';
 import { type LaunchOptions, launchApplication } from './application.ts';
-import { attachTo, firstUsablePage } from './attach.ts';
+import { attachTo, firstUsablePage, OPEN_TO_ATTACH } from './attach.ts';
 
-export interface StartedApplication {
+interface StartedApplication {
   browser: Browser;
   /** From the start of the process until a person can use the first window. */
   startMs: number;
@@ -16,7 +16,11 @@ export async function startToFirstWindow(
   signal: AbortSignal,
 ): Promise<StartedApplication> {
   const startedAt = performance.now();
-  const application = launchApplication({ ...options, stdio: 'pipe' });
+  const application = launchApplication({
+    ...options,
+    args: [OPEN_TO_ATTACH, ...(options.args ?? [])],
+    stdio: 'pipe',
+  });
   let output = '';
   for (const stream of [application.stdout, application.stderr]) {
     stream?.setEncoding('utf8').on('data', (text: string) => {

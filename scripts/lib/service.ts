@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { projectRoot } from './project.ts';
 
-export interface RunningService {
+interface RunningService {
   address: string;
   /** What the service says of itself when it is ready: its address and the first account. */
   greeting: string;

@@ -1,19 +1,15 @@
 import { spawn } from 'node:child_process';
 import { projectRoot } from './project.ts';
 
-export interface StepResult {
-  name: string;
-  ok: boolean;
-  output: string;
-  seconds: number;
-}
-
-/** Runs a program of the project and keeps what it prints, so that steps can run side by side. */
+/**
+ * Runs a program of the project and answers whether it succeeded. What it prints shows only when it failed, so
+ * that steps can run side by side.
+ */
 export async function runStep(
   name: string,
   command: string[],
   env: NodeJS.ProcessEnv = {},
-): Promise<StepResult> {
+): Promise<boolean> {
   const started = performance.now();
   const [program = '', ...args] = command;
   const child = spawn(program, args, {
@@ -35,12 +31,8 @@ export async function runStep(
     });
     child.on('close', (code) => resolve(code === 0));
   });
-  const result = { name, ok, output, seconds: (performance.now() - started) / 1000 };
-  report(result);
-  return result;
-}
-
-function report({ name, ok, output, seconds }: StepResult): void {
-  console.log(`${ok ? 'ok    ' : 'FAILED'} ${name} (${seconds.toFixed(1)} s)`);
+  const seconds = ((performance.now() - started) / 1000).toFixed(1);
+  console.log(`${ok ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)`);
   if (!ok) console.log(output.replace(/^/gm, '  '));
+  return ok;
 }

@@ -34,6 +34,21 @@ test('pages of another origin may call with cookies, and read refusals too', asy
   expect(mails.headers.get('access-control-allow-origin')).toBeNull();
 });
 
+test.each([
+  ['app://local', true],
+  ['https://elsewhere.example', false],
+  ['http://127.0.0.1.elsewhere.example:80', false],
+  ['null', false],
+])('a page of %s may read answers: %s', async (pageOrigin, mayRead) => {
+  const signIn = await fetch(`${service.address}/auth/google/choose`, {
+    method: 'POST',
+    headers: { Origin: pageOrigin },
+    body: new URLSearchParams({ email: service.account.email }),
+  });
+  expect(await signIn.text()).toContain('access_token=');
+  expect(signIn.headers.get('access-control-allow-origin')).toBe(mayRead ? pageOrigin : null);
+});
+
 test('trouble meets the next calls that match, then things go well again', async () => {
   const client = await TestClient.signedIn(service);
   await client.post('/dev/trouble', { path: '/users/*', times: 2, effect: { kind: 'status', status: 429 } });

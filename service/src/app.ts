@@ -34,6 +34,9 @@ import { surveyRoutes } from './surveys/survey-routes.ts';
 import { teamRoutes } from './teams/team-routes.ts';
 import type { TeamStore } from './teams/team-store.ts';
 
+/** Where the application's pages come from. Any other site could sign in as the sample account and read along. */
+const PAGE_ORIGIN = /^(app:\/\/local|http:\/\/(127\.0\.0\.1|localhost):\d+)$/;
+
 export interface AppParts {
   /** Where clients and browsers reach the service. */
   address: string;
@@ -72,7 +75,7 @@ export function createApp(parts: AppParts): Hono {
   if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, troubles }));
   app.use(
     cors({
-      origin: (origin) => origin,
+      origin: (origin) => (PAGE_ORIGIN.test(origin) ? origin : null),
       credentials: true,
       allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
       allowHeaders: ['content-type', 'accept', 'range'],

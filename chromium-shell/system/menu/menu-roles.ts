@@ -2,14 +2,14 @@ import type { MenuItemConstructorOptions } from 'electron';
 import { app } from '../../application/app.ts';
 import type { BrowserWindow } from '../../windows/browser-window.ts';
 
-export interface MenuRole {
+interface MenuRole {
   accelerator?: string;
   /** Done with the focused window; without one nothing happens. */
   run?(window: BrowserWindow): void;
   runWithoutWindow?(): void;
 }
 
-export type MenuRoleName = NonNullable<MenuItemConstructorOptions['role']>;
+type MenuRoleName = NonNullable<MenuItemConstructorOptions['role']>;
 
 /** Chromium itself has the keys for these; from the menu the page does them. */
 function editing(command: string): MenuRole {
@@ -19,7 +19,11 @@ function editing(command: string): MenuRole {
 }
 
 function zooming(nextFactor: (factor: number) => number): MenuRole {
-  return { run: ({ webContents }) => webContents.setZoomFactor(nextFactor(webContents.getZoomFactor())) };
+  return {
+    run({ webContents }) {
+      webContents.zoomFactor = nextFactor(webContents.zoomFactor);
+    },
+  };
 }
 
 /** What a menu item does by its role alone. */

@@ -68,10 +68,6 @@ export class Menu extends EventEmitter {
     this.items.push(item);
   }
 
-  insert(position: number, item: MenuItem): void {
-    this.items.splice(position, 0, item);
-  }
-
   getMenuItemById(id: string): MenuItem | null {
     return this.#allItems().find((item) => item.id === id) ?? null;
   }
@@ -79,10 +75,6 @@ export class Menu extends EventEmitter {
   /** Nothing draws context menus. */
   popup(): void {
     this.emit('menu-will-show', {});
-  }
-
-  closePopup(): void {
-    this.emit('menu-will-close', {});
   }
 
   /** Clicks the item whose keys these are. */

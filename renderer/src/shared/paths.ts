@@ -8,7 +8,7 @@ const isWindows = platform === 'win32';
 
 export const pathSeparator = isWindows ? '\\' : '/';
 
-export interface PathSegment {
+interface PathSegment {
   name: string;
   /** Up to and with this segment. */
   path: string;

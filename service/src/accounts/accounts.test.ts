@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { GOOGLE_ONLY_ACCOUNT, User } from '#shared/service-api/accounts.ts';
+import { User } from '#shared/service-api/accounts.ts';
+import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import type { Mail } from '../mails/mailer.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';

@@ -46,6 +46,3 @@ export const ResetPasswordRequest = z.object({
   redirect_url: z.literal('reset-password'),
 });
 export type ResetPasswordRequest = z.infer<typeof ResetPasswordRequest>;
-
-/** The `detail` by which clients know an account without a password. */
-export const GOOGLE_ONLY_ACCOUNT = 'This account uses Google login. Please login with Google.';

@@ -2,7 +2,8 @@ import { htmlDocumentCsp } from './security-policy.ts';
 
 /**
  * An empty page that turns into the HTML document which its parent frame sends. Writing the document
- * drops every listener, so the parent's own script can only join it afterwards.
+ * drops every listener, so the parent's own script can only join it afterwards. Frame it with
+ * `sandbox="allow-scripts"`: without that a document opens web sites by itself and reads others beside it.
  */
 export const htmlDocumentShellPage = `<!doctype html>
 <html>

@@ -1,24 +1,26 @@
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
-import { HTML_DOCUMENT_ORIGIN } from './app-url.ts';
+import { HTML_DOCUMENT_ORIGIN, PAGE_ORIGIN } from './app-url.ts';
 
 /**
  * What the application's pages may load and reach: themselves, the service and the assets host.
  * The pages show other people's documents and an agent's answers, so this holds even where one of
- * them slips through as markup.
+ * them slips through as markup. Markup loads own files from their folder only: `/proxy`, of the same origin,
+ * would carry what it is asked to any site.
  */
 export function pageSecurityPolicy({ apiBaseUrl, assetsBaseUrl }: BuildSettings): string {
   const service = new URL(apiBaseUrl).origin;
   const assets = new URL(assetsBaseUrl).origin;
+  const ownFiles = `${PAGE_ORIGIN}/assets/`;
   return [
-    `default-src 'self'`,
-    `script-src 'self'`,
-    `style-src 'self' 'unsafe-inline'`,
-    `img-src 'self' data: blob: ${assets}`,
-    `font-src 'self' data:`,
-    `media-src 'self' blob: ${assets}`,
-    `worker-src 'self' blob:`,
+    `default-src ${ownFiles}`,
+    `script-src ${ownFiles}`,
+    `style-src ${ownFiles} 'unsafe-inline'`,
+    `img-src ${ownFiles} data: blob: ${assets}`,
+    `font-src ${ownFiles} data:`,
+    `media-src ${ownFiles} blob: ${assets}`,
+    `worker-src ${ownFiles} blob:`,
     `connect-src 'self' ${service} ${assets}`,
-    `frame-src 'self' ${HTML_DOCUMENT_ORIGIN}`,
+    `frame-src ${HTML_DOCUMENT_ORIGIN}`,
     `object-src 'none'`,
     `base-uri 'none'`,
     `form-action 'none'`,

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -72,6 +72,20 @@ test('only folders open by path: a program would start', async () => {
   expect(await commands.openFolderPath(program)).toBe(false);
   expect(await commands.openFolderPath(path.join(folder, 'gone'))).toBe(false);
   expect(openPath.mock.calls).toEqual([[folder]]);
+  rmSync(folder, { recursive: true });
+});
+
+test('on macOS a folder that is a program does not open, whatever its link is called', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'open-folder-'));
+  const program = path.join(folder, 'Tool.app');
+  const link = path.join(folder, 'reports');
+  mkdirSync(program);
+  symlinkSync(program, link, 'junction');
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  const openPath = vi.spyOn(shell, 'openPath').mockResolvedValue('');
+  for (const folderPath of [program, `${program}/`, link])
+    expect(await commands.openFolderPath(folderPath)).toBe(false);
+  expect(openPath).not.toHaveBeenCalled();
   rmSync(folder, { recursive: true });
 });
 

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { app, Notification, shell, type WebContents } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -129,10 +129,11 @@ export class AppShellCommands {
 /** Answers the reason of a failure, or an empty text. The system would start a program given as path. */
 async function openFolder(folderPath: string): Promise<string> {
   const stats = await stat(folderPath).catch(() => null);
-  return stats?.isDirectory() && !isMacApplication(folderPath) ? shell.openPath(folderPath) : 'Not a folder';
+  const isFolder = stats?.isDirectory() && !(await isMacApplication(folderPath));
+  return isFolder ? shell.openPath(folderPath) : 'Not a folder';
 }
 
-/** On macOS a program is a folder as well. */
-function isMacApplication(folderPath: string): boolean {
-  return process.platform === 'darwin' && /\.app\/*$/i.test(folderPath);
+/** On macOS a program is a folder as well, and starts under the name of any link to it. */
+async function isMacApplication(folderPath: string): Promise<boolean> {
+  return process.platform === 'darwin' && /\.app$/i.test(await realpath(folderPath));
 }

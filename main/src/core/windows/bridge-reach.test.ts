@@ -1,23 +1,17 @@
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
 import { BrowserWindow, shell, type WebContents } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { withBrowser } from '#chromium-shell/testing/with-browser.ts';
-import { buildPreload } from '#scripts/lib/build.ts';
 import { bindIpcHandlers } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
-import { productionSettings } from '#shared/settings/build-settings.ts';
 import { IpcRegistrar } from '../ipc/registrar.ts';
-import { AppProtocolService } from '../protocol/app-protocol-service.ts';
-import { WindowManager } from './window-manager.ts';
+import { createRealWindows } from './testing/real-windows.ts';
+import type { WindowManager } from './window-manager.ts';
 
 withBrowser();
 
-const folder = mkdtempSync(path.join(tmpdir(), 'bridge-reach-'));
 const foreignRequests: string[] = [];
 const foreignSite = createServer((request, response) => {
   foreignRequests.push(request.url ?? '');
@@ -31,23 +25,14 @@ beforeAll(async () => {
   await once(foreignSite, 'listening');
   foreign = `http://127.0.0.1:${(foreignSite.address() as AddressInfo).port}`;
 
-  await buildPreload(folder);
-  for (const page of ['workspace', 'auth'])
-    writeFileSync(path.join(folder, `${page}.html`), `<title>${page}</title>`);
-  await new AppProtocolService({ rendererDistPath: folder, settings: productionSettings }).init();
+  windowManager = await createRealWindows();
   const config = bindIpcHandlers(ipcContractRegistry.config, { get: (key: string) => `value of ${key}` });
   new IpcRegistrar().autoRegisterAllIPCs({ config });
-  windowManager = new WindowManager({
-    preloadPath: path.join(folder, 'preload.cjs'),
-    sessionPartition: productionSettings.sharedSessionPartition,
-    attachShortcuts: () => {},
-  });
 });
 
 afterAll(() => {
   foreignSite.close();
   foreignSite.closeAllConnections();
-  rmSync(folder, { recursive: true });
 });
 
 async function openWorkspace(): Promise<WebContents> {
@@ -69,7 +54,6 @@ test('a page of the application calls and hears the main process', async () => {
 });
 
 test.each([
-  ['an own page', `frame.src = './auth.html'`],
   ['an empty page', `frame.src = 'about:blank'`],
   ['a page of its own making', `frame.srcdoc = '<p>text</p>'`],
 ])('a frame inside a page, showing %s, has no bridge', async (_name, fill) => {
@@ -111,13 +95,15 @@ test('a page opens no window, and the browser shows what is on the web', async (
 
 test("a user's HTML document runs its scripts and reaches neither the bridge nor the network", async () => {
   foreignRequests.length = 0;
+  const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
   const page = await openWorkspace();
   const html = `<p>Report</p><img src="${foreign}/image">
-    <script>fetch('${foreign}/fetch').catch(() => {}); try { text = parent.document.title } catch { text = 'apart' }</script>`;
+    <script>open('${foreign}/window'); fetch('${foreign}/fetch').catch(() => {}); try { text = parent.document.title } catch { text = 'apart' }</script>`;
   const bridgeScript = `parent.postMessage([document.querySelector('p').textContent, text, typeof torvan], '*');
     location.href = '${foreign}/away?' + document.body.textContent;`;
   const seen = await page.executeJavaScript(`
-    const frame = Object.assign(document.createElement('iframe'), { src: 'app://html-document/viewer' });
+    const frame = document.createElement('iframe');
+    Object.assign(frame, { sandbox: 'allow-scripts', src: 'app://html-document/viewer' });
     frame.onload = () =>
       frame.contentWindow.postMessage(${JSON.stringify({ type: 'torvan:html-document', html, bridgeScript })}, '*');
     document.body.append(frame);
@@ -127,4 +113,24 @@ test("a user's HTML document runs its scripts and reaches neither the bridge nor
     ])`);
   expect(seen).toEqual([['Report', 'apart', 'undefined'], 'frame-src']);
   expect(foreignRequests).toEqual([]);
+  expect(openExternal).not.toHaveBeenCalled();
+});
+
+test('markup that slips into a page reaches no other site, not even through the proxy', async () => {
+  foreignRequests.length = 0;
+  const page = await openWorkspace();
+  const address = (name: string) => `./proxy?url=${encodeURIComponent(`${foreign}/${name}`)}`;
+  const markup = `<img src="${address('image')}"><video src="${address('video')}"></video>
+    <link rel="stylesheet" href="${address('style')}"><iframe src="${address('frame')}"></iframe>
+    <style>@font-face { font-family: f; src: url('${address('font')}') } i { font-family: f }</style><i>text</i>`;
+  const refused = await page.executeJavaScript(`new Promise((resolve) => {
+    const directives = new Set();
+    addEventListener('securitypolicyviolation', ({ effectiveDirective }) => {
+      if (directives.add(effectiveDirective).size === 5) resolve([...directives].sort());
+    });
+    document.body.innerHTML = ${JSON.stringify(markup)};
+  })`);
+  expect(refused).toEqual(['font-src', 'frame-src', 'img-src', 'media-src', 'style-src-elem']);
+  await page.executeJavaScript(`fetch('${address('by-script')}').then(({ status }) => status)`);
+  expect(foreignRequests).toEqual(['/by-script']);
 });

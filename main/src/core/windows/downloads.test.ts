@@ -34,6 +34,9 @@ test('a document opens, a program is only shown', () => {
     '/d/install.exe. ',
     '/d/tool.jar',
     '/d/a.pdf.lnk',
+    '/d/prices.xll',
+    '/d/report.inetloc',
+    '/d/wifi.mobileconfig',
   ];
   for (const file of ['/d/report.pdf', '/d/README', ...programs]) download(page, page, file);
   expect(openPath.mock.calls.flat()).toEqual(['/d/report.pdf', '/d/README']);

@@ -1,12 +1,14 @@
 import path from 'node:path';
 import { type DownloadItem, type Event, shell, type WebContents } from 'electron';
 
-/** What Windows, macOS or Linux would run, install or mount rather than open as a document. */
+/** What Windows, macOS or Linux would run, install, mount or follow elsewhere rather than open as a document. */
 const PROGRAM_EXTENSIONS = new Set(
-  `app action appimage appinstaller application appref-ms appx appxbundle bash bat bin chm cmd com command cpl csh
-   deb desktop dmg exe gadget hta img inf ins iso jar jnlp js jse ksh lnk mpkg msc msi msix msixbundle msp mst osx
-   pif pkg prg ps1 ps1xml psc1 psm1 py pyw pyz reg rpm run scf scpt scptd scr sct settingcontent-ms sh shb shs sys
-   terminal tool url vb vbe vbs vhd vhdx webloc workflow ws wsc wsf wsh xbap zsh`.split(/\s+/),
+  `action app appimage appinstaller applescript application appref-ms appx appxbundle bash bat bin chm cmd com
+   command configprofile cpl csh deb desktop diagcab dmg exe fileloc gadget hta img inetloc inf ins iso jar jnlp
+   js jse ksh lnk mobileconfig mpkg msc msi msix msixbundle msp mst osx oxt pif pkg pl prg ps1 ps1xml psc1 psm1
+   py pyw pyz rb reg rpm run scf scpt scptd scr sct search-ms settingcontent-ms sh shb shs smi sparsebundle
+   sparseimage sys terminal tool url vb vbe vbs vbscript vhd vhdx webloc website wflow workflow ws wsc wsf wsh
+   xbap xll zsh`.split(/\s+/),
 );
 
 /** Opens what the page's own downloads have saved, once each is complete. */

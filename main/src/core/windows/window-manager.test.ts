@@ -188,6 +188,10 @@ describe('staying on the own pages', () => {
     expect(emitCancellable(page, 'will-redirect', { url, isMainFrame: true })).toBe(expected);
   });
 
+  test('a page embeds no other', () => {
+    expect(emitCancellable(open().webContents, 'will-attach-webview')).toBe(false);
+  });
+
   test('a page opens no window; what is meant for a browser goes there', () => {
     const openExternal = vi.fn(async () => {});
     Object.assign(shell, { openExternal });

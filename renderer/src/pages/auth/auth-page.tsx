@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { type ComponentType, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type AuthScreenName, authPageAtoms } from '#renderer/shared/account/auth-atoms.ts';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
+import { type AuthScreenName, authPageAtoms } from './auth-atoms.ts';
 import { ResetPasswordScreen } from './reset-password-screen.tsx';
 import { LoginForm } from './sign-in/login-form.tsx';
 import { EmailVerificationScreen } from './sign-up/email-verification-screen.tsx';

@@ -1,10 +1,10 @@
 import { useSetAtom } from 'jotai';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { authPageAtoms } from '#renderer/shared/account/auth-atoms.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { LanguageSelector } from '#renderer/shared/components/controls/language-selector.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
+import { authPageAtoms } from './auth-atoms.ts';
 import styles from './welcome-screen.module.css';
 
 export function WelcomeScreen() {

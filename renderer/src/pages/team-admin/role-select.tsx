@@ -1,12 +1,10 @@
-import { Check, ChevronDown } from 'lucide-react';
+import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { moveOptionFocus } from '#renderer/shared/components/controls/move-option-focus.ts';
+import { OptionList } from '#renderer/shared/components/controls/option-list.tsx';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import type { AssignableRole } from '#shared/service-api/teams.ts';
 import styles from './role-select.module.css';
-
-const roles: readonly AssignableRole[] = ['admin', 'member'];
 
 interface RoleSelectProps {
   value: AssignableRole;
@@ -20,6 +18,7 @@ export function RoleSelect({ value, onChange, className = '' }: RoleSelectProps)
   const [isOpen, setIsOpen] = useState(false);
   const buttonRef = useRef<HTMLButtonElement>(null);
   const labels = { admin: t('roleAdmin'), member: t('roleMember') };
+  const options = (['admin', 'member'] as const).map((role) => ({ value: role, label: labels[role] }));
   const close = () => setIsOpen(false);
 
   return (
@@ -37,25 +36,16 @@ export function RoleSelect({ value, onChange, className = '' }: RoleSelectProps)
         <ChevronDown size={14} aria-hidden="true" />
       </button>
       <Popover open={isOpen} onClose={close} triggerRef={buttonRef} label={t('role')}>
-        <div role="listbox" tabIndex={-1} aria-label={t('role')} onKeyDown={moveOptionFocus}>
-          {roles.map((role) => (
-            <button
-              key={role}
-              type="button"
-              role="option"
-              aria-selected={role === value}
-              tabIndex={role === value ? 0 : -1}
-              className={styles.option}
-              onClick={() => {
-                close();
-                onChange(role);
-              }}
-            >
-              {labels[role]}
-              {role === value && <Check size={14} aria-hidden="true" />}
-            </button>
-          ))}
-        </div>
+        <OptionList
+          aria-label={t('role')}
+          className={styles.list}
+          options={options}
+          current={value}
+          onChoose={(role) => {
+            close();
+            onChange(role);
+          }}
+        />
       </Popover>
     </>
   );

@@ -1,14 +1,14 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { APIError } from '#shared/http/api-error.ts';
-import {
-  GOOGLE_ONLY_ACCOUNT,
-  type ResendVerificationRequest,
-  type ResetPasswordRequest,
-  type SignUpRequest,
-  type UpdateUserRequest,
-  type User,
-  type UserAnswer,
+import type {
+  ResendVerificationRequest,
+  ResetPasswordRequest,
+  SignUpRequest,
+  UpdateUserRequest,
+  User,
+  UserAnswer,
 } from '#shared/service-api/accounts.ts';
+import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import { rendererApiClient } from './api-client.ts';
 import { queryClient } from './query-client.tsx';
 

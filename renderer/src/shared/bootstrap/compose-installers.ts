@@ -1,5 +1,5 @@
 /** Starts something and returns what ends it. */
-export type Installer = () => () => void;
+type Installer = () => () => void;
 
 /** Runs the installers in order. The remover ends them once, in reverse. */
 export function composeInstallers(installers: readonly Installer[]): () => void {

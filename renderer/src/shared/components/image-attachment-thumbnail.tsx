@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Spinner } from './icons/spinner.tsx';
 import styles from './image-attachment-thumbnail.module.css';
 
-export interface AttachedImage {
+interface AttachedImage {
   id?: string;
   url: string;
   status?: 'uploading' | 'success' | 'error';

@@ -1,7 +1,7 @@
 import type { DiagnosticProcess, DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { summarizeConsoleArguments } from './serialize-console.ts';
 
-export interface ConsoleSink {
+interface ConsoleSink {
   process: DiagnosticProcess;
   log(record: DiagnosticRecord): void;
 }

@@ -1,6 +1,6 @@
 import { summarizeError } from '#shared/diagnostics/errors.ts';
 
-export interface PageErrorSummary {
+interface PageErrorSummary {
   errorName?: string;
   message: string;
   stackPreview?: string;

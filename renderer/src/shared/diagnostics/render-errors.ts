@@ -4,7 +4,7 @@ import { rendererLogger } from './renderer-logger.ts';
 
 export type RenderErrorEvent = 'react.caught_error' | 'react.uncaught_error' | 'react.recoverable_error';
 
-export interface RenderError {
+interface RenderError {
   event: RenderErrorEvent;
   error: unknown;
   /** The error boundary that caught it. */

@@ -2,10 +2,10 @@ import { useSetAtom } from 'jotai';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import { authPageAtoms } from '#renderer/shared/account/auth-atoms.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { authPageAtoms } from '../auth-atoms.ts';
 import { usePendingAction } from '../frame/use-pending-action.ts';
 import { GoogleMarkIcon } from './google-mark-icon.tsx';
 

@@ -4,7 +4,7 @@ import type { Credentials } from '#shared/ipc/api/auth.ts';
 export type SignInFailure =
   { key: 'wrongCredentials' | 'loginUnavailable' | 'loginFailed' } | { message: string };
 
-export type SignInOutcome =
+type SignInOutcome =
   | { next: 'application' }
   | { next: 'survey' }
   | { next: 'emailVerification'; email: string }

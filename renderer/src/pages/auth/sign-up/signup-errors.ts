@@ -1,4 +1,4 @@
-import { type SignupForm, validateSignupForm } from '#renderer/shared/account/signup-schema.ts';
+import { type SignupForm, validateSignupForm } from './signup-schema.ts';
 
 export type SignupErrors = Partial<Record<keyof SignupForm, string>>;
 

@@ -2,13 +2,12 @@ import { useSetAtom } from 'jotai';
 import { type ChangeEvent, type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import { authPageAtoms } from '#renderer/shared/account/auth-atoms.ts';
-import type { SignupForm as SignupValues } from '#renderer/shared/account/signup-schema.ts';
 import { userApi } from '#renderer/shared/account/user-api.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { APIError } from '#shared/http/api-error.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { authPageAtoms } from '../auth-atoms.ts';
 import { addressOf } from '../frame/address-of.ts';
 import { AuthScreen } from '../frame/auth-screen.tsx';
 import { usePendingAction } from '../frame/use-pending-action.ts';
@@ -16,6 +15,7 @@ import { GoogleSignIn } from '../sign-in/google-sign-in.tsx';
 import { SignupAgreement } from './signup-agreement.tsx';
 import { findSignupErrors } from './signup-errors.ts';
 import styles from './signup-form.module.css';
+import type { SignupForm as SignupValues } from './signup-schema.ts';
 import { useSignupErrors } from './use-signup-errors.ts';
 
 const emptyForm: SignupValues = { email: '', name: '', password: '', confirmPassword: '' };
@@ -51,8 +51,10 @@ export function SignupForm() {
     if (!firstWrong) void submit();
   };
 
-  const fieldProps = (name: keyof SignupValues) => ({
+  const fieldProps = (name: keyof SignupValues, label: string) => ({
     name,
+    label,
+    placeholder: label,
     value: form[name],
     error: errors[name],
     errorSpace: true,
@@ -65,21 +67,16 @@ export function SignupForm() {
     },
     onBlur: () => check(form, false),
   });
-  const labelProps = (label: string) => ({ label, placeholder: label });
   const newPassword = { type: 'password', revealable: true, autoComplete: 'new-password' };
 
   return (
     <AuthScreen title={t('signup')}>
       <GoogleSignIn divider={t('orSignup')} />
       <form noValidate className={styles.form} onSubmit={handleSubmit}>
-        <TextField {...labelProps(t('email'))} {...fieldProps('email')} autoComplete="username" />
-        <TextField {...labelProps(t('name'))} {...fieldProps('name')} autoComplete="name" />
-        <TextField {...labelProps(t('password'))} {...fieldProps('password')} {...newPassword} />
-        <TextField
-          {...labelProps(t('passwordConfirm'))}
-          {...fieldProps('confirmPassword')}
-          {...newPassword}
-        />
+        <TextField {...fieldProps('email', t('email'))} autoComplete="username" />
+        <TextField {...fieldProps('name', t('name'))} autoComplete="name" />
+        <TextField {...fieldProps('password', t('password'))} {...newPassword} />
+        <TextField {...fieldProps('confirmPassword', t('passwordConfirm'))} {...newPassword} />
         <Button type="submit" variant="primary" wide loading={isSubmitting}>
           {isSubmitting ? t('processing') : t('continue')}
         </Button>

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import type { SignupForm } from '#renderer/shared/account/signup-schema.ts';
 import { findSignupErrors, type SignupErrors } from './signup-errors.ts';
+import type { SignupForm } from './signup-schema.ts';
 
 const TYPING_PAUSE_MS = 500;
 

@@ -4,7 +4,7 @@ import { type SurveyStep, stepSchemas } from './step-schemas.ts';
 
 export const SURVEY_STEPS: readonly SurveyStep[] = ['role', 'jtbd', 'profile', 'channel'];
 
-export interface OnboardingData {
+interface OnboardingData {
   role: Role | null;
   /** The role in the user's own words, for "etc". */
   roleEtc: string;

@@ -1,7 +1,7 @@
 import type { AddTeamMembersAnswer, AddTeamMembersRequest } from '#shared/service-api/teams.ts';
 import type { InviteEntry } from './invite-rows.ts';
 
-export interface InvitationResult {
+interface InvitationResult {
   added: string[];
   /** The addresses, each with its reason if the service gave one. */
   failed: string[];

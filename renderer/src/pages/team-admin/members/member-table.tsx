@@ -26,29 +26,19 @@ export function MemberTable({ members, teamId, myRole, myEmail }: MemberTablePro
   const [leaving, setLeaving] = useState<TeamMember | null>(null);
   const closeDialog = () => setLeaving(null);
 
+  const tellOutcome = (success: string, failure: string) => ({
+    onSuccess: () => toast.success(success),
+    onError: (error: Error) => {
+      console.warn(`[ADMIN] ${failure}:`, error);
+      toast.error(error.message);
+    },
+  });
   const changeRole = (memberId: number, role: AssignableRole) =>
-    updateRole(
-      { teamId, memberId, role },
-      {
-        onSuccess: () => toast.success(t('roleChanged')),
-        onError: (error) => {
-          console.warn('[ADMIN] 역할 변경 실패:', error);
-          toast.error(error.message);
-        },
-      },
-    );
-
+    updateRole({ teamId, memberId, role }, tellOutcome(t('roleChanged'), '역할 변경 실패'));
   const remove = (memberId: number) =>
     removeMember(
       { teamId, memberId },
-      {
-        onSuccess: () => toast.success(t('memberRemoved')),
-        onError: (error) => {
-          console.warn('[ADMIN] 멤버 삭제 실패:', error);
-          toast.error(error.message);
-        },
-        onSettled: closeDialog,
-      },
+      { ...tellOutcome(t('memberRemoved'), '멤버 삭제 실패'), onSettled: closeDialog },
     );
 
   return (

@@ -1,13 +1,8 @@
-import { Check, ChevronDown } from 'lucide-react';
+import { ChevronDown } from 'lucide-react';
 import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react';
 import { useDismissableLayer } from '../../layers/use-dismissable-layer.ts';
 import styles from './compact-select.module.css';
-import { moveOptionFocus } from './move-option-focus.ts';
-
-export interface SelectOption<Value extends string = string> {
-  label: string;
-  value: Value;
-}
+import { OptionList, type SelectOption } from './option-list.tsx';
 
 interface CompactSelectProps<Value extends string> {
   ariaLabel: string;
@@ -70,32 +65,17 @@ export function CompactSelect<Value extends string>({
         <ChevronDown size={14} aria-hidden="true" />
       </button>
       {isOpen && (
-        <div
+        <OptionList
           id={`${id}list`}
-          role="listbox"
-          tabIndex={-1}
           aria-labelledby={`${id}button`}
           className={`${styles.list} ${dropdownClassName}`}
-          onKeyDown={moveOptionFocus}
-        >
-          {options.map((option) => (
-            <button
-              key={option.value}
-              type="button"
-              role="option"
-              aria-selected={option === current}
-              tabIndex={option === current ? 0 : -1}
-              className={styles.option}
-              onClick={() => {
-                onChange(option.value);
-                close();
-              }}
-            >
-              {option.label}
-              {option === current && <Check size={14} aria-hidden="true" />}
-            </button>
-          ))}
-        </div>
+          options={options}
+          current={current?.value}
+          onChoose={(chosen) => {
+            onChange(chosen);
+            close();
+          }}
+        />
       )}
     </div>
   );

@@ -1,17 +1,8 @@
-import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button, type ButtonProps } from '../controls/button.tsx';
-import { Dialog } from './dialog.tsx';
+import { Dialog, type DialogProps } from './dialog.tsx';
 
-export interface ConfirmDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
-  title: ReactNode;
-  icon?: ReactNode;
-  /** Shown with its line breaks. */
-  description?: ReactNode;
-  /** Stands between the description and the buttons. */
-  children?: ReactNode;
+export interface ConfirmDialogProps extends Omit<DialogProps, 'footer' | 'dismissable'> {
   cancelButtonText?: string;
   confirmButtonText: string;
   /** "danger" for what cannot be undone. */
@@ -19,7 +10,6 @@ export interface ConfirmDialogProps {
   confirmButtonDisabled?: boolean;
   confirmButtonLoading?: boolean;
   confirmButtonClassName?: string;
-  className?: string;
   /** The caller closes it, for instance once its work has succeeded. */
   keepOpenOnConfirm?: boolean;
   onConfirm?: () => void;

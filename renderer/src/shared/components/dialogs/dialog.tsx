@@ -16,6 +16,7 @@ export interface DialogProps {
   icon?: ReactNode;
   /** Shown with its line breaks. */
   description?: ReactNode;
+  /** Stands between the description and the buttons. */
   children?: ReactNode;
   /** The buttons, at the lower right. */
   footer?: ReactNode;

@@ -2,10 +2,10 @@ import { Spinner } from '../icons/spinner.tsx';
 import styles from './pending.module.css';
 
 /** Stands where content is on its way, and shows itself only when that takes a while. */
-export function Pending({ size = 20 }: { size?: number }) {
+export function Pending() {
   return (
     <span className={styles.pending}>
-      <Spinner size={size} />
+      <Spinner size={20} />
     </span>
   );
 }

@@ -3,20 +3,12 @@ import { TorvanMark } from './torvan-mark-icon.tsx';
 interface TorvanLogoIconProps {
   width?: number;
   height?: number;
-  className?: string;
 }
 
 /** The product's name; its first letter is the mark. */
-export function TorvanLogoIcon({ width = 90, height = 24, className }: TorvanLogoIconProps) {
+export function TorvanLogoIcon({ width = 90, height = 24 }: TorvanLogoIconProps) {
   return (
-    <svg
-      width={width}
-      height={height}
-      viewBox="0 0 90 24"
-      role="img"
-      aria-label="Torvan"
-      className={className}
-    >
+    <svg width={width} height={height} viewBox="0 0 90 24" role="img" aria-label="Torvan">
       <TorvanMark />
       <path d={letters} transform="translate(18 20.4)" fill="currentColor" />
     </svg>

@@ -15,7 +15,7 @@ interface Point {
 
 type Position = Point & { actualPlacement: PopoverPlacement };
 
-export const DEFAULT_POPOVER_GAP = 8;
+const DEFAULT_POPOVER_GAP = 8;
 
 /** Beside the anchor, on the other side where it would leave the window, and always inside the window. */
 export function computePopoverPosition(

@@ -1,9 +1,17 @@
-import { useAtom, useAtomValue } from 'jotai';
-import { type FocusEvent, type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
+import { useAtomValue } from 'jotai';
+import {
+  type FocusEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { type AnchorRect, computePopoverPosition } from './compute-popover-position.ts';
 import styles from './popover-layer.module.css';
-import { closePopover, type PopoverState, popoverAtom, popoverPositionAtom } from './popover-state.ts';
+import { closePopover, type PopoverState, popoverAtom } from './popover-state.ts';
 
 /** The element that a tooltip's trigger names as its description. */
 export const POPOVER_ID = 'popover';
@@ -24,7 +32,7 @@ export function PopoverLayer({ children }: { children: ReactNode }) {
 
 function FloatingPopover({ popover }: { popover: PopoverState }) {
   const { interactive, triggerRect, placement, offset, onEnter, onLeave } = popover;
-  const [{ x, y }, setPosition] = useAtom(popoverPositionAtom);
+  const [{ x, y }, setPosition] = useState({ x: 0, y: 0 });
   const ref = useRef<HTMLDivElement>(null);
 
   useLayoutEffect(() => {
@@ -32,14 +40,13 @@ function FloatingPopover({ popover }: { popover: PopoverState }) {
     if (!element) return;
     const place = () => {
       const size = { width: element.offsetWidth, height: element.offsetHeight };
-      const position = computePopoverPosition(triggerRect, size, placement, offset);
-      setPosition({ x: position.x, y: position.y });
+      setPosition(computePopoverPosition(triggerRect, size, placement, offset));
     };
     place();
     const observer = new ResizeObserver(place);
     observer.observe(element);
     return () => observer.disconnect();
-  }, [triggerRect, placement, offset, setPosition]);
+  }, [triggerRect, placement, offset]);
 
   useEffect(() => {
     const listeners = new AbortController();

@@ -18,7 +18,6 @@ export interface PopoverState {
 
 /** The page's one floating note: a tooltip or a card. */
 export const popoverAtom = atom<PopoverState | null>(null);
-export const popoverPositionAtom = atom({ x: 0, y: 0 });
 
 /** Returns what closes this popover, and no other that has taken its place since. */
 export function openPopover(popover: PopoverState): () => void {

@@ -1,8 +1,7 @@
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { CHANNEL_OPTIONS, type Channel, channels } from '../options.ts';
+import { CHANNEL_OPTIONS, type Channel } from '../options.ts';
 import { surveyStore } from '../store.ts';
-import { SurveyOptionWithInput } from './survey-option-with-input.tsx';
 import { SurveyOptions } from './survey-options.tsx';
 import { SurveyStepLayout } from './survey-step-layout.tsx';
 
@@ -15,8 +14,6 @@ export function ChannelStep({ isSubmitting, onSubmit }: ChannelStepProps) {
   const { t } = useTranslation('onboarding');
   const { channel, channelOther } = useAtomValue(surveyStore.onboardingDataAtom);
   const update = useSetAtom(surveyStore.updateDataAction);
-  const select = (value: Channel) =>
-    update(value === 'other' ? { channel: value } : { channel: value, channelOther: '' });
 
   return (
     <SurveyStepLayout
@@ -29,21 +26,16 @@ export function ChannelStep({ isSubmitting, onSubmit }: ChannelStepProps) {
         label={t('channel.title')}
         name="channel"
         options={CHANNEL_OPTIONS}
-        values={channels}
         selected={channel}
-        onSelect={select}
-      >
-        <SurveyOptionWithInput
-          name="channel"
-          value="other"
-          label={t('channel.other')}
-          placeholder={t('channel.otherPlaceholder')}
-          selected={channel === 'other'}
-          text={channelOther}
-          onSelect={() => select('other')}
-          onTextChange={(text) => update({ channelOther: text })}
-        />
-      </SurveyOptions>
+        onSelect={(value) => update({ channel: value })}
+        ownWords={{
+          value: 'other',
+          label: t('channel.other'),
+          placeholder: t('channel.otherPlaceholder'),
+          text: channelOther,
+          onTextChange: (text) => update({ channelOther: text }),
+        }}
+      />
     </SurveyStepLayout>
   );
 }

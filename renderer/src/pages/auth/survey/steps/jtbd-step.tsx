@@ -1,6 +1,6 @@
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { JTBD_OPTIONS, jobs } from '../options.ts';
+import { JTBD_OPTIONS } from '../options.ts';
 import { surveyStore } from '../store.ts';
 import { SurveyOptions } from './survey-options.tsx';
 import { SurveyStepLayout } from './survey-step-layout.tsx';
@@ -15,7 +15,6 @@ export function JtbdStep() {
         label={t('jtbd.title')}
         name="jtbd"
         options={JTBD_OPTIONS}
-        values={jobs}
         selected={jtbd}
         onSelect={(value) => update({ jtbd: value })}
       />

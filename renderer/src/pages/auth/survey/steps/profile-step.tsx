@@ -2,7 +2,7 @@ import { useAtomValue, useSetAtom } from 'jotai';
 import { type KeyboardEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
-import { COMPANY_SIZE_OPTIONS, companySizes } from '../options.ts';
+import { COMPANY_SIZE_OPTIONS } from '../options.ts';
 import { surveyStore } from '../store.ts';
 import { PhoneField } from './phone-field.tsx';
 import styles from './profile-step.module.css';
@@ -43,7 +43,6 @@ export function ProfileStep() {
             label={t('profile.companySize')}
             name="companySize"
             options={COMPANY_SIZE_OPTIONS}
-            values={companySizes}
             selected={companySize}
             onSelect={(value) => update({ companySize: value })}
           />

@@ -1,14 +1,10 @@
 import styles from './survey-option.module.css';
-import { SurveyOption } from './survey-option.tsx';
+import { SurveyOption, type SurveyOptionProps } from './survey-option.tsx';
 
-interface SurveyOptionWithInputProps {
-  name: string;
-  value: string;
+export interface OwnWords {
   label: string;
   placeholder: string;
-  selected: boolean;
   text: string;
-  onSelect: () => void;
   onTextChange: (text: string) => void;
 }
 
@@ -18,7 +14,7 @@ export function SurveyOptionWithInput({
   text,
   onTextChange,
   ...option
-}: SurveyOptionWithInputProps) {
+}: SurveyOptionProps & OwnWords) {
   if (!option.selected) return <SurveyOption {...option} dimmed />;
   return (
     <input

@@ -1,6 +1,6 @@
 import styles from './survey-option.module.css';
 
-interface SurveyOptionProps {
+export interface SurveyOptionProps {
   /** The question that it answers. */
   name: string;
   value: string;

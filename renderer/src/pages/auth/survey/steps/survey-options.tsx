@@ -1,38 +1,42 @@
 import type { ParseKeys } from 'i18next';
-import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useArrowSelection } from '../use-arrow-selection.ts';
 import styles from './survey-option.module.css';
 import { SurveyOption } from './survey-option.tsx';
+import { type OwnWords, SurveyOptionWithInput } from './survey-option-with-input.tsx';
 
 interface SurveyOptionsProps<Value extends string> {
   /** The question. */
   label: string;
   name: string;
   options: readonly { value: Value; labelKey: ParseKeys<'onboarding'> }[];
-  /** Every value that the arrow keys reach. */
-  values: readonly Value[];
   selected: Value | null;
   onSelect: (value: Value) => void;
   /** Side by side instead of one below the other. */
   inRow?: boolean;
-  /** A last option that asks for more. */
-  children?: ReactNode;
+  /** A last option, for what the others leave out. Choosing one of them forgets its text. */
+  ownWords?: OwnWords & { value: Value };
 }
 
 export function SurveyOptions<Value extends string>({
   label,
   name,
   options,
-  values,
   selected,
   onSelect,
   inRow = false,
-  children,
+  ownWords,
 }: SurveyOptionsProps<Value>) {
   const { t } = useTranslation('onboarding');
   const keys = inRow ? (['ArrowLeft', 'ArrowRight'] as const) : (['ArrowUp', 'ArrowDown'] as const);
-  useArrowSelection({ values, selected, onSelect, keys });
+  const values = options.map(({ value }) => value);
+  if (ownWords) values.push(ownWords.value);
+  const select = (value: Value) => {
+    onSelect(value);
+    if (value !== ownWords?.value) ownWords?.onTextChange('');
+  };
+  useArrowSelection({ values, selected, onSelect: select, keys });
+
   return (
     <div role="radiogroup" aria-label={label} className={inRow ? styles.row : styles.column}>
       {options.map(({ value, labelKey }) => (
@@ -42,10 +46,17 @@ export function SurveyOptions<Value extends string>({
           value={value}
           label={t(labelKey)}
           selected={value === selected}
-          onSelect={() => onSelect(value)}
+          onSelect={() => select(value)}
         />
       ))}
-      {children}
+      {ownWords && (
+        <SurveyOptionWithInput
+          {...ownWords}
+          name={name}
+          selected={selected === ownWords.value}
+          onSelect={() => select(ownWords.value)}
+        />
+      )}
     </div>
   );
 }

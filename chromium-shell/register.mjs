@@ -1,4 +1,7 @@
-/** Named by `--import`, lets Node.js run an Electron application: see `electron.ts`. */
+/**
+ * Named by `--import`, lets Node.js run an Electron application: see `electron.ts`. In plain JavaScript the start is
+ * quicker: the other files come compiled from the cache, and Node.js need not load its TypeScript compiler.
+ */
 import { enableCompileCache, registerHooks } from 'node:module';
 import { isMainThread } from 'node:worker_threads';
 

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
-import { startConfigSync } from '../config/page-config.ts';
-import { publishTestBridge } from '../testing/test-bridge.ts';
+import { startConfigSync } from '#renderer/shared/config/page-config.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { ValidationLocaleLoader } from './validation-locale.ts';
 
 const message = () => z.string().safeParse(1).error?.issues[0]?.message;

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { en, ko } from 'zod/locales';
+import { onConfigChanged, readConfig } from '#renderer/shared/config/page-config.ts';
 import { type LanguageCode, supportedLanguages } from '#shared/i18n/language.ts';
-import { onConfigChanged, readConfig } from '../config/page-config.ts';
 
 const locales = { ko, en };
 
