@@ -24,12 +24,16 @@ const controlSources = ['e2e/shell/*.ts', 'chromium-shell/system/dialog/*.ts', '
  * when its sources have changed.
  */
 export async function build(): Promise<void> {
+  const { NODE_ENV } = process.env;
   await Promise.all([
     whenChanged('main/dist/preload.stamp', preloadSources, buildPreload),
     whenChanged('renderer/dist/pages.stamp', pageSources, buildPages),
     whenChanged('main/dist/main.stamp', mainSources, buildMain),
     whenChanged('e2e/dist/control.stamp', controlSources, buildControl),
   ]);
+  // Vite leaves "production" there, and tests that are started from here would load the pages' libraries without
+  // their test helpers.
+  if (NODE_ENV === undefined) delete process.env.NODE_ENV;
 }
 
 async function buildPages(): Promise<void> {
