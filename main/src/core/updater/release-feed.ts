@@ -40,6 +40,8 @@ export class ReleaseFeed implements UpdateSource {
     autoUpdater.on('download-progress', forward);
     try {
       return await autoUpdater.downloadUpdate(token);
+    } catch (cause) {
+      throw withoutChecksums(cause);
     } finally {
       signal.removeEventListener('abort', cancel);
       autoUpdater.off('download-progress', forward);
@@ -90,6 +92,12 @@ const updaterLog = {
     else console.error('[AUTO_UPDATER]', message);
   },
 };
+
+/** The window shows the message, and two long sums say nothing to a person. The log has them. */
+function withoutChecksums(cause: unknown): unknown {
+  const [message, sums] = cause instanceof Error ? cause.message.split(', expected ') : [];
+  return sums ? new Error(message, { cause }) : cause;
+}
 
 function feedAddress({ updateFeedUrl, onPremisesUpdateOrigin }: ReleaseFeedSettings): string {
   const address = updateFeedUrl.replace('{platform}', process.platform).replace('{arch}', process.arch);

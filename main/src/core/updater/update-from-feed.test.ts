@@ -103,7 +103,7 @@ test('a damaged download is refused and reported', async () => {
   server.answerInstaller = (_request, response) => response.end('#!/bin/sh\nsomething else\n');
   const window = await accept(service);
   await until(() => statesOf(window).at(-1)?.state === 'error');
-  expect(statesOf(window).at(-1)).toEqual({ state: 'error', error: expect.stringContaining('checksum') });
+  expect(statesOf(window).at(-1)).toEqual({ state: 'error', error: 'sha512 checksum mismatch' });
   expect(readFileSync(installedProgram, 'utf8')).toBe('version 1');
 });
 
