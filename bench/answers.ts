@@ -9,12 +9,19 @@ import { addDocuments, createProject } from '#service/testing/test-documents.ts'
 /**
  * How often the first citation of an answer is the passage that answers the question. A question that needs
  * two passages wants both; one that no document answers wants none.
+ *
+ * - `everyday` questions are put as most people put them. The project promises to answer 9 in 10 of them in each
+ *   language, so only they decide whether the bench passes.
+ * - `hard` ones have typos, wrong words, or need knowledge of the world. They show what is still out of reach.
+ * - `unseen` ones are like the hard ones, but the service was never tuned for them, as it was for the others. Only
+ *   they tell how well it does with new questions. Their mistakes are not shown, so that they stay unseen.
  */
 
-const LIMIT = 0.9;
+const EVERYDAY_LIMIT = 0.9;
 
 interface Question {
   question: string;
+  group: 'everyday' | 'hard' | 'unseen';
   /** A piece of each passage that answers it. */
   answers: { file: string; passage: string }[];
 }
@@ -44,23 +51,26 @@ try {
       text: highlight_quotes.join(' '),
     }));
     const language = /\p{Script=Hangul}/u.test(question.question) ? 'Korean' : 'English';
-    results.push({ ...question, language, quotes, isRight: isRight(question, quotes) });
+    results.push({
+      ...question,
+      kind: `${language}, ${question.group}`,
+      quotes,
+      isRight: isRight(question, quotes),
+    });
   }
 
-  for (const { question, quotes, isRight } of results) {
-    if (isRight) continue;
+  for (const { question, group, quotes, isRight } of results) {
+    if (isRight || group === 'unseen') continue;
     const said = quotes.map(({ file, text }) => `${file}: ${text.slice(0, 80)}`).join(' + ');
     console.log(`${question}\n    ${said || 'not told'}`);
   }
-  const languages = Map.groupBy(results, ({ language }) => language);
-  const rows = [...languages].map(([language, asked]) => {
+  const rows = [...Map.groupBy(results, ({ kind }) => kind)].map(([kind, asked]) => {
     const right = asked.filter((result) => result.isRight).length;
-    return [language, { questions: asked.length, right, share: round(right / asked.length), limit: LIMIT }];
+    const limit = asked[0]?.group === 'everyday' ? { limit: EVERYDAY_LIMIT } : {};
+    return [kind, { questions: asked.length, right, share: round(right / asked.length), ...limit }] as const;
   });
   console.table(Object.fromEntries(rows));
-  for (const asked of languages.values()) {
-    if (asked.filter((result) => result.isRight).length < LIMIT * asked.length) process.exitCode = 1;
-  }
+  if (rows.some(([, { share, limit = 0 }]) => share < limit)) process.exitCode = 1;
 } finally {
   await service.stop();
 }

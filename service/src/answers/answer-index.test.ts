@@ -46,6 +46,9 @@ test.each([
   ['월세는 언제 내야 하나요?', ['월세는 매달 5일에 낸다.']],
   ['How heavy is the pump?', ['The pump weighs 12 kilograms.']],
   ['How often must I replace the filters?', ['Change the filter every six months.']],
+  ['How often must I replace the fillters?', ['Change the filter every six months.']],
+  ['집세 언제까지 보내야돼 ㅠㅠ', ['월세는 매달 5일에 낸다.']],
+  ['계약기간이 몇년이지', ['계약 기간은 2년이다.']],
   ['직원 휴가는 며칠이야?', ['Employees have 25 days of leave.']],
   [
     'How many days of leave do I have, and how heavy is the pump?',
@@ -74,6 +77,15 @@ test('a quote is no markup', async () => {
   expect(ask('What is the code?', { documentIds: [4] }).text).toContain(
     'The code is \\*7\\* \\<b\\>or\\</b\\> !\\[x\\](http://example.com/x) \\$5\\$.',
   );
+});
+
+test.each([
+  ['밸브는 몇 개 들어왔어?', '들어온 밸브: 40개'],
+  ['How much notice ends the lease?', 'The lease ends with six months of notice.'],
+])('%s: the answer has the right kind of number', async (question, answer) => {
+  const others = ['밸브가 들어왔다. 2025년 3월이었다.', 'Notice: the lease ends in 2027.'];
+  await add(4, 'notes.txt', [...others, answer].join('\n\n'));
+  expect(quotes(question, { documentIds: [4] })).toEqual([answer]);
 });
 
 test('what came along with a question says what it is about', () => {

@@ -4,12 +4,10 @@ import { setImmediate as breathe } from 'node:timers/promises';
 import { inTransaction } from '../storage/database.ts';
 import { writeAnswer } from './answer-text.ts';
 import { choosePassages } from './choice.ts';
-import { questionWords } from './language/question-words.ts';
-import { synonymsOf } from './language/synonyms.ts';
-import { isHangul, termsOf, verbTerms } from './language/terms.ts';
-import { type RatedPassage, ratePassages, type Section, type WantedWord } from './ranking.ts';
+import { type RatedPassage, ratePassages, type Section } from './ranking.ts';
 import type { SearchEntry } from './search-entry.ts';
 import type { AnswerIndex } from './types.ts';
+import { findWantedWords, type Vocabulary, type WantedWord } from './wanted-words.ts';
 
 const schema = `
   pragma journal_mode = wal;
@@ -36,9 +34,6 @@ const CANDIDATES = 100;
 /** What comes along with a question may be a whole page; its beginning tells what it is about. */
 const MAX_CONTEXT = 300;
 
-/** Another word for the same counts a little less, and so does another form of a verb. */
-const OTHER_FORM = 0.85;
-
 export function openAnswerIndex(folder: string): AnswerIndex {
   const database = new DatabaseSync(join(folder, 'search.db'));
   database.exec(schema);
@@ -53,27 +48,16 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     select sections.id, document_id as documentId, title, passages
     from hits join sections using (id) join documents on documents.id = document_id order by distance`);
 
-  function findWords(question: string, inOtherLanguage: boolean): WantedWord[] {
-    const total = sql.get`select count(*) as count from documents`?.count as number;
-    const rarity = (term: string) => {
-      const count = sql.get`select doc as count from term_counts where term = ${term}`?.count as number;
-      // What no document mentions is likely the very thing that is asked for.
-      return Math.log(1 + total / (count ?? 0.5));
-    };
-    return questionWords(question).map(({ text, strength, isVerb }) => {
-      const synonyms = synonymsOf(text).filter(
-        (other) => (isHangul(other) !== isHangul(text)) === inOtherLanguage,
-      );
-      const forms = [
-        { terms: termsOf(text), strength: 1 },
-        ...synonyms.map((other) => ({ terms: termsOf(other), strength: OTHER_FORM })),
-        ...(isVerb ? [{ terms: verbTerms(text), strength: OTHER_FORM }] : []),
-      ];
-      // How rare a meaning is shows in the word that documents use most for it.
-      const rarities = forms.map(({ terms }) => terms.map(rarity).reduce((a, b) => a + b) / terms.length);
-      return { weight: strength * Math.min(...rarities), forms };
-    });
-  }
+  const vocabulary: Vocabulary = {
+    get documentCount() {
+      return sql.get`select count(*) as count from documents`?.count as number;
+    },
+    count: (term) => (sql.get`select doc from term_counts where term = ${term}`?.doc as number) ?? 0,
+    startingWith: (letters) =>
+      sql.all`select term from term_counts where term >= ${letters} and term < ${`${letters}\uffff`}`.map(
+        ({ term }) => term as string,
+      ),
+  };
 
   function findSections(wanted: readonly WantedWord[], documentIds: readonly number[]): Section[] {
     const terms = new Set(wanted.flatMap(({ forms }) => forms.flatMap((form) => form.terms)));
@@ -84,7 +68,7 @@ export function openAnswerIndex(folder: string): AnswerIndex {
   }
 
   function find(text: string, documentIds: readonly number[], inOtherLanguage = false): RatedPassage[] {
-    const wanted = findWords(text, inOtherLanguage);
+    const wanted = findWantedWords(text, vocabulary, inOtherLanguage);
     const rated = ratePassages(text, wanted, findSections(wanted, documentIds));
     return choosePassages(text, wanted, rated);
   }

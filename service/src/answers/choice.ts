@@ -1,10 +1,11 @@
-import type { RatedPassage, WantedWord } from './ranking.ts';
+import type { RatedPassage } from './ranking.ts';
+import type { WantedWord } from './wanted-words.ts';
 
 /** With less of the question's words met, by weight, the documents don't tell. */
-const MIN_SHARE = 0.4;
+const MIN_SHARE = 0.36;
 
 /** For headings, and for texts without the date, say, that is asked for. */
-const PENALTY = 0.15;
+const PENALTY = 0.35;
 
 /** How people ask for two things at once, or for one beside another. */
 const asksForTwo = /,|(와|과|랑|하고|고)\s|\b(and|compare)\b/i;

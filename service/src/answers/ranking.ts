@@ -1,13 +1,7 @@
 import { answerTest } from './language/answer-kinds.ts';
 import { termsIn } from './language/terms.ts';
 import type { FiledPassage } from './sections.ts';
-
-/** A word of the question, with the other words that mean the same. */
-export interface WantedWord {
-  /** The rarer a word is among all documents, the more it counts. */
-  weight: number;
-  forms: { terms: string[]; strength: number }[];
-}
+import type { WantedWord } from './wanted-words.ts';
 
 export interface Section {
   id: number;
@@ -26,10 +20,11 @@ export interface RatedPassage {
   couldAnswer: boolean;
 }
 
-/** What a passage begins with is what it is about; then come its other words, its heading and its document. */
+/** How much it counts to find a word in one of these places; finding it in several counts more. */
+const WORTH = { beginning: 0.8, text: 0.9, heading: 0.9, title: 0.9, document: 0.2 };
+
+/** What a passage begins with is what it is about. */
 const BEGINNING = 20;
-const IN_TEXT = 0.9;
-const IN_TITLE = 0.6;
 
 export function ratePassages(
   question: string,
@@ -37,26 +32,50 @@ export function ratePassages(
   sections: readonly Section[],
 ): RatedPassage[] {
   const couldAnswer = answerTest(question);
-  return sections.flatMap((section) => {
-    const title = new Set(termsIn(section.title));
+  const findIn = (text: string, worth: number) => {
+    const terms = new Set(termsIn(text));
+    return wanted.map(({ forms }) => worth * howWellMet(forms, terms));
+  };
+  const documents = new Map<number, number[]>();
+  const rated = sections.flatMap((section) => {
+    const inTitle = findIn(section.title, WORTH.title);
     return section.passages.map((passage) => {
-      const { text, under } = passage;
-      const places = [
-        { terms: new Set(termsIn(text.slice(0, BEGINNING))), worth: 1 },
-        { terms: new Set(termsIn(`${under} ${text}`)), worth: IN_TEXT },
-        { terms: title, worth: IN_TITLE },
-      ];
-      const met = wanted.map(({ forms }) =>
-        Math.max(...places.map(({ terms, worth }) => worth * howWellMet(forms, terms))),
+      const inText = findIn(passage.text, WORTH.text);
+      const known = documents.get(section.documentId);
+      documents.set(
+        section.documentId,
+        known ? inText.map((met, i) => Math.max(met, known[i] ?? 0)) : inText,
       );
-      return { section, passage, met, couldAnswer: couldAnswer(text) };
+      const places = [
+        findIn((passage.quotes?.join(' ') ?? passage.text).slice(0, BEGINNING), WORTH.beginning),
+        inText,
+        findIn(passage.under, WORTH.heading),
+        inTitle,
+      ];
+      return { section, passage, met: addUp(places), couldAnswer: couldAnswer(passage.text) };
     });
+  });
+  return rated.map((one) => {
+    const inDocument = documents.get(one.section.documentId) ?? [];
+    return { ...one, met: addUp([one.met, inDocument.map((met) => met * WORTH.document)]) };
   });
 }
 
+/** Each place takes its share of what the others leave open, so that no word is met by more than 1. */
+function addUp(places: readonly number[][]): number[] {
+  const [first = [], ...others] = places;
+  return first.map((met, i) => 1 - others.reduce((open, place) => open * (1 - (place[i] ?? 0)), 1 - met));
+}
+
 function howWellMet(forms: WantedWord['forms'], found: ReadonlySet<string>): number {
-  const shares = forms.map(
-    ({ terms, strength }) => (strength * terms.filter((term) => found.has(term)).length) / terms.length,
-  );
-  return Math.max(...shares);
+  return Math.max(...forms.map(({ terms, strength }) => strength * shareFound(terms, found) ** 2));
+}
+
+/** How much of a word is there. Pairs of syllables overlap: "온도" and "센서" are all of "온도센서". */
+function shareFound(terms: readonly string[], found: ReadonlySet<string>): number {
+  let syllables = 0;
+  for (const [i, term] of terms.entries()) {
+    if (found.has(term)) syllables += found.has(terms[i - 1] ?? '') ? 1 : 2;
+  }
+  return syllables / (terms.length + 1);
 }

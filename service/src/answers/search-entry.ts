@@ -17,11 +17,10 @@ export interface SearchEntry {
   }[];
 }
 
-const TITLE_LENGTH = 300;
+const TITLE_LENGTH = 100;
 
 export function makeSearchEntry(filename: string, passages: readonly Passage[]): SearchEntry {
-  const beginning = passages.slice(0, 5).map(({ text }) => text);
-  const title = `${filename.replace(/\.\w+$/, '')} ${beginning.join(' ')}`.slice(0, TITLE_LENGTH);
+  const title = `${filename.replace(/\.\w+$/, '')} ${passages[0]?.text ?? ''}`.slice(0, TITLE_LENGTH);
   const terms = new Set<string>();
   const sections = splitIntoSections(passages).map((section) => {
     const own = termsIn(section.map(({ text }) => text).join('\n'));

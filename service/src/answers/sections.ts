@@ -13,6 +13,7 @@ export function splitIntoSections(passages: readonly Passage[]): FiledPassage[][
   const sections: FiledPassage[][] = [];
   let length = LENGTH;
   let under = '';
+  let isUnderHeading = false;
   for (const passage of passages) {
     if (length >= LENGTH || (passage.isHeading && length > LENGTH / 2)) {
       sections.push([]);
@@ -20,7 +21,9 @@ export function splitIntoSections(passages: readonly Passage[]): FiledPassage[][
     }
     sections.at(-1)?.push({ ...passage, under });
     length += passage.text.length;
-    if (passage.isHeading) under = passage.text;
+    // A chapter may begin with a section, and a section with the head of a table.
+    if (passage.isHeading) under = isUnderHeading ? `${under} ${passage.text}` : passage.text;
+    isUnderHeading = passage.isHeading ?? false;
   }
   return sections;
 }

@@ -1,19 +1,26 @@
+import { koreanStem } from './korean-stem.ts';
 import { isStopWord } from './stop-words.ts';
 import { isHangul, wordsIn } from './terms.ts';
 
-/** What follows a noun without a blank. */
-const particles = /(까지|부터|으로|에서|[은는이가을를의에와과도만로랑])$/;
+/** What follows a noun without a blank; some only after a consonant, others only after a vowel. */
+const particles = new RegExp(
+  [
+    '(까지|부터|에서|에게|한테|하고|에|의|도|만)$',
+    '(?<=[\u11a8-\u11c2])(으로|이랑|이나|은|이|을|과)$',
+    '(?<=[\u1161-\u1175\u11af])(로|랑|나|는|가|를|와)$',
+  ]
+    .join('|')
+    .normalize('NFD'),
+  'u',
+);
 
 /** What makes a verb of a noun. */
 const auxiliary = /(?<=..)[하할한해했합되될된돼됐받]\p{L}*$/u;
 
-const verbEndings = /.(면|는데|[어아해][서도]|는|은|[어아야지까나해요져워])$/;
-
 export interface QuestionWord {
   text: string;
-  isVerb: boolean;
-  /** From 0 to 1: how much it tells about what is asked for. */
-  strength: number;
+  /** What its forms have in common. */
+  stem: string;
 }
 
 /** Nobody asks for more at once; what is longer was pasted. */
@@ -21,20 +28,18 @@ const MAX_WORDS = 40;
 
 /** The words that what is looked for should contain. */
 export function questionWords(question: string): QuestionWord[] {
-  const words = wordsIn(question)
+  // "몇 개" only asks, as "몇개" does; what is counted stands before it.
+  const words = wordsIn(question.replaceAll('몇 ', '몇'))
     .filter((word) => !isStopWord(word))
     .map((word): QuestionWord => {
-      if (!isHangul(word)) return { text: word, isVerb: false, strength: 1 };
-      const text = nounIn(word);
-      const isVerb = text === word && verbEndings.test(word);
-      // Verbs are put in more ways than nouns, and one syllable is part of too many words.
-      return { text, isVerb, strength: isVerb || word.length === 1 ? 0.5 : 1 };
+      const text = isHangul(word) ? nounIn(word) : word;
+      return { text, stem: isHangul(word) ? koreanStem(text) : text };
     });
   return [...new Map(words.map((word) => [word.text, word])).values()].slice(0, MAX_WORDS);
 }
 
 /** "환불할" asks for "환불", "휴가는" for "휴가". */
 function nounIn(word: string): string {
-  const noun = word.replace(auxiliary, '').replace(particles, '');
-  return noun.length >= 2 ? noun : word;
+  const noun = word.replace(auxiliary, '').normalize('NFD').replace(particles, '').normalize('NFC');
+  return noun.length >= 2 ? noun : word.replace(/(?<=^.)[을를은는]$/, '');
 }

@@ -1,7 +1,9 @@
 import { stemmer } from 'stemmer';
+import { koreanStem } from './korean-stem.ts';
 
-/** Words by script: "3개월" is a number and a Korean word, "GW-200" two Latin ones. */
-const word = /\p{Script=Hangul}+|[[\p{L}\p{N}]--\p{Script=Hangul}]+/gv;
+/** Words by script: "GW-200" is two Latin ones. A number keeps what it counts: "3월", "10시". */
+const word =
+  /\p{N}+[\p{Script=Hangul}--[에의은는이가을를와과로도만까부]]|\p{Script=Hangul}+|[[\p{L}\p{N}]--\p{Script=Hangul}]+/gv;
 
 export function wordsIn(text: string): string[] {
   return text.normalize('NFKC').toLowerCase().match(word) ?? [];
@@ -21,15 +23,9 @@ export function termsOf(word: string): string[] {
   return Array.from({ length: word.length - 1 }, (_, i) => word.slice(i, i + 2));
 }
 
-/**
- * What the forms of a Korean verb have in common: the first syllable and the consonant after it, as in
- * "고치다", "고친" and "고쳐".
- */
-export function verbTerms(word: string): string[] {
-  const [first = '', second] = word;
-  return second && isHangul(word) ? [first + second.normalize('NFD').charAt(0)] : [];
-}
-
+/** Those of the words as they stand, and those of what they have in common with their other forms. */
 export function termsIn(text: string): string[] {
-  return wordsIn(text).flatMap((word) => [...termsOf(word), ...verbTerms(word)]);
+  return wordsIn(text).flatMap((word) =>
+    isHangul(word) ? [...termsOf(word), ...termsOf(koreanStem(word))] : termsOf(word),
+  );
 }

@@ -1,0 +1,72 @@
+import { distance } from 'fastest-levenshtein';
+import { questionWords } from './language/question-words.ts';
+import { synonymsOf } from './language/synonyms.ts';
+import { isHangul, termsOf } from './language/terms.ts';
+
+/** A word of the question, with the other words that mean the same. */
+export interface WantedWord {
+  /** The rarer a word is among all documents, the more it counts. */
+  weight: number;
+  forms: WordForm[];
+}
+
+interface WordForm {
+  terms: string[];
+  /** How sure it is to mean the same, from 0 to 1. */
+  strength: number;
+}
+
+/** The terms of all documents. */
+export interface Vocabulary {
+  documentCount: number;
+  /** How many documents contain it. */
+  count(term: string): number;
+  startingWith(letters: string): string[];
+}
+
+const SYNONYM = 0.7;
+
+/** In the language of the question, or by what its words mean in the other one. */
+export function findWantedWords(
+  question: string,
+  vocabulary: Vocabulary,
+  inOtherLanguage: boolean,
+): WantedWord[] {
+  const isKnown = (term: string) => vocabulary.count(term) > 0;
+  // What no document mentions is likely the very thing that is asked for.
+  const rarity = (term: string) => Math.log(1 + vocabulary.documentCount / (vocabulary.count(term) || 0.5));
+
+  return questionWords(question).map(({ text, stem }) => {
+    const terms = termsOf(text);
+    const synonyms = [...new Set([...synonymsOf(text), ...synonymsOf(stem)])].filter(
+      (other) => (isHangul(other) !== isHangul(text)) === inOtherLanguage,
+    );
+    const forms = [
+      { terms, strength: 1 },
+      { terms: terms.map((term) => (isKnown(term) ? term : respell(term, vocabulary))), strength: 1 },
+      // One syllable is part of too many words.
+      { terms: termsOf(stem), strength: stem.length > 1 ? 1 : 0.5 },
+      ...synonyms.map((other) => ({ terms: termsOf(other), strength: SYNONYM })),
+    ];
+    const used = forms.filter((form) => form.terms.some(isKnown));
+    // How rare a meaning is shows in the word that documents use most for it.
+    const rarities = (used.length > 0 ? used : forms).map((form) => mean(form.terms.map(rarity)));
+    const weight = Math.min(...rarities);
+    // Verbs are put in more ways than anyone could list.
+    return { weight: used.length === 0 && stem !== text ? weight / 2 : weight, forms };
+  });
+}
+
+/**
+ * The known term that is one letter away, if there is one. Few people mistype how a word begins. Pairs of Korean
+ * syllables are too short for that, and the others of the word still find it.
+ */
+function respell(term: string, vocabulary: Vocabulary): string {
+  if (!/^[a-z]{5,}$/.test(term)) return term;
+  const alike = vocabulary.startingWith(term.slice(0, 2)).filter((other) => distance(other, term) === 1);
+  return alike.sort((a, b) => vocabulary.count(b) - vocabulary.count(a))[0] ?? term;
+}
+
+function mean(values: readonly number[]): number {
+  return values.reduce((sum, value) => sum + value, 0) / values.length;
+}
