@@ -373,7 +373,7 @@ export const synonymGroups: readonly string[][] = `
   살균 소독 세균 sterilise disinfect
   과열 뜨거우 열 overheat hot
   분무 수증기 김 안개 steam mist spray
-  제원 사양 스펙 specification spec
+  제원 사양 스펙 spec
   소비전력 전기세 전력 전기 electricity power consumption
   냉각팬 선풍기 팬 fan
   위생 깨끗 청결 hygiene clean
