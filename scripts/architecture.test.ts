@@ -10,7 +10,15 @@ const rules: readonly { part: RegExp; mayImport: readonly RegExp[] }[] = [
   { part: /^main\/src\/features\/[^/]+\//, mayImport: [/^shared\/src\//, /^main\/src\/core\//] },
   { part: /^main\/src\//, mayImport: [/^shared\/src\//, /^main\/src\//] },
   { part: /^renderer\/src\/shared\//, mayImport: [/^shared\/src\//] },
-  { part: /^renderer\/src\/pages\/[^/]+\//, mayImport: [/^shared\/src\//, /^renderer\/src\/shared\//] },
+  // Features build on each other; the second test keeps them from doing so in a circle.
+  {
+    part: /^renderer\/src\/features\//,
+    mayImport: [/^shared\/src\//, /^renderer\/src\/shared\//],
+  },
+  {
+    part: /^renderer\/src\/pages\/[^/]+\//,
+    mayImport: [/^shared\/src\//, /^renderer\/src\/(shared|features)\//],
+  },
   // How the pages are built.
   { part: /^renderer\/(?!src\/)/, mayImport: [/^shared\/src\//] },
   { part: /^chromium-shell\//, mayImport: [] },

@@ -1,25 +1,34 @@
-import { EventEmitter } from 'node:events';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 
 type Listener<Args extends unknown[]> = (...args: Args) => unknown;
 
 /**
- * The event base of services. Listeners run at once and in order; their asynchronous work is not
- * awaited, and what fails in it is printed, since nobody else would hear of it.
+ * The event base of services. Listeners run at once and in order. What fails in one is printed and harms
+ * neither the others nor the one who tells the news; asynchronous work is not awaited.
  */
 export class ServiceEventEmitter<Events extends Record<keyof Events, unknown[]>> {
-  readonly #emitter = new EventEmitter();
+  readonly #listeners = new Map<keyof Events, Set<{ listener: Listener<never[]> }>>();
 
-  on<Name extends keyof Events & string>(event: Name, listener: Listener<Events[Name]>): this {
-    this.#emitter.on(event, (...args) => {
-      const work = listener(...(args as Events[Name]));
-      if (work instanceof Promise) work.catch((error) => errorConsoleLogger.error(error));
-    });
-    return this;
+  /** Answers what ends the listening. */
+  on<Name extends keyof Events & string>(event: Name, listener: Listener<Events[Name]>): () => void {
+    const subscription = { listener };
+    const subscriptions = this.#listeners.get(event) ?? new Set();
+    this.#listeners.set(event, subscriptions.add(subscription));
+    return () => subscriptions.delete(subscription);
   }
 
   /** Answers whether anybody listens. */
   emit<Name extends keyof Events & string>(event: Name, ...args: Events[Name]): boolean {
-    return this.#emitter.emit(event, ...args);
+    const subscriptions = [...(this.#listeners.get(event) ?? [])];
+    for (const { listener } of subscriptions) void run(listener as Listener<Events[Name]>, args);
+    return subscriptions.length > 0;
+  }
+}
+
+async function run<Args extends unknown[]>(listener: Listener<Args>, args: Args): Promise<void> {
+  try {
+    await listener(...args);
+  } catch (error) {
+    errorConsoleLogger.error(error);
   }
 }

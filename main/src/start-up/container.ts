@@ -1,11 +1,12 @@
-import { session } from 'electron';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { getApplicationVersion } from '../core/application-version.ts';
 import { CloseGuard } from '../core/close-guard/close-guard.ts';
+import { createWindowHandlers } from '../core/close-guard/handlers.ts';
 import { ConfigRepository } from '../core/config/config-repository.ts';
 import { ConfigService } from '../core/config/config-service.ts';
+import { createConfigHandlers } from '../core/config/handlers.ts';
 import { LocalDatabase } from '../core/db/local-database.ts';
-import { createApiClient, createNoRetryApiClient } from '../core/http/clients.ts';
+import type { Feature } from '../core/feature.ts';
 import { I18nService } from '../core/i18n/i18n-service.ts';
 import { ApplicationMenuService } from '../core/menu/application-menu.ts';
 import { MenuLanguageRefresher } from '../core/menu/language-refresher.ts';
@@ -13,24 +14,19 @@ import type { RecentProjects } from '../core/menu/recent-projects.ts';
 import { TaskbarMenuService } from '../core/menu/taskbar-menu.ts';
 import { AppShellCommands } from '../core/shell/commands.ts';
 import { FolderSelectDialog } from '../core/shell/folder-select-dialog.ts';
+import { createAppHandlers } from '../core/shell/handlers.ts';
 import { NotificationGate } from '../core/shell/notification-gate.ts';
 import { AutoUpdateService } from '../core/updater/auto-update-service.ts';
+import { createUpdaterHandlers } from '../core/updater/handlers.ts';
 import { ReleaseFeed } from '../core/updater/release-feed.ts';
-import { AuthApi } from '../features/auth/auth-api.ts';
-import { AuthCommands } from '../features/auth/auth-commands.ts';
-import { AuthService } from '../features/auth/auth-service.ts';
-import { AuthSession } from '../features/auth/auth-session.ts';
-import { SignInCookies } from '../features/auth/cookies.ts';
-import { AuthLinkHandlers } from '../features/auth/link-handlers.ts';
-import { PendingGoogleSignIn } from '../features/auth/pending-google-sign-in.ts';
-import { SurveyApi } from '../features/auth/survey-api.ts';
-import { TokenCryptoKeyStore } from '../features/auth/vault/key-store.ts';
-import { AuthTokenRepository } from '../features/auth/vault/token-repository.ts';
-import { TokenVault } from '../features/auth/vault/token-vault.ts';
-import { createApplication } from '../features/diagnostics/application.ts';
+import { createAuth } from '../features/auth/create-auth.ts';
+import { createDiagnostics } from '../features/diagnostics/create-diagnostics.ts';
 import { clearEmbeddedBrowserStorage } from '../features/embedded-browser/clear-storage.ts';
+import { createLinkMetadata } from '../features/link-metadata/create-link-metadata.ts';
+import { createSimilaritySearch } from '../features/similarity-search/create-similarity-search.ts';
 import type { EarlyServices } from './early-services.ts';
-import { Shutdown } from './shutdown.ts';
+import { Features } from './features.ts';
+import { openApplication } from './open-application.ts';
 
 export type ServiceContainer = ReturnType<typeof createServiceContainer>;
 
@@ -40,99 +36,105 @@ const noProjects: RecentProjects = {
   clearRecentProjects: () => {},
 };
 
-/** What every other service may build on. */
-type Foundation = ReturnType<typeof createFoundation>;
-type Accounts = ReturnType<typeof createAccounts>;
-type Shell = ReturnType<typeof createShell>;
-type Menus = ReturnType<typeof createMenus>;
-
-/** Creates every long-lived service once, each from those before it. The first that fails ends the start. */
+/**
+ * Creates every feature once, each from those before it; they end in the opposite order, so that whoever
+ * still logs goes before the log. The first that fails ends the start.
+ */
 export function createServiceContainer(early: EarlyServices, settings: BuildSettings) {
-  const foundation = createFoundation(early, settings);
-  const accounts = createAccounts(foundation);
-  const shell = createShell(foundation);
-  const menus = createMenus(foundation, accounts, shell);
-  const signIn = createSignIn(foundation, accounts, menus);
+  const features = new Features();
+  const foundation = { ...early, settings, ...features.attach(createStore()) };
+  const { configService, i18nService, errorReporter } = foundation;
+
+  const auth = features.attach(
+    createAuth({
+      ...foundation,
+      clearEmbeddedBrowserStorage,
+      setReportedUser: (user) => errorReporter.setUser(user),
+      openApplication: () => openApplication({ ...foundation, ...menus, projectService }),
+    }),
+  );
+  const { diagnosticsApp } = features.attach(
+    createDiagnostics({
+      ...auth,
+      settings,
+      writerFailureReporter: {
+        capture: (extra) => errorReporter.sendMessage('diagnostic writer failure', { level: 'error', extra }),
+      },
+    }),
+  );
+  const projectService = noProjects;
+  const shell = features.attach(createShell(foundation));
+  const menus = createMenus({
+    ...foundation,
+    ...shell,
+    projectService,
+    isSignedIn: () => auth.authService.userId !== undefined,
+  });
+  features.attach(createLinkMetadata());
+  features.attach(createSimilaritySearch());
+
   const closeGuard = new CloseGuard({
     windowManager: early.windowManager,
-    translate: foundation.i18nService.translate,
+    translate: i18nService.translate,
     getProjectId: () => null,
   });
-  const diagnosticsApp = createApplication({
-    ...accounts,
-    ...signIn,
-    settings,
-    writerFailureReporter: {
-      capture: (extra) =>
-        early.errorReporter.sendMessage('diagnostic writer failure', { level: 'error', extra }),
-    },
-  });
-  const shutdown = new Shutdown([diagnosticsApp]);
+  features.attach({ services: closeGuard, handlers: [createWindowHandlers(closeGuard)] });
   const autoUpdateService = new AutoUpdateService({
     ...foundation,
     currentVersion: getApplicationVersion(),
     closeGuard,
     updateSource: new ReleaseFeed(settings),
-    disposeServices: () => shutdown.dispose(),
+    disposeServices: () => features.dispose(),
   });
+  features.attach({ services: autoUpdateService, handlers: [createUpdaterHandlers(autoUpdateService)] });
+
   return {
-    ...foundation,
-    ...accounts,
-    ...shell,
+    ...early,
+    ...auth,
     ...menus,
-    ...signIn,
-    closeGuard,
+    configService,
+    i18nService,
     diagnosticsApp,
-    shutdown,
+    closeGuard,
     autoUpdateService,
+    features,
   };
 }
 
-function createFoundation(early: EarlyServices, settings: BuildSettings) {
+/** What every other service builds on: the local database, the user's settings and the texts. */
+function createStore() {
   const localDb = new LocalDatabase();
   const configService = new ConfigService(new ConfigRepository(localDb));
-  return { ...early, settings, localDb, configService, i18nService: new I18nService(configService) };
+  return {
+    services: { localDb, configService, i18nService: new I18nService(configService) },
+    handlers: [createConfigHandlers(configService)],
+  } satisfies Feature;
 }
 
-function createAccounts({ localDb, settings, errorReporter }: Foundation) {
-  const tokenVault = new TokenVault(new AuthTokenRepository(localDb), new TokenCryptoKeyStore());
-  const authApi = new AuthApi(createNoRetryApiClient(settings));
-  const sharedSession = session.fromPartition(settings.sharedSessionPartition);
-  const authService = new AuthService({
-    tokenVault,
-    authApi,
-    cookies: new SignInCookies(sharedSession, settings.apiBaseUrl),
-    clearEmbeddedBrowserStorage,
-    setReportedUser: (user) => errorReporter.setUser(user),
-  });
-  return { authApi, authService, pendingGoogleSignIn: new PendingGoogleSignIn(localDb) };
-}
+type Foundation = EarlyServices & { settings: BuildSettings } & ReturnType<typeof createStore>['services'];
 
-function createShell({ windowManager, i18nService: { translate } }: Foundation) {
+/** What pages and menus need of the desktop. */
+function createShell({ windowManager, shortcutScopeManager, i18nService: { translate } }: Foundation) {
   const folderSelectDialog = new FolderSelectDialog(translate);
   const notificationGate = new NotificationGate();
+  const commands = new AppShellCommands({ translate, windowManager, folderSelectDialog, notificationGate });
   return {
-    folderSelectDialog,
-    appShellCommands: new AppShellCommands({
-      translate,
-      windowManager,
-      folderSelectDialog,
-      notificationGate,
-    }),
-  };
+    services: { folderSelectDialog, notificationGate },
+    handlers: [createAppHandlers(commands, shortcutScopeManager)],
+  } satisfies Feature;
 }
 
-function createMenus(foundation: Foundation, { authService }: Accounts, { folderSelectDialog }: Shell) {
-  const { windowManager, deepLinkService, i18nService } = foundation;
-  const applicationMenuService = new ApplicationMenuService({
-    ...foundation,
-    projectService: noProjects,
-    folderSelectDialog,
-    isSignedIn: () => authService.userId !== undefined,
-  });
+interface MenuNeeds extends Foundation {
+  folderSelectDialog: FolderSelectDialog;
+  projectService: RecentProjects;
+  isSignedIn(): boolean;
+}
+
+function createMenus(options: MenuNeeds) {
+  const { i18nService, deepLinkService } = options;
+  const applicationMenuService = new ApplicationMenuService(options);
   const taskbarMenuService = new TaskbarMenuService({
-    projectService: noProjects,
-    windowManager,
+    ...options,
     translate: i18nService.translate,
     openOrFocusProject: (folderPath) => deepLinkService.openOrFocusProject(folderPath),
   });
@@ -142,20 +144,4 @@ function createMenus(foundation: Foundation, { authService }: Accounts, { folder
     i18nService,
   });
   return { applicationMenuService, taskbarMenuService, menuLanguageRefresher };
-}
-
-function createSignIn(foundation: Foundation, accounts: Accounts, menus: Menus) {
-  const { settings, deepLinkService } = foundation;
-  const authSession = new AuthSession({
-    ...foundation,
-    ...accounts,
-    applicationMenu: menus.applicationMenuService,
-    taskbarMenu: menus.taskbarMenuService,
-    projectService: noProjects,
-  });
-  const authCommands = new AuthCommands({ ...accounts, googleSignInEnabled: settings.googleSignInEnabled });
-  const apiClient = createApiClient(settings, () => authSession.tryReauthWithTokenFromVault());
-  const surveyApi = new SurveyApi(apiClient, settings.surveyListingPath);
-  new AuthLinkHandlers({ ...foundation, ...accounts, authSession, surveyApi }).listen(deepLinkService);
-  return { authSession, authCommands, apiClient, surveyApi };
 }

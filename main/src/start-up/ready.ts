@@ -4,7 +4,6 @@ import { createServiceContainer, type ServiceContainer } from './container.ts';
 import type { EarlyServices } from './early-services.ts';
 import { StartupDiagnostics } from './log/startup-diagnostics.ts';
 import { logFailedStep, logStep } from './log/startup-log.ts';
-import { createMessageHandlers } from './message-handlers.ts';
 import { openWindowOnRequest, quitWithLastWindow } from './without-windows.ts';
 
 /** From the moment the application may open windows until its first one stands; fails when none can. */
@@ -12,21 +11,21 @@ export async function runReadySequence(early: EarlyServices, settings: BuildSett
   const diagnostics = new StartupDiagnostics();
   diagnostics.begin();
   const services = createServices(early, settings, diagnostics.userDataPath);
-  const { shutdown } = services;
+  const { features } = services;
   try {
     diagnostics.open(services.diagnosticsApp);
     await startTexts(services);
     await startPageProtocol(services);
-    services.ipcRegistrar.autoRegisterAllIPCs(createMessageHandlers(services));
+    services.ipcRegistrar.autoRegisterAllIPCs(features.handlers);
     logStep('ipc', 'ipc_registered');
     services.closeGuard.init();
     logStep('close-guard', 'close_guard_init_finished');
-    shutdown.init();
+    features.endWithApplication();
     quitWithLastWindow(services);
     await offerUpdate(services);
     await openFirstWindow(services);
   } catch (error) {
-    await shutdown.dispose();
+    await features.dispose();
     throw error;
   }
 }

@@ -1,39 +1,48 @@
-/** A namespace of the messages between pages and the main process. */
-export interface IpcContract {
-  readonly name: string;
-  readonly methods: readonly string[];
-  readonly events: readonly string[];
+type AnyFunction = (...args: never[]) => unknown;
+
+/** A call from a page to the main process; its signature lives in the type alone. */
+export interface IpcMethod<Signature extends AnyFunction = AnyFunction> {
+  readonly kind: 'method';
+  readonly signature?: Signature;
 }
 
-export interface IpcDescriptor {
-  readonly kind: 'method' | 'event';
-  readonly key: string;
+/** News from the main process to one page. */
+export interface IpcEvent<Args extends unknown[] = unknown[]> {
+  readonly kind: 'event';
+  /** Each message adds to those before it, so that a page that still loads may miss none. */
+  readonly addsUp: boolean;
+  readonly args?: Args;
+}
+
+export type IpcMembers = Readonly<Record<string, IpcMethod | IpcEvent>>;
+
+/** A namespace of the messages between pages and the main process. */
+export interface IpcContract<Name extends string = string, Members extends IpcMembers = IpcMembers> {
+  readonly name: Name;
+  readonly members: Members;
+  readonly methods: readonly string[];
+  readonly events: readonly string[];
 }
 
 /** The answer to every call of a page: failures arrive as values, only their message crosses. */
 export type IpcResult<T> = { ok: true; data: T } | { ok: false; error: string };
 
-export interface IpcHandlerSet {
-  readonly contract: IpcContract;
-  readonly handlers: object;
+export function ipcMethod<Signature extends AnyFunction>(): IpcMethod<Signature> {
+  return { kind: 'method' };
 }
 
-export function ipcMethod(key: string): IpcDescriptor {
-  return { kind: 'method', key };
+/** A page that still loads gets the latest message of each event, or all of one that adds up. */
+export function ipcEvent<Args extends unknown[]>({ addsUp = false } = {}): IpcEvent<Args> {
+  return { kind: 'event', addsUp };
 }
 
-export function ipcEvent(key: string): IpcDescriptor {
-  return { kind: 'event', key };
-}
-
-export function defineIpcContract(name: string, descriptors: readonly IpcDescriptor[]): IpcContract {
-  const keysOf = (kind: IpcDescriptor['kind']) =>
-    descriptors.filter((descriptor) => descriptor.kind === kind).map((descriptor) => descriptor.key);
-  return { name, methods: keysOf('method'), events: keysOf('event') };
-}
-
-export function bindIpcHandlers(contract: IpcContract, handlers: object): IpcHandlerSet {
-  return { contract, handlers };
+export function defineIpcContract<const Name extends string, const Members extends IpcMembers>(
+  name: Name,
+  members: Members,
+): IpcContract<Name, Members> {
+  const keysOf = (kind: 'method' | 'event') =>
+    Object.keys(members).filter((key) => members[key]?.kind === kind);
+  return { name, members, methods: keysOf('method'), events: keysOf('event') };
 }
 
 export function ipcChannel(namespace: string, key: string): string {

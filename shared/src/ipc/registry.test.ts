@@ -1,14 +1,23 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { ipcChannel } from './contract.ts';
+import { type IpcContract, ipcChannel } from './contract.ts';
 import { ipcContractRegistry } from './registry.ts';
 
+const contracts: readonly IpcContract[] = Object.values(ipcContractRegistry);
+
 test('every message has a channel of its own', () => {
-  const contracts = Object.entries(ipcContractRegistry);
-  const methods = contracts.flatMap(([name, contract]) =>
-    contract.methods.map((key) => ipcChannel(name, key)),
+  const channels = contracts.flatMap(({ name, methods, events }) =>
+    [...methods, ...events].map((key) => ipcChannel(name, key)),
   );
-  const events = contracts.flatMap(([name, contract]) => contract.events.map((key) => ipcChannel(name, key)));
-  expect([contracts.length, methods.length, events.length]).toEqual([14, 101, 22]);
-  expect(new Set([...methods, ...events]).size).toBe(123);
-  expect(contracts.every(([name, contract]) => contract.name === name)).toBe(true);
+  expect(new Set(channels).size).toBe(channels.length);
+});
+
+test('every namespace that is declared is in the registry', () => {
+  const folder = new URL('namespaces', import.meta.url);
+  const declared = readdirSync(folder).flatMap((file) => [
+    ...readFileSync(new URL(`namespaces/${file}`, import.meta.url), 'utf8').matchAll(
+      /defineIpcContract\('(\w+)'/g,
+    ),
+  ]);
+  expect(declared.map(([, name]) => name).sort()).toEqual(contracts.map(({ name }) => name).sort());
 });

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { app, type BrowserWindow, type Dialog, dialog, type MessageBoxOptions } from 'electron';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
-import type { CloseType, DocSyncBusyState } from '#shared/ipc/api/window.ts';
+import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { CloseType } from '#shared/ipc/namespaces/window.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';

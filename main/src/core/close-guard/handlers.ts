@@ -1,12 +1,11 @@
 import { BrowserWindow } from 'electron';
-import { bindIpcHandlers, type IpcHandlerSet } from '#shared/ipc/contract.ts';
-import { ipcContractRegistry } from '#shared/ipc/registry.ts';
-import type { MainIpcHandlers } from '../ipc/handler-registry.ts';
+import { window as contract } from '#shared/ipc/namespaces/window.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../ipc/bind-handlers.ts';
 import type { CloseGuard } from './close-guard.ts';
 
 /** The answers of pages to the questions of the close guard. */
 export function createWindowHandlers(closeGuard: CloseGuard): IpcHandlerSet {
-  const handlers: MainIpcHandlers<'window'> = {
+  return bindIpcHandlers(contract, {
     forceClose({ sender }) {
       closeGuard.resetPendingConfirmation();
       const window = BrowserWindow.fromWebContents(sender);
@@ -14,8 +13,7 @@ export function createWindowHandlers(closeGuard: CloseGuard): IpcHandlerSet {
     },
     forceQuitAll: () => closeGuard.quitAll(),
     cancelClose: () => closeGuard.resetPendingConfirmation(),
-    completeClosePreparation: (requestId, ok, { sender }) =>
+    completeClosePreparation: ({ sender }, requestId, ok) =>
       closeGuard.completeClosePreparation(requestId, ok, sender.id),
-  };
-  return bindIpcHandlers(ipcContractRegistry.window, handlers);
+  });
 }

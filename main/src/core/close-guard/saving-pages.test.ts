@@ -20,7 +20,7 @@ beforeAll(async () => {
   const translate = (key: string) => key;
   guard = new CloseGuard({ windowManager, translate, getProjectId: () => null, dialogs: { showMessageBox } });
   guard.init();
-  new IpcRegistrar().autoRegisterAllIPCs({ window: createWindowHandlers(guard) });
+  new IpcRegistrar().autoRegisterAllIPCs([createWindowHandlers(guard)]);
 });
 beforeEach(() => showMessageBox.mockReset());
 

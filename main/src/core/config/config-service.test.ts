@@ -1,7 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { BrowserWindow } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ConfigChange } from '#shared/ipc/api/config.ts';
+import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
 import { ConfigRepository } from './config-repository.ts';
 import { ConfigService } from './config-service.ts';
 

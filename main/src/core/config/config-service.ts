@@ -1,15 +1,15 @@
-import { EventEmitter } from 'node:events';
 import { BrowserWindow } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { ConfigChange } from '#shared/ipc/api/config.ts';
+import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
 import { createSender } from '../ipc/senders.ts';
+import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import type { ConfigRepository } from './config-repository.ts';
 
 /**
  * The user's settings. Every effective change is told to the main process (`changed`) and to every
  * window. There are no defaults here: each reader has its own for a key that is absent.
  */
-export class ConfigService extends EventEmitter<{ changed: [change: ConfigChange] }> {
+export class ConfigService extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
   readonly #repository: ConfigRepository;
 
   constructor(repository: ConfigRepository) {

@@ -1,12 +1,10 @@
-import { bindIpcHandlers, type IpcHandlerSet } from '#shared/ipc/contract.ts';
-import { ipcContractRegistry } from '#shared/ipc/registry.ts';
-import type { MainIpcHandlers } from '../ipc/handler-registry.ts';
+import { config } from '#shared/ipc/namespaces/config.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../ipc/bind-handlers.ts';
 import type { ConfigService } from './config-service.ts';
 
 export function createConfigHandlers(configService: Pick<ConfigService, 'get' | 'set'>): IpcHandlerSet {
-  const handlers: MainIpcHandlers<'config'> = {
-    get: (key) => configService.get(key),
-    set: (key, value) => configService.set(key, value),
-  };
-  return bindIpcHandlers(ipcContractRegistry.config, handlers);
+  return bindIpcHandlers(config, {
+    get: (_event, key) => configService.get(key),
+    set: (_event, key, value) => configService.set(key, value),
+  });
 }

@@ -1,4 +1,3 @@
-import { EventEmitter } from 'node:events';
 import { app } from 'electron';
 import i18next from 'i18next';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
@@ -6,11 +5,12 @@ import type { TranslationKey } from '#shared/i18n/keys.ts';
 import { type LanguageCode, normalizeLanguage } from '#shared/i18n/language.ts';
 import { i18nOptions } from '#shared/i18n/options.ts';
 import type { ConfigService } from '../config/config-service.ts';
+import { ServiceEventEmitter } from '../service-event-emitter.ts';
 
 export type Translate = (key: TranslationKey, values?: Record<string, unknown>) => string;
 
 /** The texts of menus, dialogs and notifications, in the language that the user's settings name. */
-export class I18nService extends EventEmitter<{ languageChanged: [language: LanguageCode] }> {
+export class I18nService extends ServiceEventEmitter<{ languageChanged: [language: LanguageCode] }> {
   readonly #configService: ConfigService;
   readonly #texts = i18next.createInstance();
 

@@ -50,4 +50,9 @@ test('news that comes before the page listens waits for its first listener', () 
   expect([first.mock.calls, second.mock.calls]).toEqual([[['NEW']], []]);
   messages.emit('auth:googleOAuthError', {}, 'NEXT');
   expect(first.mock.calls).toEqual([['NEW'], ['NEXT']]);
+
+  const third = vi.fn();
+  for (const key of ['a', 'b']) messages.emit('config:changed', {}, { key });
+  bridge.config.setListener('changed', third);
+  expect(third.mock.calls).toEqual([[{ key: 'a' }], [{ key: 'b' }]]);
 });

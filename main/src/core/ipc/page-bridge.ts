@@ -1,5 +1,5 @@
 import type { IpcRenderer } from 'electron';
-import { ipcChannel } from '#shared/ipc/contract.ts';
+import { type IpcContract, type IpcEvent, ipcChannel } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { PageBridge } from '#shared/ipc/types.ts';
 
@@ -8,11 +8,14 @@ type Callback = (...args: unknown[]) => void;
 
 /** A page's whole way to the main process: the methods and events of the contract, nothing else. */
 export function createPageBridge(messages: PageMessages): PageBridge {
-  const namespaces = Object.values(ipcContractRegistry).map(({ name, methods, events }) => [
-    name,
+  const contracts: readonly IpcContract[] = Object.values(ipcContractRegistry);
+  const namespaces = contracts.map((contract) => [
+    contract.name,
     {
-      ...Object.fromEntries(methods.map((method) => [method, invokerOf(messages, ipcChannel(name, method))])),
-      ...(events.length > 0 && { setListener: listenerSetterOf(messages, name, events) }),
+      ...Object.fromEntries(
+        contract.methods.map((method) => [method, invokerOf(messages, ipcChannel(contract.name, method))]),
+      ),
+      ...(contract.events.length > 0 && { setListener: listenerSetterOf(messages, contract) }),
     },
   ]);
   return Object.fromEntries(namespaces);
@@ -22,13 +25,10 @@ function invokerOf(messages: PageMessages, channel: string) {
   return (...args: unknown[]) => messages.invoke(channel, ...args);
 }
 
-function listenerSetterOf(messages: PageMessages, namespace: string, events: readonly string[]) {
-  const early = new EarlyMessages(
-    messages,
-    events.map((event) => ipcChannel(namespace, event)),
-  );
+function listenerSetterOf(messages: PageMessages, contract: IpcContract) {
+  const early = new EarlyMessages(messages, contract);
   return (event: string, callback: Callback) => {
-    const channel = ipcChannel(namespace, event);
+    const channel = ipcChannel(contract.name, event);
     // The platform's event object would hand the page the message bridge itself.
     const listener = (_event: unknown, ...args: unknown[]) => callback(...args);
     messages.on(channel, listener);
@@ -39,29 +39,39 @@ function listenerSetterOf(messages: PageMessages, namespace: string, events: rea
   };
 }
 
-/** A page listens once its screens stand. Until then the latest message of each channel waits for it. */
+interface EarlyChannel {
+  listener(event: unknown, ...args: unknown[]): void;
+  waiting: unknown[][];
+}
+
+/**
+ * A page listens once its screens stand. Until then the messages of each channel wait for it: all of those
+ * that add up, the latest of the others.
+ */
 class EarlyMessages {
   readonly #messages: PageMessages;
-  readonly #waiting = new Map<
-    string,
-    { listener: (event: unknown, ...args: unknown[]) => void; args?: unknown[] }
-  >();
+  readonly #channels = new Map<string, EarlyChannel>();
 
-  constructor(messages: PageMessages, channels: readonly string[]) {
+  constructor(messages: PageMessages, { name, members, events }: IpcContract) {
     this.#messages = messages;
-    for (const channel of channels) {
-      const listener = (_event: unknown, ...args: unknown[]) =>
-        this.#waiting.set(channel, { listener, args });
-      this.#waiting.set(channel, { listener });
-      messages.on(channel, listener);
+    for (const event of events) {
+      const { addsUp } = members[event] as IpcEvent;
+      const early: EarlyChannel = {
+        waiting: [],
+        listener: (_event, ...args) => {
+          early.waiting = addsUp ? [...early.waiting, args] : [args];
+        },
+      };
+      this.#channels.set(ipcChannel(name, event), early);
+      messages.on(ipcChannel(name, event), early.listener);
     }
   }
 
   handOver(channel: string, callback: Callback): void {
-    const waiting = this.#waiting.get(channel);
-    if (!waiting) return;
-    this.#waiting.delete(channel);
-    this.#messages.removeListener(channel, waiting.listener);
-    if (waiting.args) callback(...waiting.args);
+    const early = this.#channels.get(channel);
+    if (!early) return;
+    this.#channels.delete(channel);
+    this.#messages.removeListener(channel, early.listener);
+    for (const args of early.waiting) callback(...args);
   }
 }

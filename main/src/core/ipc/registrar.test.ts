@@ -1,8 +1,9 @@
 import type { IpcMainInvokeEvent } from 'electron';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { AppError } from '#shared/errors/app-error.ts';
-import { bindIpcHandlers } from '#shared/ipc/contract.ts';
-import { ipcContractRegistry } from '#shared/ipc/registry.ts';
+import { survey } from '#shared/ipc/namespaces/auth.ts';
+import { config } from '#shared/ipc/namespaces/config.ts';
+import { bindIpcHandlers } from './bind-handlers.ts';
 import { IpcRegistrar } from './registrar.ts';
 
 type Listener = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown;
@@ -30,10 +31,10 @@ function call(channel: string, args: unknown[] = [], senderFrame: unknown = appP
 describe('a call', () => {
   const handlers = {
     prefix: 'value of ',
-    get(key: string) {
+    get(_event: unknown, key: string) {
       return this.prefix + key;
     },
-    set: (_key: string, value: unknown) => {
+    set: (_event: unknown, _key: string, value: unknown) => {
       throw value;
     },
   };
@@ -62,20 +63,20 @@ describe('a call', () => {
     expect(await call('config:get', ['language'], frame)).toMatchObject({ ok: false });
   });
 
-  test('the message event comes last, in the place of an argument left out', async () => {
+  test('the message event comes first, so that no argument left out changes its place', async () => {
     const searchPage = vi.fn();
     registrar.registerIPCInstance({ searchPage }, 'similaritySearch', ['searchPage']);
     await call('similaritySearch:searchPage', [['a'], 'b']);
-    expect(searchPage).toHaveBeenCalledWith(['a'], 'b', expect.objectContaining({ senderFrame: appPage }));
+    expect(searchPage).toHaveBeenCalledWith(expect.objectContaining({ senderFrame: appPage }), ['a'], 'b');
   });
 });
 
 test('a namespace that cannot be registered holds up no other', async () => {
   registrar.registerIPCInstance({}, 'config', ['set']);
-  registrar.autoRegisterAllIPCs({
-    config: bindIpcHandlers(ipcContractRegistry.config, { get: () => 1 }),
-    survey: bindIpcHandlers(ipcContractRegistry.survey, { getSurveys: () => 2 }),
-  });
+  registrar.autoRegisterAllIPCs([
+    bindIpcHandlers(config, { get: () => 1, set: () => {} }),
+    bindIpcHandlers(survey, { getSurveys: () => ({ total_count: 2 }) }),
+  ]);
   expect(await call('config:get')).toEqual({ ok: true, data: 1 });
-  expect(await call('survey:getSurveys')).toEqual({ ok: true, data: 2 });
+  expect(await call('survey:getSurveys')).toEqual({ ok: true, data: { total_count: 2 } });
 });

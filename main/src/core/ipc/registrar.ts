@@ -1,7 +1,7 @@
 import { type IpcMain, type IpcMainInvokeEvent, ipcMain } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { type IpcResult, ipcChannel } from '#shared/ipc/contract.ts';
-import type { IpcHandlerRegistry } from './handler-registry.ts';
+import type { IpcHandlerSet } from './bind-handlers.ts';
 import { isTrustedSender } from './trusted-sender.ts';
 
 /** Binds the methods of the message contract to their handlers. */
@@ -13,10 +13,10 @@ export class IpcRegistrar {
   }
 
   /** A namespace that cannot be registered is reported and skipped. */
-  autoRegisterAllIPCs(ipcHandlerRegistry: IpcHandlerRegistry): void {
+  autoRegisterAllIPCs(handlerSets: readonly IpcHandlerSet[]): void {
     console.log('[IPC] 핸들러 자동 등록 시작');
     const registered: string[] = [];
-    for (const { contract, handlers } of Object.values(ipcHandlerRegistry)) {
+    for (const { contract, handlers } of handlerSets) {
       try {
         this.registerIPCInstance(handlers, contract.name, contract.methods);
         registered.push(contract.name);
@@ -53,7 +53,7 @@ async function answer(
     return { ok: false, error: `메서드가 존재하지 않음: ${method}` };
   }
   try {
-    return { ok: true, data: await operations[method](...args, event) };
+    return { ok: true, data: await operations[method](event, ...args) };
   } catch (error) {
     console.error(`IPC 핸들러 에러 [${channel}]:`, error);
     return { ok: false, error: messageOf(error) };

@@ -1,11 +1,12 @@
 import type { BrowserWindow } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
-import { ipcChannel } from '#shared/ipc/contract.ts';
+import { type IpcContract, ipcChannel } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
 
 export function createSender(window: BrowserWindow): IpcSenders {
-  const namespaces = Object.values(ipcContractRegistry)
+  const contracts: readonly IpcContract[] = Object.values(ipcContractRegistry);
+  const namespaces = contracts
     .filter(({ events }) => events.length > 0)
     .map(({ name, events }) => [
       name,

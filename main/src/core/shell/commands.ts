@@ -3,7 +3,7 @@ import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { app, Notification, shell, type WebContents } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { ConversationNotification } from '#shared/ipc/api/app.ts';
+import type { ConversationNotification } from '#shared/ipc/namespaces/app.ts';
 import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { withoutQuery } from '../protocol/without-query.ts';

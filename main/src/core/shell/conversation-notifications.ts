@@ -1,5 +1,5 @@
 import { app, BrowserWindow, Notification, type WebContents } from 'electron';
-import type { ConversationNotification } from '#shared/ipc/api/app.ts';
+import type { ConversationNotification } from '#shared/ipc/namespaces/app.ts';
 import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';

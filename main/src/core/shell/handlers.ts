@@ -1,7 +1,6 @@
 import type { IpcMainInvokeEvent, WebContents } from 'electron';
-import { bindIpcHandlers, type IpcHandlerSet } from '#shared/ipc/contract.ts';
-import { ipcContractRegistry } from '#shared/ipc/registry.ts';
-import type { MainIpcHandlers } from '../ipc/handler-registry.ts';
+import { app } from '#shared/ipc/namespaces/app.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../ipc/bind-handlers.ts';
 import type { ShortcutScopeManager } from '../shortcuts/scope-manager.ts';
 import type { AppShellCommands } from './commands.ts';
 import { copyImageFromUrl } from './copy-image-from-url.ts';
@@ -10,29 +9,28 @@ export function createAppHandlers(
   commands: AppShellCommands,
   shortcutScopeManager: Pick<ShortcutScopeManager, 'setScope' | 'setCloseActivePanelShortcutEnabled'>,
 ): IpcHandlerSet {
-  const handlers: MainIpcHandlers<'app'> = {
-    openExternal: (url) => commands.openExternal(url),
+  return bindIpcHandlers(app, {
+    openExternal: (_event, url) => commands.openExternal(url),
     openThirdPartyNotices: () => commands.openThirdPartyNotices(),
-    downloadUrl: (url, event) => commands.downloadUrl(url, callingPage(event)),
-    copyImageFromUrl: (url) => copyImageFromUrl(url),
-    openInFinder: (itemPath) => commands.openInFinder(itemPath),
-    openFolderPath: (folderPath) => commands.openFolderPath(folderPath),
+    downloadUrl: (event, url) => commands.downloadUrl(url, callingPage(event)),
+    copyImageFromUrl: (_event, url) => copyImageFromUrl(url),
+    openInFinder: (_event, itemPath) => commands.openInFinder(itemPath),
+    openFolderPath: (_event, folderPath) => commands.openFolderPath(folderPath),
     openFolderSelectDialog: () => commands.openFolderSelectDialog(),
     openNewFolderParentSelectDialog: () => commands.openNewFolderParentSelectDialog(),
-    showNotification: (title, body) => commands.showNotification(title, body),
-    showConversationNotification: (notification, event) =>
+    showNotification: (_event, title, body) => commands.showNotification(title, body),
+    showConversationNotification: (event, notification) =>
       commands.showConversationNotification(notification, callingPage(event)),
     openTeamAdminWindow: () => commands.openTeamAdminWindow(),
-    setShortcutOverride: (scope, event) => {
+    setShortcutOverride: (event, scope) => {
       const page = callingPage(event);
       if (page) shortcutScopeManager.setScope(page, scope);
     },
-    setCloseActivePanelShortcutEnabled: (enabled, event) => {
+    setCloseActivePanelShortcutEnabled: (event, enabled) => {
       const page = callingPage(event);
       if (page) shortcutScopeManager.setCloseActivePanelShortcutEnabled(page, enabled);
     },
-  };
-  return bindIpcHandlers(ipcContractRegistry.app, handlers);
+  });
 }
 
 function callingPage({ sender }: IpcMainInvokeEvent): WebContents | null {

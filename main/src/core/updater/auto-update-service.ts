@@ -1,6 +1,6 @@
 import { app, type BrowserWindow } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
-import type { ShowUpdateOptions, UpdateCheckResult, UpdateState } from '#shared/ipc/api/updater.ts';
+import type { ShowUpdateOptions, UpdateCheckResult, UpdateState } from '#shared/ipc/namespaces/updater.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { CloseGuard } from '../close-guard/close-guard.ts';
 import type { ConfigService } from '../config/config-service.ts';

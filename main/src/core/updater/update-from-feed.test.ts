@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import tls from 'node:tls';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { UpdateState } from '#shared/ipc/api/updater.ts';
+import type { UpdateState } from '#shared/ipc/namespaces/updater.ts';
 import { companyCertificate } from '../net/testing/company-certificate.ts';
 import { FakeWindow } from '../windows/testing/fake-window.ts';
 import { WindowManager } from '../windows/window-manager.ts';

@@ -4,8 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { BrowserWindow, shell, type WebContents } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { withBrowser } from '#chromium-shell/testing/with-browser.ts';
-import { bindIpcHandlers } from '#shared/ipc/contract.ts';
-import { ipcContractRegistry } from '#shared/ipc/registry.ts';
+import { config } from '#shared/ipc/namespaces/config.ts';
+import { bindIpcHandlers } from '../ipc/bind-handlers.ts';
 import { IpcRegistrar } from '../ipc/registrar.ts';
 import { createRealWindows } from './testing/real-windows.ts';
 import type { WindowManager } from './window-manager.ts';
@@ -26,8 +26,8 @@ beforeAll(async () => {
   foreign = `http://127.0.0.1:${(foreignSite.address() as AddressInfo).port}`;
 
   windowManager = await createRealWindows();
-  const config = bindIpcHandlers(ipcContractRegistry.config, { get: (key: string) => `value of ${key}` });
-  new IpcRegistrar().autoRegisterAllIPCs({ config });
+  const handlers = bindIpcHandlers(config, { get: (_event, key) => `value of ${key}`, set: () => {} });
+  new IpcRegistrar().autoRegisterAllIPCs([handlers]);
 });
 
 afterAll(() => {

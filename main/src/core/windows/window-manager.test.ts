@@ -7,6 +7,7 @@ import { WindowManager } from './window-manager.ts';
 let manager: WindowManager;
 let opened: { window: FakeWindow; options: BrowserWindowConstructorOptions }[];
 let folderEvents: string[];
+const attachShortcuts = vi.fn();
 
 beforeEach(() => {
   opened = [];
@@ -14,16 +15,15 @@ beforeEach(() => {
   manager = new WindowManager({
     preloadPath: '/app/preload.cjs',
     sessionPartition: 'persist:test',
-    attachShortcuts: () => {},
+    attachShortcuts,
     openWindow: (options) => {
       const window = new FakeWindow();
       opened.push({ window, options });
       return window.asBrowserWindow;
     },
   });
-  manager
-    .on('project-mapped', (folderPath) => folderEvents.push(`+${folderPath}`))
-    .on('project-unmapped', (folderPath) => folderEvents.push(`-${folderPath}`));
+  manager.on('project-mapped', (folderPath) => folderEvents.push(`+${folderPath}`));
+  manager.on('project-unmapped', (folderPath) => folderEvents.push(`-${folderPath}`));
 });
 
 function open(type: WindowType = 'workspace'): FakeWindow {
@@ -78,8 +78,9 @@ describe('opening', () => {
 
   test('a window that cannot be wired is reported and leaves nothing behind', () => {
     const allClosed = vi.fn();
-    manager.on('all-windows-closed', allClosed).on('workspace-window-created', () => {
-      throw new Error('no guard');
+    manager.on('all-windows-closed', allClosed);
+    attachShortcuts.mockImplementationOnce(() => {
+      throw new Error('no shortcuts');
     });
     expect(() => open()).toThrow(expect.objectContaining({ code: ['WindowManager', 'CreateWindow'] }));
     expect(opened[0]?.window.isGone).toBe(true);

@@ -1,5 +1,5 @@
 import type { APIClient } from '#shared/http/api-client.ts';
-import type { Credentials } from '#shared/ipc/api/auth.ts';
+import type { Credentials } from '#shared/ipc/namespaces/auth.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 
 // Somebody waits for these answers, and the network may never bring one.

@@ -1,7 +1,7 @@
 import { shell } from 'electron';
 import { describeError } from '#shared/errors/describe-error.ts';
 import { APIError } from '#shared/http/api-error.ts';
-import type { Credentials } from '#shared/ipc/api/auth.ts';
+import type { Credentials } from '#shared/ipc/namespaces/auth.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 import type { AuthApi } from './auth-api.ts';
 import type { AuthService } from './auth-service.ts';

@@ -10,54 +10,18 @@ const authService = {
   getAuthenticated: vi.fn(async () => true),
   clearAuth: vi.fn(async () => {}),
 };
-const applicationMenu = { generate: vi.fn() };
-const getRecentProjects = vi.fn<() => Promise<unknown[]>>();
-const tryHandleOpenProjectArg = vi.fn(() => false);
-const createWindow = vi.fn();
-const closeAllWindows = vi.fn();
-const authWindow = { destroy: vi.fn() };
+const openApplication = vi.fn(async () => {});
 const pendingGoogleSignIn = new PendingGoogleSignIn({ db: new DatabaseSync(':memory:') });
 let authSession: AuthSession;
 
 beforeEach(() => {
   vi.clearAllMocks();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  getRecentProjects.mockResolvedValue([]);
-  createWindow.mockImplementation((type) => type);
   authSession = new AuthSession({
     authService,
     pendingGoogleSignIn,
-    applicationMenu,
-    taskbarMenu: { generate: () => {} },
-    projectService: { getRecentProjects },
-    deepLinkService: { tryHandleOpenProjectArg },
-    windowManager: { createWindow, closeAllWindows, getAllWindows: () => [authWindow as never] },
+    openApplication,
   });
-});
-
-test.each([
-  ['workspace', async () => []],
-  ['project-launcher', async () => ['/docs']],
-  [
-    'workspace',
-    async () => {
-      throw new Error('database is locked');
-    },
-  ],
-])('opens the %s window in place of all others', async (type, recentProjects) => {
-  getRecentProjects.mockImplementation(recentProjects);
-  applicationMenu.generate.mockImplementation(() => {
-    throw new Error('no menu');
-  });
-  await authSession.completeSignIn();
-  expect(closeAllWindows).toHaveBeenCalledWith({ except: type });
-});
-
-test('a folder named at the start opens instead, and only the sign-in window closes', async () => {
-  tryHandleOpenProjectArg.mockReturnValueOnce(true);
-  await authSession.completeSignIn();
-  expect(authWindow.destroy).toHaveBeenCalledOnce();
-  expect([createWindow, closeAllWindows].map((operation) => operation.mock.calls)).toEqual([[], []]);
 });
 
 test('whoever has got in no longer waits for a sign-in in the browser', async () => {
@@ -69,7 +33,7 @@ test('whoever has got in no longer waits for a sign-in in the browser', async ()
 test('a sign-in that cannot be stored opens nothing', async () => {
   authService.saveTokenToVault.mockRejectedValueOnce(new Error('disk full'));
   await expect(authSession.completeSignIn()).rejects.toThrow('disk full');
-  expect(createWindow).not.toHaveBeenCalled();
+  expect(openApplication).not.toHaveBeenCalled();
 });
 
 test('parallel callers share one re-authentication, later ones run their own', async () => {

@@ -1,25 +1,21 @@
 import { normalizeLanguage } from '#shared/i18n/language.ts';
-import { bindIpcHandlers, type IpcHandlerSet } from '#shared/ipc/contract.ts';
-import { ipcContractRegistry } from '#shared/ipc/registry.ts';
-import type { MainIpcHandlers } from '../../core/ipc/handler-registry.ts';
+import { auth, survey } from '#shared/ipc/namespaces/auth.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
 import type { AuthCommands } from './auth-commands.ts';
 import type { AuthSession } from './auth-session.ts';
 import type { SurveyApi } from './survey-api.ts';
 
 export function createAuthHandlers(authCommands: AuthCommands, authSession: AuthSession): IpcHandlerSet {
-  const handlers: MainIpcHandlers<'auth'> = {
-    login: (credentials) => authCommands.loginWithCredentials(credentials),
+  return bindIpcHandlers(auth, {
+    login: (_event, credentials) => authCommands.loginWithCredentials(credentials),
     onLoginSuccess: () => authSession.completeSignIn(),
     clearTokenAndRestart: () => authSession.clearTokenAndRestart(),
     tryReauth: () => authSession.tryReauthWithTokenFromVault(),
-    // Where a page leaves the language out, the message event stands in its place.
-    startGoogleOAuth: (language) => authCommands.startGoogleOAuth(normalizeLanguage(language)),
+    startGoogleOAuth: (_event, language) => authCommands.startGoogleOAuth(normalizeLanguage(language)),
     getUser: () => authCommands.getUser(),
-  };
-  return bindIpcHandlers(ipcContractRegistry.auth, handlers);
+  });
 }
 
 export function createSurveyHandlers(surveyApi: SurveyApi): IpcHandlerSet {
-  const handlers: MainIpcHandlers<'survey'> = { getSurveys: () => surveyApi.getSurveys() };
-  return bindIpcHandlers(ipcContractRegistry.survey, handlers);
+  return bindIpcHandlers(survey, { getSurveys: () => surveyApi.getSurveys() });
 }

@@ -34,10 +34,9 @@ export class AuthLinkHandlers {
 
   /** Call it once, before the link service starts to deliver. */
   listen(deepLinkService: Pick<DeepLinkService, 'on'>): void {
-    deepLinkService
-      .on('auth:google:success', (tokens) => this.handleGoogleOAuthSuccess(tokens))
-      .on('auth:google:error', (error) => this.handleGoogleOAuthError(error))
-      .on('auth:email:verify', () => this.handleEmailVerification());
+    deepLinkService.on('auth:google:success', (tokens) => this.handleGoogleOAuthSuccess(tokens));
+    deepLinkService.on('auth:google:error', (error) => this.handleGoogleOAuthError(error));
+    deepLinkService.on('auth:email:verify', () => this.handleEmailVerification());
   }
 
   async handleGoogleOAuthSuccess(tokens: { accessToken: string; refreshToken: string }): Promise<void> {

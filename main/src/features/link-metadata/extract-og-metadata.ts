@@ -1,4 +1,4 @@
-import type { OgMetadata } from '#shared/ipc/api/search.ts';
+import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
 import { type HtmlFacts, readHtmlFacts } from './html-facts.ts';
 
 /** Open Graph comes first, then Twitter's tags, then the page's own, then its JSON-LD records. */

@@ -1,5 +1,5 @@
 import { readBeginning } from '#shared/http/read-beginning.ts';
-import type { OgMetadata } from '#shared/ipc/api/search.ts';
+import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
 import { dedupeConsoleLogger } from '../../core/console/dedupe.ts';
 import { withoutQuery } from '../../core/protocol/without-query.ts';
 import { decodeHtml } from './decode-html.ts';

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { createSimilaritySearchHandlers } from './handlers.ts';
 import { SimilaritySearches } from './similarity-searches.ts';
 
 const searches = new SimilaritySearches();
@@ -21,16 +20,4 @@ test('a search that fails is the only one', async () => {
   const working = searches.runSearchInWorker({ items: ['hello'], searchText: 'hello' });
   await expect(broken).rejects.toThrow('normalize');
   expect(await working).toMatchObject([hello]);
-});
-
-test('where a page leaves options out, the message event does no harm', async () => {
-  const { handlers } = createSimilaritySearchHandlers(searches);
-  const { searchPage, searchFileNames } = handlers as Record<
-    string,
-    (...args: unknown[]) => Promise<unknown>
-  >;
-  const event = { sender: () => {} };
-  expect(await searchPage?.(['hello'], 'hello', event)).toMatchObject([hello]);
-  expect(await searchFileNames?.(['hello'], 'hello', event)).toMatchObject([{ index: 0 }]);
-  expect(await searchFileNames?.(['hello'], 'hello', undefined, event)).toMatchObject([{ index: 0 }]);
 });

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { FileNameMatch, PageMatch } from '#shared/ipc/api/search.ts';
+import type { FileNameMatch, PageMatch } from '#shared/ipc/namespaces/similarity-search.ts';
 import type { FileNameSearch } from './workers/file-name-matcher.ts';
 import type { PageSearch } from './workers/page-text-matcher.ts';
 

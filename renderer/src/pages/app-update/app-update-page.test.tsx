@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '#renderer/shared/testing/clean-dom.ts';
 import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
-import type { UpdateState } from '#shared/ipc/api/updater.ts';
+import type { UpdateState } from '#shared/ipc/namespaces/updater.ts';
 
 vi.mock('#renderer/shared/build-settings.ts', () => ({
   buildSettings: { downloadPageBaseUrl: 'https://torvan.example' },

@@ -1,6 +1,6 @@
 import { atom, getDefaultStore } from 'jotai';
-import type { ConfigChange } from '#shared/ipc/api/config.ts';
 import type { IpcResult } from '#shared/ipc/contract.ts';
+import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
 
 type ConfigListener = (change: ConfigChange) => void | Promise<void>;
 

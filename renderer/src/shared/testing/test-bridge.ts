@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { ipcChannel } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
-import type { IpcEventMap, PageBridge } from '#shared/ipc/types.ts';
+import type { IpcEvents, IpcNamespace, PageBridge } from '#shared/ipc/types.ts';
 
 type Listener = (...args: unknown[]) => void;
 
@@ -25,10 +25,10 @@ export function publishTestBridge() {
 
   return {
     /** Sends an event of the main process to the page. */
-    emit<Namespace extends keyof IpcEventMap, Event extends keyof IpcEventMap[Namespace] & string>(
+    emit<Namespace extends IpcNamespace, Event extends keyof IpcEvents<Namespace> & string>(
       namespace: Namespace,
       event: Event,
-      ...args: IpcEventMap[Namespace][Event] extends unknown[] ? IpcEventMap[Namespace][Event] : never
+      ...args: IpcEvents<Namespace>[Event] extends unknown[] ? IpcEvents<Namespace>[Event] : never
     ): void {
       for (const { channel, listener } of [...subscriptions]) {
         if (channel === ipcChannel(namespace, event)) listener(...args);

@@ -1,4 +1,4 @@
-import type { FileNameMatch } from '#shared/ipc/api/search.ts';
+import type { FileNameMatch } from '#shared/ipc/namespaces/similarity-search.ts';
 import { BestList } from './best-list.ts';
 import { NameFolder } from './name-folder.ts';
 import { PatternDistance } from './pattern-distance.ts';

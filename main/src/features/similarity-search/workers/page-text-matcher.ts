@@ -1,5 +1,5 @@
 import { distance } from 'fastest-levenshtein';
-import type { PageMatch } from '#shared/ipc/api/search.ts';
+import type { PageMatch } from '#shared/ipc/namespaces/similarity-search.ts';
 import { findFuzzyRuns } from './fuzzy-runs.ts';
 import { normalize, PageText, type Run } from './page-text.ts';
 

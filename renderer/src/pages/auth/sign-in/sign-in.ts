@@ -1,4 +1,4 @@
-import type { Credentials } from '#shared/ipc/api/auth.ts';
+import type { Credentials } from '#shared/ipc/namespaces/auth.ts';
 
 /** Why a sign-in failed: one of the page's texts, or what the application says. */
 export type SignInFailure =

@@ -4,21 +4,22 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { diagnosticsLogger } from '#main/core/diagnostics/logger.ts';
 import { DIAGNOSTICS_LOG_BATCH_CHANNEL } from '#shared/ipc/contract.ts';
 import { productionSettings } from '#shared/settings/build-settings.ts';
-import { createApplication } from './application.ts';
+import { createDiagnostics } from './create-diagnostics.ts';
 import { readRows, record, storedEvent } from './testing/events.ts';
 import { createTempDirectory } from './testing/temp-directory.ts';
 
 test('the application’s own log takes the events of the main process and of its pages, and of nobody else', async () => {
   const userData = createTempDirectory();
   vi.spyOn(app, 'getPath').mockReturnValue(userData);
-  const application = createApplication({
+  const { services, dispose } = createDiagnostics({
     authService: { userId: 42 },
     authApi: { getUser: async () => undefined },
     apiClient: { get: async () => ({ shouldCollect: false }), post: async () => ({}) },
     settings: productionSettings,
   });
+  const application = services.diagnosticsApp;
   application.init();
-  onTestFinished(() => application.dispose());
+  onTestFinished(dispose);
 
   diagnosticsLogger.info(record('main'));
   const sendBatch = (url: string, event: string) =>

@@ -3,23 +3,19 @@ import { join } from 'node:path';
 import { app, session } from 'electron';
 import { getApplicationVersion } from '#main/core/application-version.ts';
 import { diagnosticsLogger } from '#main/core/diagnostics/logger.ts';
+import type { Feature } from '#main/core/feature.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { createAnonymousFallbackLog } from './fallback/anonymous-fallback-log.ts';
 import { getAnonymousFallbackDirectoryCandidates } from './fallback/fallback-directories.ts';
 import { rendererBatches, runtimeEvents } from './intake/shell-signals.ts';
 import type { TempCleanupTarget } from './retention/old-files.ts';
-import {
-  createDiagnosticsService,
-  type DiagnosticsService,
-  type DiagnosticsServiceDependencies,
-} from './service.ts';
+import { createDiagnosticsService, type DiagnosticsServiceDependencies } from './service.ts';
 import { diagnosticsStorageLimits } from './storage-limits.ts';
 import type { HttpUploadBackendOptions } from './upload/http-backend.ts';
 import { selectUploadBackend } from './upload/select-backend.ts';
 
-export interface DiagnosticsApplicationOptions
-  extends Pick<DiagnosticsServiceDependencies, 'writerFailureReporter'> {
+export interface DiagnosticsOptions extends Pick<DiagnosticsServiceDependencies, 'writerFailureReporter'> {
   authService: { readonly userId: number | undefined };
   /** Asks the service who is signed in. */
   authApi: { getUser(): Promise<{ id: number } | undefined> };
@@ -28,12 +24,12 @@ export interface DiagnosticsApplicationOptions
 }
 
 /** The diagnostics service of the running application. */
-export function createApplication(options: DiagnosticsApplicationOptions): DiagnosticsService {
+export function createDiagnostics(options: DiagnosticsOptions) {
   const { authService, authApi, apiClient, settings, writerFailureReporter } = options;
   const baseDir = join(app.getPath('userData'), 'diagnostics');
   const fallbackDirectories = getAnonymousFallbackDirectoryCandidates(baseDir);
   const getCachedUserId = () => authService.userId?.toString();
-  return createDiagnosticsService({
+  const diagnosticsApp = createDiagnosticsService({
     platform: process.platform,
     baseDir,
     logger: diagnosticsLogger,
@@ -51,10 +47,11 @@ export function createApplication(options: DiagnosticsApplicationOptions): Diagn
     writerFailureReporter,
     tempCleanupTargets: [...fallbackDirectories.map(oldFallbackFiles), computerUseScreenshots()],
   });
+  return { services: { diagnosticsApp }, dispose: () => diagnosticsApp.dispose() } satisfies Feature;
 }
 
 /** Nobody is signed in, or the service cannot be asked: both mean that there is no user to speak for. */
-async function findUserId(authApi: DiagnosticsApplicationOptions['authApi']): Promise<string | undefined> {
+async function findUserId(authApi: DiagnosticsOptions['authApi']): Promise<string | undefined> {
   try {
     return (await authApi.getUser())?.id.toString();
   } catch {

@@ -1,6 +1,6 @@
 import { app } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Shutdown } from './shutdown.ts';
+import { Features } from './features.ts';
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -17,25 +17,29 @@ function willQuit() {
   return event.preventDefault;
 }
 
-test('the quit waits once for every service, in order, whatever happens to one of them', async () => {
+test('the quit waits once for every feature, the last first, whatever happens to one of them', async () => {
   const disposed: string[] = [];
   const quit = vi.spyOn(app, 'quit').mockImplementation(() => {});
-  new Shutdown([
-    { dispose: async () => Promise.reject(new Error('sync')) },
-    { dispose: async () => void disposed.push('log') },
-  ]).init();
+  const features = new Features();
+  features.attach({ services: {}, dispose: () => disposed.push('log') });
+  features.attach({ services: {}, dispose: async () => Promise.reject(new Error('sync')) });
+  features.attach({ services: {}, dispose: () => disposed.push('pages') });
+  features.endWithApplication();
 
   expect(willQuit()).toHaveBeenCalledOnce();
   expect(willQuit()).toHaveBeenCalledOnce();
   await vi.waitFor(() => expect(quit).toHaveBeenCalled());
-  expect(disposed).toEqual(['log']);
+  expect(disposed).toEqual(['pages', 'log']);
   expect(willQuit()).not.toHaveBeenCalled();
 });
 
-test('a service that hangs does not keep the process', async () => {
+test('a feature that hangs does not keep the process', async () => {
   vi.useFakeTimers();
-  const dispose = vi.fn(async () => {});
-  const done = new Shutdown([{ dispose: () => new Promise(() => {}) }, { dispose }]).dispose();
+  const dispose = vi.fn();
+  const features = new Features();
+  features.attach({ services: {}, dispose });
+  features.attach({ services: {}, dispose: () => new Promise(() => {}) });
+  const done = features.dispose();
   await vi.advanceTimersByTimeAsync(5000);
   await done;
   expect(dispose).toHaveBeenCalledOnce();

@@ -1,0 +1,11 @@
+import { ogMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
+import type { Feature } from '../../core/feature.ts';
+import { bindIpcHandlers } from '../../core/ipc/bind-handlers.ts';
+import { OgMetadataFetcher } from './og-metadata-fetcher.ts';
+
+/** The previews of links in answers. */
+export function createLinkMetadata() {
+  const fetcher = new OgMetadataFetcher();
+  const handlers = bindIpcHandlers(ogMetadata, { fetchOgMetadata: (_event, url) => fetcher.fetch(url) });
+  return { services: {}, handlers: [handlers] } satisfies Feature;
+}

@@ -1,0 +1,32 @@
+import { defineIpcContract, ipcMethod } from '../contract.ts';
+
+export type MatchMethod = 'fuzzy' | 'levenshtein';
+
+export interface PageMatch {
+  method: MatchMethod;
+  /** 0 to 1. */
+  score: number;
+  timeMs: number;
+  startIndex: number;
+  /** One past the last item of the run. */
+  endIndex: number;
+  text: string;
+}
+
+export interface FileNameMatch {
+  index: number;
+  method: MatchMethod;
+  score: number;
+  text: string;
+}
+
+export interface FileNameSearchOptions {
+  limit?: number;
+  threshold?: number;
+}
+
+export const similaritySearch = defineIpcContract('similaritySearch', {
+  searchPage: ipcMethod<(items: string[], searchText: string, jitter?: number) => PageMatch[]>(),
+  searchFileNames:
+    ipcMethod<(items: string[], searchText: string, options?: FileNameSearchOptions) => FileNameMatch[]>(),
+});

@@ -1,0 +1,25 @@
+import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
+import type { DocSyncBusyState } from './doc-sync.ts';
+
+/** "app": the whole application quits; "window": one window closes. */
+export type CloseType = 'app' | 'window';
+
+export interface ClosePreparationRequest {
+  requestId: string;
+  type: CloseType;
+}
+
+export interface CloseConfirmationRequest {
+  type: CloseType;
+  busyState: DocSyncBusyState;
+}
+
+export const window = defineIpcContract('window', {
+  forceClose: ipcMethod<() => void>(),
+  forceQuitAll: ipcMethod<() => void>(),
+  cancelClose: ipcMethod<() => void>(),
+  completeClosePreparation: ipcMethod<(requestId: string, ok: boolean) => void>(),
+
+  requestClosePreparation: ipcEvent<[request: ClosePreparationRequest]>(),
+  requestCloseConfirmation: ipcEvent<[request: CloseConfirmationRequest]>(),
+});
