@@ -21,12 +21,20 @@ export interface BlobOptions extends RequestOptions {
  * Every failure is an error: `APIError` for an answer that is no success, `AppError` for anything else.
  */
 export class APIClient {
-  readonly baseURL: string;
+  readonly #baseURL: string | (() => string);
   readonly #fetch: FetchFunction;
 
-  constructor(baseURL: string, fetchFunction: FetchFunction = (url, init) => fetch(url, init)) {
-    this.baseURL = baseURL;
+  /** The address may be known only when the first call is made. */
+  constructor(
+    baseURL: string | (() => string),
+    fetchFunction: FetchFunction = (url, init) => fetch(url, init),
+  ) {
+    this.#baseURL = baseURL;
     this.#fetch = fetchFunction;
+  }
+
+  get baseURL(): string {
+    return typeof this.#baseURL === 'string' ? this.#baseURL : this.#baseURL();
   }
 
   async fetch(path: string, options: RequestOptions = {}): Promise<Response> {
