@@ -8,6 +8,8 @@ export type FetchFunction = (url: string, init: RequestInit) => Promise<Response
 export interface RequestOptions extends RequestInit {
   /** A list gives one pair an element. Ignored when the path has a query of its own. */
   searchParams?: Record<string, unknown>;
+  /** Never sent again while an earlier answer may only have been lost: the service would do the work twice. */
+  sendOnce?: boolean;
 }
 
 export interface BlobOptions extends RequestOptions {
@@ -38,7 +40,7 @@ export class APIClient {
   }
 
   async fetch(path: string, options: RequestOptions = {}): Promise<Response> {
-    const { searchParams, ...init } = options;
+    const { searchParams, sendOnce: _sendOnce, ...init } = options;
     const url = this.baseURL + withQuery(path, searchParams);
     const method = init.method ?? 'GET';
     const headers = new Headers(init.headers);

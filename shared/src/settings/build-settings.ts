@@ -27,6 +27,9 @@ export interface BuildSettings {
   errorReportingEnabled: boolean;
   errorReportingEndpoint: string;
   scopeGroupModeToggle: boolean;
+
+  /** In development: a folder to offer to a user who has never connected one. */
+  firstFolder: string;
 }
 
 export const productionSettings: BuildSettings = {
@@ -50,4 +53,5 @@ export const productionSettings: BuildSettings = {
   errorReportingEnabled: false,
   errorReportingEndpoint: '',
   scopeGroupModeToggle: true,
+  firstFolder: '',
 };
