@@ -176,7 +176,7 @@ export class ProjectService implements RecentProjects {
     const { projectRepo, projectApi, authService, translate } = this.#options;
     const projectName = projectNameOf(folderPath);
     try {
-      // First of all, since the service can't take a project back that has no folder.
+      // Before the service is asked: what it creates for a folder that isn't there stays for good.
       const identity = await this.#readIdentity(folderPath);
       log.info('project_create_requested', { folderPath, projectName });
       const projectId = await projectApi.create({ project_name: projectName });
