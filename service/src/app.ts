@@ -16,7 +16,7 @@ import { runRoutes } from './conversations/run-routes.ts';
 import type { Runs } from './conversations/runs.ts';
 import type { TaskStore } from './conversations/task-store.ts';
 import { devRoutes } from './dev/dev-routes.ts';
-import { TroubleList } from './dev/trouble.ts';
+import type { TroubleList } from './dev/trouble.ts';
 import { diagnosticsRoutes } from './diagnostics/diagnostics-routes.ts';
 import type { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { documentRoutes } from './documents/document-routes.ts';
@@ -26,6 +26,10 @@ import { uploadRoutes } from './documents/upload-routes.ts';
 import type { Mailer } from './mails/mailer.ts';
 import { projectRoutes } from './projects/project-routes.ts';
 import type { ProjectStore } from './projects/project-store.ts';
+import { scheduledJobRoutes } from './scheduled-jobs/job-routes.ts';
+import type { JobStore } from './scheduled-jobs/job-store.ts';
+import type { RunStore } from './scheduled-jobs/run-store.ts';
+import type { Scheduler } from './scheduled-jobs/scheduler.ts';
 import type { ServiceSettings } from './settings/service-settings.ts';
 import type { Database } from './storage/database.ts';
 import type { StoredFiles } from './storage/stored-files.ts';
@@ -57,22 +61,25 @@ export interface AppParts {
   tasks: TaskStore;
   images: ImageStore;
   runs: Runs;
+  jobs: JobStore;
+  scheduledRuns: RunStore;
+  scheduler: Scheduler;
+  troubles: TroubleList;
 }
 
 export function createApp(parts: AppParts): Hono {
-  const { database, accounts, sessions, teams, projects } = parts;
-  const troubles = new TroubleList();
+  const { database, accounts, sessions, teams, projects, troubles } = parts;
   const app = new Hono();
   app.notFound((c) => c.json({ detail: 'Not found' } satisfies Failure, 404));
   app.onError((error, c) => {
     if (error instanceof HTTPException)
-      return c.json({ detail: error.message } satisfies Failure, error.status);
+      return error.res ?? c.json({ detail: error.message } satisfies Failure, error.status);
     console.error(`${c.req.method} ${c.req.path} failed:`, error);
     return c.json({ detail: 'The service failed' } satisfies Failure, 500);
   });
 
   // Ahead of the cross-origin headers: mails hold links that no other page may read.
-  if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, troubles }));
+  if (parts.isDevelopment) app.route('/', devRoutes(parts));
   app.use(
     cors({
       origin: (origin) => (PAGE_ORIGIN.test(origin) ? origin : null),
@@ -99,5 +106,6 @@ export function createApp(parts: AppParts): Hono {
     .route('/', diagnosticsRoutes(parts))
     .route('/', conversationRoutes(parts))
     .route('/', runRoutes(parts))
-    .route('/', composerRoutes(parts));
+    .route('/', composerRoutes(parts))
+    .route('/', scheduledJobRoutes(parts));
 }

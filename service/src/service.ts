@@ -12,12 +12,16 @@ import { ConversationStore } from './conversations/conversation-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
 import { Runs } from './conversations/runs.ts';
 import { TaskStore } from './conversations/task-store.ts';
+import { TroubleList } from './dev/trouble.ts';
 import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { DocumentReader } from './documents/document-reader.ts';
 import { DocumentStore } from './documents/document-store.ts';
 import { ProcessingQueue } from './documents/processing-queue.ts';
 import { Mailer } from './mails/mailer.ts';
 import { ProjectStore } from './projects/project-store.ts';
+import { JobStore } from './scheduled-jobs/job-store.ts';
+import { RunStore } from './scheduled-jobs/run-store.ts';
+import { Scheduler } from './scheduled-jobs/scheduler.ts';
 import type { ServiceSettings } from './settings/service-settings.ts';
 import { openDatabase } from './storage/database.ts';
 import { StoredFiles } from './storage/stored-files.ts';
@@ -64,8 +68,21 @@ export async function startService({
   const conversations = new ConversationStore(database);
   const tasks = new TaskStore(database);
   const images = new ImageStore(database);
-  const answering = { ...reading, database, conversations, tasks, images };
+  const scheduledRuns = new RunStore(database);
+  const troubles = new TroubleList();
+  const answering = {
+    ...reading,
+    database,
+    conversations,
+    tasks,
+    images,
+    onBegin: troubles.meetRun.bind(troubles),
+    onEnd: scheduledRuns.end.bind(scheduledRuns),
+  };
   const runs = cleanup.adopt(new Runs(answering), (opened) => opened.close());
+  const jobs = new JobStore(database);
+  const scheduling = { ...answering, accounts, runs, jobs, scheduledRuns };
+  const scheduler = cleanup.adopt(new Scheduler(scheduling), (opened) => opened.close());
 
   const server = createServer();
   server.listen(port, '127.0.0.1');
@@ -77,13 +94,13 @@ export async function startService({
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const app = createApp({
-    ...answering,
+    ...scheduling,
+    scheduler,
+    troubles,
     address,
     isDevelopment,
     tokens,
-    accounts,
     queue,
-    runs,
     mailer: new Mailer(database),
     sessions: new Sessions(database, tokens, settings),
     teams: new TeamStore(database),

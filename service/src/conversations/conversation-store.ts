@@ -20,9 +20,10 @@ export class ConversationStore {
     return { conversations } as unknown as ConversationListing;
   }
 
-  create(projectId: number): number {
+  create(projectId: number, title = ''): number {
     const row = this.#sql.get`
-      insert into conversations (project_id, updated_at) values (${projectId}, ${new Date().toISOString()})
+      insert into conversations (project_id, title, updated_at)
+      values (${projectId}, ${title}, ${new Date().toISOString()})
       returning id`;
     return row?.id as number;
   }

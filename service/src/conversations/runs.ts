@@ -10,6 +10,10 @@ interface Needs extends AnswerNeeds {
   database: Database;
   conversations: ConversationStore;
   tasks: TaskStore;
+  /** Awaited before the answer, which fails with it. */
+  onBegin(conversationId: number, signal: AbortSignal): Promise<void>;
+  /** Called as part of what stores the end of a run. */
+  onEnd(taskId: string, status: RunEnding): void;
 }
 
 interface Run {
@@ -22,6 +26,8 @@ const endings = {
   canceled: 'The answer was stopped',
   failed: 'The answer could not be finished',
 };
+
+type RunEnding = keyof typeof endings;
 
 type Listener = (event: RunEvent) => void;
 
@@ -40,7 +46,7 @@ export class Runs {
   begin(conversationId: number, request: RunRequest): StoredTask {
     const { database, conversations, tasks } = this.#needs;
     return database.transaction(() => {
-      const task = tasks.begin(conversationId, request);
+      const task = tasks.begin(conversationId, request, 'chat');
       if (!task) throw new HTTPException(409, { message: 'Another answer is still being written' });
       const { content, selected_content } = request;
       conversations.add(conversationId, { role: 'user', content, selected_content });
@@ -65,9 +71,14 @@ export class Runs {
   /** Ends the conversation's run, if there is one, and waits until it is over. */
   async endIn(conversationId: number): Promise<void> {
     const task = this.#needs.tasks.active(conversationId);
-    if (!task) return;
-    this.cancel(task.id);
-    await this.#running.get(task.id)?.ended;
+    if (task) this.cancel(task.id);
+    await this.endOf(conversationId);
+  }
+
+  /** Resolves when the conversation's run is over; undefined when there is none. */
+  endOf(conversationId: number): Promise<void> | undefined {
+    const task = this.#needs.tasks.active(conversationId);
+    return task && this.#running.get(task.id)?.ended;
   }
 
   /** What is not answered yet begins again at the next start. */
@@ -78,12 +89,13 @@ export class Runs {
   }
 
   async #run(task: StoredTask, signal: AbortSignal, listener: Listener): Promise<void> {
-    const { database, conversations, tasks } = this.#needs;
+    const { database, conversations, tasks, onBegin, onEnd } = this.#needs;
     listener({ type: 'run_started', task_id: task.id });
     const message: Message = { role: 'assistant', content: '' };
     const citations: Citation[] = [];
     let failure: unknown;
     try {
+      await onBegin(task.conversation_id, signal);
       const projectId = conversations.projectOf(task.conversation_id);
       const request = RunRequest.parse(JSON.parse(task.request));
       for await (const event of answerEvents(this.#needs, projectId, request, signal)) {
@@ -100,10 +112,12 @@ export class Runs {
     const status = signal.aborted ? 'canceled' : failure ? 'failed' : 'completed';
     if (status === 'failed') console.error('An answer failed:', failure);
     if (status !== 'completed') message.interrupted = true;
+    if (task.kind === 'scheduled_run') message.scheduled_run = true;
     if (citations.length > 0) message.search_results = citations;
     database.transaction(() => {
       conversations.add(task.conversation_id, message);
       tasks.end(task.id, status, endings[status]);
+      onEnd(task.id, status);
     });
     const error = endings[status];
     listener(error ? { type: 'error', error_type: status, message: error } : { type: 'completed', message });

@@ -14,6 +14,17 @@ const Effect = z.discriminatedUnion('kind', [
     status: z.number().int().min(400).max(599),
     detail: z.string().default('Trouble on request'),
   }),
+  /** Answers this in place of what the service would: a refusal with a code, or a preview that never comes. */
+  z.strictObject({
+    kind: z.literal('answer'),
+    status: z.number().int().min(200).max(599).default(200),
+    body: z.record(z.string(), z.unknown()),
+  }),
+  /**
+   * Meets a run instead of a call, a scheduled one, too: it is held up by the delay and may fail. The path is the
+   * one that begins runs of its conversation.
+   */
+  z.strictObject({ kind: z.literal('run'), fails: z.boolean() }),
   /** Leaves the first result out of an answer to upload tickets. */
   z.strictObject({ kind: z.literal('missing_result') }),
   /** Refuses the first document of a request for upload tickets. */
@@ -49,6 +60,14 @@ export class TroubleList {
     this.#pending = [];
   }
 
+  /** To be awaited by each run before it answers; rejects when the run is to fail. */
+  async meetRun(conversationId: number, signal: AbortSignal): Promise<void> {
+    const trouble = this.#take('POST', `/core/conversations/${conversationId}/runs`, true);
+    if (!trouble) return;
+    await delay(trouble.delay_ms, undefined, { signal });
+    if (trouble.effect?.kind === 'run' && trouble.effect.fails) throw new Error('Trouble on request');
+  }
+
   readonly middleware = createMiddleware<{ Bindings: HttpBindings }>(async (c, next) => {
     const trouble = this.#take(c.req.method, c.req.path);
     if (!trouble) return next();
@@ -57,9 +76,12 @@ export class TroubleList {
     return carryOut(trouble.effect, c, next);
   });
 
-  #take(method: string, path: string) {
+  #take(method: string, path: string, isRun = false) {
     const trouble = this.#pending.find(
-      (entry) => (entry.method ?? method) === method && isMatch(entry.path, path),
+      (entry) =>
+        (entry.method ?? method) === method &&
+        isMatch(entry.path, path) &&
+        (entry.effect?.kind === 'run') === isRun,
     );
     if (trouble && --trouble.times === 0) this.#pending = this.#pending.filter((entry) => entry !== trouble);
     return trouble;
@@ -82,6 +104,8 @@ async function carryOut(
   switch (effect.kind) {
     case 'status':
       throw new HTTPException(effect.status as ContentfulStatusCode, { message: effect.detail });
+    case 'answer':
+      return c.json(effect.body, effect.status as ContentfulStatusCode);
     case 'upload_refused':
       return accessDenied();
     case 'upload_expired':

@@ -1,0 +1,107 @@
+import type { AccountStore } from '../accounts/account-store.ts';
+import type { ConversationStore } from '../conversations/conversation-store.ts';
+import type { Runs } from '../conversations/runs.ts';
+import type { TaskStore } from '../conversations/task-store.ts';
+import type { Database } from '../storage/database.ts';
+import type { JobStore, StoredJob } from './job-store.ts';
+import type { RunStore, StoredRun } from './run-store.ts';
+import { followingRun } from './schedule.ts';
+
+interface Needs {
+  database: Database;
+  accounts: AccountStore;
+  conversations: ConversationStore;
+  tasks: TaskStore;
+  runs: Runs;
+  jobs: JobStore;
+  scheduledRuns: RunStore;
+}
+
+/** A run that could not begin within this time is missed: what it would tell is no longer what was asked for. */
+const GRACE_MS = 10 * 60 * 1000;
+
+/** Timers stand still while the machine sleeps, and clocks are set. */
+const LONGEST_WAIT_MS = 30_000;
+
+/** Runs every job at its time. What is due, queued or going on outlives a kill. */
+export class Scheduler {
+  readonly #needs: Needs;
+  #timer?: NodeJS.Timeout;
+  #isClosed = false;
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+    needs.scheduledRuns.countRestart();
+    this.refresh();
+  }
+
+  /** To be called whenever a job may be due earlier than before. */
+  refresh(): void {
+    if (this.#isClosed) return;
+    clearTimeout(this.#timer);
+    let wait = LONGEST_WAIT_MS;
+    try {
+      this.#queueDue();
+      this.#startQueued();
+      const next = this.#needs.jobs.next()?.next_run_at;
+      if (next) wait = Math.min(wait, Date.parse(next) - Date.now());
+    } catch (error) {
+      console.error('Scheduled jobs could not be run:', error);
+    }
+    this.#timer = setTimeout(() => this.refresh(), Math.max(0, wait));
+  }
+
+  runNow(job: StoredJob): StoredRun {
+    const { scheduledRuns } = this.#needs;
+    const run = { trigger: 'manual', status: 'queued', scheduled_for: new Date().toISOString() } as const;
+    const { id } = scheduledRuns.add(job, run);
+    this.refresh();
+    return scheduledRuns.byId(id) as StoredRun;
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    clearTimeout(this.#timer);
+  }
+
+  #queueDue(): void {
+    const { database, jobs, scheduledRuns } = this.#needs;
+    const now = Date.now();
+    for (let job = jobs.next(); job?.next_run_at; job = jobs.next()) {
+      const { id, next_run_at: scheduled_for } = job;
+      const due = Date.parse(scheduled_for);
+      if (due > now) return;
+      const isMissed = due < now - GRACE_MS;
+      const status = isMissed ? 'missed' : scheduledRuns.isBusy(id) ? 'skipped' : 'queued';
+      // After a long pause one missed run stands for all, and the latest may still be in time.
+      const next = followingRun(job, new Date(isMissed ? now - GRACE_MS : now));
+      database.transaction(() => {
+        scheduledRuns.add(job as StoredJob, { trigger: 'schedule', status, scheduled_for });
+        jobs.plan(id, next);
+      });
+    }
+  }
+
+  #startQueued(): void {
+    for (const run of this.#needs.scheduledRuns.queued()) this.#start(run);
+  }
+
+  #start(run: StoredRun): void {
+    const { database, accounts, conversations, tasks, runs, jobs, scheduledRuns } = this.#needs;
+    const job = jobs.byId(run.job_id) as StoredJob;
+    const source = job.source_conversation_id;
+    if (source !== null && tasks.active(source)) {
+      runs.endOf(source)?.then(() => this.refresh());
+      return;
+    }
+    const language = accounts.byId(job.account_id)?.language ?? 'ko';
+    const request = { content: job.prompt, files: [], images: [], client_tools: {}, language };
+    const task = database.transaction(() => {
+      const conversation = source ?? conversations.create(job.project_id, job.title);
+      const begun = tasks.begin(conversation, request, 'scheduled_run');
+      if (begun) scheduledRuns.markRunning(run.id, begun.id, conversation);
+      return begun;
+    });
+    if (task) runs.follow(task, () => {});
+  }
+}
