@@ -23,6 +23,8 @@ import { documentRoutes } from './documents/document-routes.ts';
 import type { DocumentStore } from './documents/document-store.ts';
 import type { ProcessingQueue } from './documents/processing-queue.ts';
 import { uploadRoutes } from './documents/upload-routes.ts';
+import { integrationRoutes } from './integrations/integration-routes.ts';
+import type { IntegrationStore } from './integrations/integration-store.ts';
 import type { Mailer } from './mails/mailer.ts';
 import { projectRoutes } from './projects/project-routes.ts';
 import type { ProjectStore } from './projects/project-store.ts';
@@ -64,6 +66,7 @@ export interface AppParts {
   jobs: JobStore;
   scheduledRuns: RunStore;
   scheduler: Scheduler;
+  integrations: IntegrationStore;
   troubles: TroubleList;
 }
 
@@ -107,5 +110,6 @@ export function createApp(parts: AppParts): Hono {
     .route('/', conversationRoutes(parts))
     .route('/', runRoutes(parts))
     .route('/', composerRoutes(parts))
-    .route('/', scheduledJobRoutes(parts));
+    .route('/', scheduledJobRoutes(parts))
+    .route('/', integrationRoutes(parts));
 }

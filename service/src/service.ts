@@ -17,6 +17,7 @@ import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { DocumentReader } from './documents/document-reader.ts';
 import { DocumentStore } from './documents/document-store.ts';
 import { ProcessingQueue } from './documents/processing-queue.ts';
+import { IntegrationStore } from './integrations/integration-store.ts';
 import { Mailer } from './mails/mailer.ts';
 import { ProjectStore } from './projects/project-store.ts';
 import { JobStore } from './scheduled-jobs/job-store.ts';
@@ -106,6 +107,7 @@ export async function startService({
     teams: new TeamStore(database),
     projects: new ProjectStore(database),
     diagnostics: new DiagnosticsStore(database, files),
+    integrations: new IntegrationStore(database),
   });
   server.on('request', getRequestListener(app.fetch));
 

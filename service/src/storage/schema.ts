@@ -150,4 +150,14 @@ export const schema = `
   create index if not exists scheduled_runs_of_account on scheduled_runs (account_id);
   create index if not exists scheduled_runs_of_job on scheduled_runs (job_id);
   create index if not exists scheduled_run_of_task on scheduled_runs (task_id);
+
+  create table if not exists integrations (
+    id integer primary key autoincrement,
+    account_id integer not null references accounts (id),
+    provider text not null,
+    auth_type text not null,
+    status text not null,
+    connected_at text not null,
+    workspace_name text
+  ) strict;
 `;
