@@ -8,6 +8,9 @@ import { passwordResetRoutes } from './accounts/password-reset-routes.ts';
 import type { Sessions } from './accounts/sessions.ts';
 import { signInRoutes } from './accounts/sign-in-routes.ts';
 import { signUpRoutes } from './accounts/sign-up-routes.ts';
+import { artifactRoutes } from './artifacts/artifact-routes.ts';
+import type { ArtifactStore } from './artifacts/artifact-store.ts';
+import type { Artifacts } from './artifacts/artifacts.ts';
 import { composerRoutes } from './conversations/composer-routes.ts';
 import { conversationRoutes } from './conversations/conversation-routes.ts';
 import type { ConversationStore } from './conversations/conversation-store.ts';
@@ -15,6 +18,7 @@ import type { ImageStore } from './conversations/image-store.ts';
 import { runRoutes } from './conversations/run-routes.ts';
 import type { Runs } from './conversations/runs.ts';
 import type { TaskStore } from './conversations/task-store.ts';
+import type { ToolCalls } from './conversations/tool-calls.ts';
 import { devRoutes } from './dev/dev-routes.ts';
 import type { TroubleList } from './dev/trouble.ts';
 import { diagnosticsRoutes } from './diagnostics/diagnostics-routes.ts';
@@ -63,6 +67,9 @@ export interface AppParts {
   tasks: TaskStore;
   images: ImageStore;
   runs: Runs;
+  toolCalls: ToolCalls;
+  artifactStore: ArtifactStore;
+  artifacts: Artifacts;
   jobs: JobStore;
   scheduledRuns: RunStore;
   scheduler: Scheduler;
@@ -110,6 +117,7 @@ export function createApp(parts: AppParts): Hono {
     .route('/', conversationRoutes(parts))
     .route('/', runRoutes(parts))
     .route('/', composerRoutes(parts))
+    .route('/', artifactRoutes(parts))
     .route('/', scheduledJobRoutes(parts))
     .route('/', integrationRoutes(parts));
 }

@@ -8,10 +8,13 @@ import { ensureFirstAccount } from './accounts/first-account.ts';
 import { Sessions } from './accounts/sessions.ts';
 import { openAnswerIndex } from './answers/answer-index.ts';
 import { createApp } from './app.ts';
+import { ArtifactStore } from './artifacts/artifact-store.ts';
+import { Artifacts } from './artifacts/artifacts.ts';
 import { ConversationStore } from './conversations/conversation-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
 import { Runs } from './conversations/runs.ts';
 import { TaskStore } from './conversations/task-store.ts';
+import { ToolCalls } from './conversations/tool-calls.ts';
 import { TroubleList } from './dev/trouble.ts';
 import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { DocumentReader } from './documents/document-reader.ts';
@@ -69,6 +72,10 @@ export async function startService({
   const conversations = new ConversationStore(database);
   const tasks = new TaskStore(database);
   const images = new ImageStore(database);
+  const artifactStore = new ArtifactStore(database);
+  const artifacts = cleanup.adopt(new Artifacts({ artifactStore, documents, files }), (opened) =>
+    opened.close(),
+  );
   const scheduledRuns = new RunStore(database);
   const troubles = new TroubleList();
   const answering = {
@@ -77,6 +84,9 @@ export async function startService({
     conversations,
     tasks,
     images,
+    artifactStore,
+    artifacts,
+    toolCalls: new ToolCalls(),
     onBegin: troubles.meetRun.bind(troubles),
     onEnd: scheduledRuns.end.bind(scheduledRuns),
   };

@@ -1,28 +1,140 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
-import type { AnswerIndex } from '../answers/types.ts';
+import { asMarkdown, languageOf } from '../answers/answer-text.ts';
+import type { AnswerIndex, AnswerPart, Question } from '../answers/types.ts';
+import type { ArtifactStore } from '../artifacts/artifact-store.ts';
+import { askedFile } from '../artifacts/asked-file.ts';
 import type { DocumentReader } from '../documents/document-reader.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
+import { findUnclear, readDialogue } from './dialogue.ts';
+import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { ImageStore } from './image-store.ts';
+import { runTexts } from './texts.ts';
+import type { ToolCalls, ToolResult } from './tool-calls.ts';
+import { wantedCall } from './wanted-call.ts';
 
-export interface AnswerNeeds {
+export interface AnswerNeeds extends FileNeeds {
   documents: DocumentStore;
   images: ImageStore;
   files: StoredFiles;
   reader: DocumentReader;
   index: AnswerIndex;
   settings: ServiceSettings;
+  artifactStore: ArtifactStore;
+  toolCalls: ToolCalls;
+}
+
+export interface Turn {
+  taskId: string;
+  conversationId: number;
+  projectId: number;
+  request: RunRequest;
+  /** What was said before. */
+  earlier: readonly Message[];
+  /** Whether somebody is there to be asked. */
+  isAttended: boolean;
 }
 
 /** What clients see of an answer while it comes about. */
 export async function* answerEvents(
   needs: AnswerNeeds,
-  projectId: number,
-  request: RunRequest,
+  turn: Turn,
   signal: AbortSignal,
 ): AsyncGenerator<RunEvent> {
+  for await (const event of unpacedEvents(needs, turn, signal)) {
+    if (typeof event === 'string') yield* paced(event, needs.settings.wordDelayMs, signal);
+    else yield event;
+  }
+}
+
+/** Texts stand for the words of the answer. */
+async function* unpacedEvents(
+  needs: AnswerNeeds,
+  turn: Turn,
+  signal: AbortSignal,
+): AsyncGenerator<RunEvent | string> {
+  const { taskId, conversationId, projectId, request, earlier, isAttended } = turn;
+  const { documents, artifactStore } = needs;
+  const context = yield* readContext(needs, request, signal);
+  const { question, replies } = readDialogue(earlier, request.content);
+  const texts = runTexts[languageOf({ question, language: request.language })];
+
+  const call = isAttended && wantedCall(question, request.client_tools);
+  if (call) {
+    const { id, result } = needs.toolCalls.begin(taskId, signal);
+    yield { type: 'tool_call', task_id: taskId, conversation_id: conversationId, call_id: id, ...call };
+    yield describeResult(await result, texts);
+    return;
+  }
+
+  const readable = documents.readable(projectId);
+  const tagged = readable.filter((id) => request.files.includes(id));
+  const candidates = request.files.length > 0 ? tagged : readable;
+  const isFirst = earlier.length === 0;
+  const unclear =
+    isAttended &&
+    !context &&
+    replies.length === 0 &&
+    findUnclear(question, isFirst, () => documents.names(candidates));
+  if (unclear) {
+    yield texts[unclear.reason];
+    yield { type: 'ask_user', ask_user: { options: unclear.options, accepts_text: true } };
+    return;
+  }
+
+  const chosen =
+    replies.length > 0 ? documents.names(candidates).filter(({ name }) => replies.includes(name)) : [];
+  const documentIds = chosen.length > 0 ? chosen.map(({ id }) => id) : candidates;
+  const said = [question, ...replies].join(' ');
+  const asked = askedFile(chosen.length > 0 ? question : said, artifactStore.latest(conversationId));
+  const citations: Citation[] = [];
+  if (asked?.about !== '' || !asked.earlier) {
+    const about = asked ? asked.about || lastQuestion(earlier) : said;
+    const found = yield* search(needs, { question: about, context, language: request.language, documentIds });
+    for (const part of found) {
+      if (part.type === 'citations') {
+        citations.push(...part.citations);
+        yield { type: 'citations', search_results: part.citations };
+      } else if (citations.length > 0 || !asked || tagged.length === 0) yield part.text;
+    }
+  }
+  if (!asked || (citations.length === 0 && !asked.earlier && tagged.length === 0)) return;
+  if (citations.length > 0) yield '\n\n';
+  yield* fileEvents(needs, { taskId, conversationId, asked, citations, documentIds: tagged, texts }, signal);
+}
+
+function* search({ index }: AnswerNeeds, question: Question): Generator<RunEvent, AnswerPart[]> {
+  const activity = { type: 'activity', id: 'search', tool: 'search_content' } as const;
+  yield { ...activity, status: 'running' };
+  const found = [...index.answer(question)];
+  yield { ...activity, status: 'completed' };
+  return found;
+}
+
+function lastQuestion(earlier: readonly Message[]): string {
+  return earlier.findLast(({ role }) => role === 'user')?.content ?? '';
+}
+
+/** What the tool tells of itself, where it does. */
+function describeResult({ ok, result, error }: ToolResult, texts: (typeof runTexts)['en']): string {
+  const told = ok ? (read(result, 'done') ?? read(result, 'title')) : read(error, 'message');
+  return [ok ? texts.done : texts.notDone, ...(told ? [asMarkdown(told)] : [])].join('\n\n');
+}
+
+function read(record: unknown, field: string): string | undefined {
+  const value = record instanceof Object && field in record && (record as Record<string, unknown>)[field];
+  return typeof value === 'string' && value ? value : undefined;
+}
+
+/** The marked passage and the words of attached images. */
+async function* readContext(
+  needs: AnswerNeeds,
+  request: RunRequest,
+  signal: AbortSignal,
+): AsyncGenerator<RunEvent, string> {
   const context = [request.selected_content ?? ''];
   for (const id of request.images) {
     const activity = { type: 'activity', id, tool: 'view_file' } as const;
@@ -31,23 +143,7 @@ export async function* answerEvents(
     yield { ...activity, status: text === undefined ? 'failed' : 'completed' };
     context.push(text ?? '');
   }
-
-  const search = { type: 'activity', id: 'search', tool: 'search_content' } as const;
-  yield { ...search, status: 'running' };
-  const readable = needs.documents.readable(projectId);
-  const question = {
-    question: request.content,
-    context: context.join('\n').trim(),
-    language: request.language,
-    documentIds: request.files.length > 0 ? readable.filter((id) => request.files.includes(id)) : readable,
-  };
-  let isSearching = true;
-  for (const part of needs.index.answer(question)) {
-    if (isSearching) yield { ...search, status: 'completed' };
-    if (part.type === 'citations') yield { type: 'citations', search_results: part.citations };
-    else yield* paced(part.text, needs.settings.wordDelayMs, signal);
-    isSearching = false;
-  }
+  return context.join('\n').trim();
 }
 
 /** Word by word, as a model would write. */
@@ -68,5 +164,5 @@ async function readImage(
   await using work = await files.workFolder();
   const { filename, content_type: contentType } = image;
   const file = { path: files.image(id), filename, contentType, workDir: work.path };
-  return reader.readText(file, signal);
+  return await reader.readText(file, signal);
 }

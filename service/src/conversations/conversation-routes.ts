@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { Hono } from 'hono';
 import {
   Conversation,
@@ -11,6 +12,7 @@ import { signedIn } from '../accounts/signed-in.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
+import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ConversationStore } from './conversation-store.ts';
 import type { Runs } from './runs.ts';
 
@@ -19,9 +21,10 @@ interface Needs {
   projects: ProjectStore;
   conversations: ConversationStore;
   runs: Runs;
+  files: StoredFiles;
 }
 
-export function conversationRoutes({ sessions, projects, conversations, runs }: Needs) {
+export function conversationRoutes({ sessions, projects, conversations, runs, files }: Needs) {
   return new Hono()
     .get('/core/conversations', signedIn(sessions), (c) => {
       const projectId = Number(c.req.query('project_id'));
@@ -52,6 +55,8 @@ export function conversationRoutes({ sessions, projects, conversations, runs }: 
       const id = idParam(c, 'conversation');
       conversations.assertOwn(c.var.accountId, id);
       await runs.endIn(id);
+      // First, so that no file outlives the only way to it.
+      await rm(files.artifacts(id), { recursive: true, force: true });
       conversations.delete(id);
       return replyEmpty(c);
     });

@@ -2,7 +2,7 @@ import { HTTPException } from 'hono/http-exception';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { Database } from '../storage/database.ts';
-import { type AnswerNeeds, answerEvents } from './answer-events.ts';
+import { type AnswerNeeds, answerEvents, type Turn } from './answer-events.ts';
 import type { ConversationStore } from './conversation-store.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
 
@@ -13,7 +13,7 @@ interface Needs extends AnswerNeeds {
   /** Awaited before the answer, which fails with it. */
   onBegin(conversationId: number, signal: AbortSignal): Promise<void>;
   /** Called as part of what stores the end of a run. */
-  onEnd(taskId: string, status: RunEnding): void;
+  onEnd(taskId: string, failure?: RunFailure): void;
 }
 
 interface Run {
@@ -21,13 +21,12 @@ interface Run {
   ended: Promise<void>;
 }
 
-const endings = {
-  completed: undefined,
+const failures = {
   canceled: 'The answer was stopped',
   failed: 'The answer could not be finished',
 };
 
-type RunEnding = keyof typeof endings;
+type RunFailure = keyof typeof failures;
 
 type Listener = (event: RunEvent) => void;
 
@@ -39,7 +38,7 @@ export class Runs {
 
   constructor(needs: Needs) {
     this.#needs = needs;
-    for (const task of needs.tasks.allActive()) this.follow(task, () => {});
+    for (const task of needs.tasks.allActive()) this.follow(task);
   }
 
   /** Keeps the question; `follow` answers it. */
@@ -54,8 +53,8 @@ export class Runs {
     });
   }
 
-  /** Resolves when the run is over. */
-  follow(task: StoredTask, listener: Listener): Promise<void> {
+  /** Resolves when the run is over. Without a listener there is no client that could run tools for it. */
+  follow(task: StoredTask, listener?: Listener): Promise<void> {
     const stop = new AbortController();
     if (task.status === 'canceling') stop.abort();
     const ended = this.#run(task, stop.signal, listener).finally(() => this.#running.delete(task.id));
@@ -88,38 +87,58 @@ export class Runs {
     await Promise.all([...this.#running.values()].map(({ ended }) => ended));
   }
 
-  async #run(task: StoredTask, signal: AbortSignal, listener: Listener): Promise<void> {
+  #turnOf({ id, conversation_id, kind, request }: StoredTask, hasClient: boolean): Turn {
+    const { conversations } = this.#needs;
+    const { client_tools, ...asked } = RunRequest.parse(JSON.parse(request));
+    const isAttended = kind === 'chat';
+    return {
+      taskId: id,
+      conversationId: conversation_id,
+      projectId: conversations.projectOf(conversation_id),
+      request: { ...asked, client_tools: hasClient ? client_tools : {} },
+      // The last message is the question itself.
+      earlier: isAttended ? conversations.read(conversation_id).messages.slice(0, -1) : [],
+      isAttended,
+    };
+  }
+
+  async #run(task: StoredTask, signal: AbortSignal, listener?: Listener): Promise<void> {
     const { database, conversations, tasks, onBegin, onEnd } = this.#needs;
-    listener({ type: 'run_started', task_id: task.id });
+    listener?.({ type: 'run_started', task_id: task.id });
     const message: Message = { role: 'assistant', content: '' };
     const citations: Citation[] = [];
-    let failure: unknown;
+    let error: unknown;
     try {
       await onBegin(task.conversation_id, signal);
-      const projectId = conversations.projectOf(task.conversation_id);
-      const request = RunRequest.parse(JSON.parse(task.request));
-      for await (const event of answerEvents(this.#needs, projectId, request, signal)) {
+      const turn = this.#turnOf(task, listener !== undefined);
+      for await (const event of answerEvents(this.#needs, turn, signal)) {
         signal.throwIfAborted();
         if (event.type === 'delta') message.content += event.content;
         if (event.type === 'citations') citations.push(...event.search_results);
-        listener(event);
+        if (event.type === 'artifacts') message.artifacts = event.artifacts;
+        if (event.type === 'ask_user') message.ask_user = event.ask_user;
+        listener?.(event);
       }
-    } catch (error) {
-      failure = error;
+    } catch (thrown) {
+      error = thrown;
     }
     if (this.#isClosing) return;
 
-    const status = signal.aborted ? 'canceled' : failure ? 'failed' : 'completed';
-    if (status === 'failed') console.error('An answer failed:', failure);
-    if (status !== 'completed') message.interrupted = true;
+    const failure = signal.aborted ? 'canceled' : error ? 'failed' : undefined;
+    if (failure === 'failed') console.error('An answer failed:', error);
+    if (failure) message.interrupted = true;
     if (task.kind === 'scheduled_run') message.scheduled_run = true;
     if (citations.length > 0) message.search_results = citations;
+    const status = failure ?? (message.ask_user ? 'awaiting_user' : 'completed');
     database.transaction(() => {
       conversations.add(task.conversation_id, message);
-      tasks.end(task.id, status, endings[status]);
-      onEnd(task.id, status);
+      tasks.end(task.id, status, failure && failures[failure]);
+      onEnd(task.id, failure);
     });
-    const error = endings[status];
-    listener(error ? { type: 'error', error_type: status, message: error } : { type: 'completed', message });
+    listener?.(
+      failure
+        ? { type: 'error', error_type: failure, message: failures[failure] }
+        : { type: 'completed', message },
+    );
   }
 }

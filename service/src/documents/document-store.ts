@@ -64,6 +64,16 @@ export class DocumentStore {
     return rows.map(({ id }) => id as number);
   }
 
+  /** What the documents are called, in the composed form that people type. */
+  names(ids: readonly number[]): { id: number; name: string }[] {
+    const rows = this.#sql.all`
+      select id, filename from documents where id in (select value from json_each(${JSON.stringify(ids)}))`;
+    return rows.map(({ id, filename }) => ({
+      id: id as number,
+      name: (filename as string).normalize('NFC'),
+    }));
+  }
+
   /** Uploaded, but not read to the end yet. */
   unfinished(): number[] {
     const rows = this.#sql.all`select id from documents where status = 'PROCESSING' order by id`;

@@ -59,11 +59,10 @@ export class RunStore {
   }
 
   /** Does nothing for tasks that answer a question of the user. */
-  end(taskId: string, status: 'completed' | RunFailure): void {
-    const isCompleted = status === 'completed';
+  end(taskId: string, failure?: RunFailure): void {
     this.#sql.run`
-      update scheduled_runs set status = ${isCompleted ? 'completed' : 'failed'},
-        error = ${isCompleted ? null : status}, finished_at = ${new Date().toISOString()}
+      update scheduled_runs set status = ${failure ? 'failed' : 'completed'}, error = ${failure ?? null},
+        finished_at = ${new Date().toISOString()}
       where task_id = ${taskId}`;
   }
 

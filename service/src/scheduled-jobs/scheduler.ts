@@ -102,6 +102,6 @@ export class Scheduler {
       if (begun) scheduledRuns.markRunning(run.id, begun.id, conversation);
       return begun;
     });
-    if (task) runs.follow(task, () => {});
+    if (task) runs.follow(task);
   }
 }

@@ -160,4 +160,17 @@ export const schema = `
     connected_at text not null,
     workspace_name text
   ) strict;
+
+  create table if not exists artifacts (
+    id integer primary key autoincrement,
+    conversation_id integer not null references conversations (id) on delete cascade,
+    task_id text not null,
+    filename text not null,
+    format text not null,
+    size_bytes integer not null,
+    version integer not null,
+    earlier_root_id integer,
+    preview text
+  ) strict;
+  create index if not exists artifacts_of_conversation on artifacts (conversation_id);
 `;

@@ -1,0 +1,128 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Piscina } from 'piscina';
+import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import type { DocumentStore, StoredDocument } from '../documents/document-store.ts';
+import type { StoredFiles } from '../storage/stored-files.ts';
+import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
+import { artifactFiles, shownFile } from './making/formats.ts';
+import type { FileOrder, PreviewOrder } from './making/making-thread.ts';
+import type { PreviewDetails } from './making/preview.ts';
+
+const TIME_LIMIT_MS = 2 * 60 * 1000;
+const MEMORY_LIMIT_MB = 1024;
+
+interface Needs {
+  artifactStore: ArtifactStore;
+  documents: DocumentStore;
+  files: StoredFiles;
+}
+
+export interface WantedArtifact extends Omit<NewArtifact, 'size_bytes' | 'filename'> {
+  title: string;
+  /** Where the content comes from: documents, each with the passage that was cited from it. */
+  sources: { documentId: number; citation?: Citation }[];
+  /** The content of this one comes first. In the same format the new one is its next version. */
+  earlier?: StoredArtifact;
+}
+
+/** Makes files out of documents, and previews of them, in a thread of its own. */
+export class Artifacts {
+  readonly #needs: Needs;
+  readonly #unfinished = new Map<number, 'pending' | 'failed'>();
+  readonly #closing = new AbortController();
+  readonly #thread = new Piscina({
+    filename: fileURLToPath(new URL('./making/making-thread.ts', import.meta.url)),
+    minThreads: 0,
+    maxThreads: 1,
+    idleTimeout: 10_000,
+    atomics: 'disabled',
+    resourceLimits: { maxOldGenerationSizeMb: MEMORY_LIMIT_MB },
+  });
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+  }
+
+  async make(wanted: WantedArtifact, signal: AbortSignal): Promise<StoredArtifact> {
+    const { artifactStore, documents, files } = this.#needs;
+    const { title, sources, earlier, ...artifact } = wanted;
+    await using work = await files.workFolder();
+    await using folder = await files.workFolder();
+    const order: FileOrder = {
+      title,
+      format: artifact.format,
+      earlier: earlier && files.artifact(earlier),
+      sources: sources.map(({ documentId, citation }) => {
+        const { filename, content_type: contentType } = documents.byId(documentId) as StoredDocument;
+        return {
+          file: { path: files.document(documentId), filename, contentType, workDir: work.path },
+          citation,
+        };
+      }),
+      folder: folder.path,
+    };
+    const size_bytes: number = await this.#run('makeFile', order, signal);
+    const filename = `${title.replace(/[\\/:*?"<>|\p{Cc}]/gu, ' ').trim()}.${artifact.format}`;
+    const previous = earlier?.format === artifact.format ? earlier : undefined;
+    const stored = artifactStore.add({ ...artifact, filename, size_bytes }, previous);
+    await files.keep(folder.path, files.artifact(stored));
+    this.preview(stored);
+    return stored;
+  }
+
+  /** What there is of a preview. One that is missing is begun, again after it was reported as failed. */
+  preview(artifact: StoredArtifact): { status: ArtifactPreview['status']; details?: PreviewDetails } {
+    const details = this.#needs.artifactStore.preview(artifact.id);
+    if (details) return { status: 'ready', details };
+    const status = this.#unfinished.get(artifact.id);
+    if (status === 'failed') this.#unfinished.delete(artifact.id);
+    if (!status) this.#beginPreview(artifact);
+    return { status: status ?? 'pending' };
+  }
+
+  /** Of a run that begins again. */
+  async forgetTask(taskId: string): Promise<void> {
+    const { artifactStore, files } = this.#needs;
+    for (const artifact of artifactStore.ofTask(taskId)) {
+      await rm(files.artifact(artifact), { recursive: true, force: true });
+      artifactStore.delete(artifact.id);
+    }
+  }
+
+  close(): Promise<void> {
+    this.#closing.abort();
+    return this.#thread.destroy();
+  }
+
+  #beginPreview(artifact: StoredArtifact): void {
+    const { id, filename } = artifact;
+    this.#unfinished.set(id, 'pending');
+    this.#makePreview(artifact).then(
+      () => this.#unfinished.delete(id),
+      (error) => {
+        this.#unfinished.set(id, 'failed');
+        if (!this.#closing.signal.aborted) console.error(`No preview of ${filename}:`, error);
+      },
+    );
+  }
+
+  async #makePreview({ id, conversation_id, format }: StoredArtifact): Promise<void> {
+    const { artifactStore, files } = this.#needs;
+    const artifact = files.artifact({ id, conversation_id });
+    await using work = await files.workFolder();
+    const path = join(work.path, 'preview');
+    const order: PreviewOrder = { format, artifact, path };
+    const details: PreviewDetails = await this.#run('preview', order, this.#closing.signal);
+    if (shownFile(format) === artifactFiles.preview)
+      await files.keep(path, join(artifact, artifactFiles.preview));
+    artifactStore.keepPreview(id, details);
+  }
+
+  #run(name: string, order: FileOrder | PreviewOrder, signal: AbortSignal) {
+    const limit = AbortSignal.timeout(TIME_LIMIT_MS);
+    return this.#thread.run(order, { name, signal: AbortSignal.any([signal, limit]) });
+  }
+}

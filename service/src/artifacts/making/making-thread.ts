@@ -1,0 +1,46 @@
+import { readFile, stat, writeFile as write } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Content } from './content.ts';
+import { artifactFiles, type FileFormat } from './formats.ts';
+import { makePreview, type PreviewDetails } from './preview.ts';
+import { readSource, type Source } from './source-blocks.ts';
+import { writeFile } from './write-file.ts';
+
+export interface FileOrder {
+  title: string;
+  format: FileFormat;
+  /** The folder of an artifact whose content comes first. */
+  earlier?: string;
+  sources: Source[];
+  /** Where the files are written. */
+  folder: string;
+}
+
+/** Answers the size of the file. */
+export async function makeFile({ title, format, earlier, sources, folder }: FileOrder): Promise<number> {
+  const blocks = earlier ? (await readContent(earlier)).blocks : [];
+  const isTable = format === 'csv' || format === 'xlsx' || format === 'png';
+  for (const source of sources) {
+    if (sources.length > 1) blocks.push({ kind: 'heading', text: source.file.filename });
+    blocks.push(...(await readSource(source, isTable)));
+  }
+  const content = { title, blocks };
+  await write(join(folder, artifactFiles.content), JSON.stringify(content));
+  await writeFile(content, format, join(folder, artifactFiles.file));
+  return (await stat(join(folder, artifactFiles.file))).size;
+}
+
+export interface PreviewOrder {
+  format: FileFormat;
+  /** Where the artifact lies. */
+  artifact: string;
+  path: string;
+}
+
+export async function preview({ format, artifact, path }: PreviewOrder): Promise<PreviewDetails> {
+  return makePreview(await readContent(artifact), format, path);
+}
+
+async function readContent(folder: string): Promise<Content> {
+  return JSON.parse(await readFile(join(folder, artifactFiles.content), 'utf8'));
+}

@@ -1,0 +1,90 @@
+import { readFile } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { read, utils } from '@e965/xlsx';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import { decodeText } from '#shared/service-api/decode-text.ts';
+import { repackPlainly } from '../../processing/archive.ts';
+import type { Block } from '../../processing/markup-blocks.ts';
+import { processDocument } from '../../processing/process-document.ts';
+import type { DocumentFile, Passage } from '../../processing/types.ts';
+
+/** A document, with the passage that was cited from it; without one it is used from its beginning. */
+export interface Source {
+  file: DocumentFile;
+  citation?: Citation;
+}
+
+/** A longer document is used in part. */
+const MAX_PASSAGES = 300;
+
+/**
+ * The sheet in which the cited passage stands, or the document as far as it fits. Of a document that is to become a
+ * table, without having one, only the part that was cited is used.
+ */
+export async function readSource({ file, citation }: Source, isTable: boolean): Promise<Block[]> {
+  if (/\.(xlsx?|xlsb|csv|tsv)$/i.test(file.filename))
+    return readSheet(file, citation?.cell_range?.sheet_name);
+  const { passages } = await processDocument(file);
+  const cited = citation
+    ? Math.max(
+        0,
+        passages.findIndex((passage) => isCited(passage, citation)),
+      )
+    : 0;
+  const isWhole = !isTable && passages.length <= MAX_PASSAGES;
+  return toBlocks(isWhole ? passages : partAround(passages, cited));
+}
+
+/** From the heading above to the one below. */
+function partAround(passages: readonly Passage[], cited: number): Passage[] {
+  const isBreak = (passage: Passage) => passage.isHeading && !isRow(passage);
+  const start = Math.max(
+    0,
+    passages.findLastIndex((passage, i) => i <= cited && isBreak(passage)),
+  );
+  const length = passages.slice(cited + 1).findIndex(isBreak);
+  const end = length < 0 ? passages.length : cited + 1 + length;
+  return passages.slice(Math.max(start, cited - MAX_PASSAGES / 2), Math.min(end, cited + MAX_PASSAGES / 2));
+}
+
+async function readSheet({ path, filename }: DocumentFile, name?: string): Promise<Block[]> {
+  const bytes = await readFile(path);
+  const isText = /\.[ct]sv$/i.test(filename);
+  const isZip = bytes[0] === 0x50 && bytes[1] === 0x4b;
+  const { Sheets, SheetNames } = isText
+    ? read(decodeText(bytes).replace(/^\ufeff/, ''), {
+        type: 'string',
+        raw: true,
+        FS: extname(filename).toLowerCase() === '.tsv' ? '\t' : ',',
+      })
+    : read(isZip ? repackPlainly(bytes) : bytes, { type: 'buffer' });
+  const sheetName = name && name in Sheets ? name : (SheetNames[0] ?? '');
+  const sheet = Sheets[sheetName];
+  if (!sheet) return [];
+  const rows = utils.sheet_to_json<string[]>(sheet, { header: 1, defval: '', raw: false, blankrows: false });
+  return [{ kind: 'table', rows }];
+}
+
+function isCited(
+  { text, quotes = [text], pageNumber }: Passage,
+  { page_number, highlight_quotes }: Citation,
+) {
+  return pageNumber === page_number && quotes.join('\n') === highlight_quotes.join('\n');
+}
+
+function isRow({ quotes = [] }: Passage): boolean {
+  return quotes.length > 1;
+}
+
+/** Rows that follow each other are a table. */
+function toBlocks(passages: readonly Passage[]): Block[] {
+  const blocks: Block[] = [];
+  for (const passage of passages) {
+    const { text, quotes = [], isHeading } = passage;
+    const last = blocks.at(-1);
+    if (!isRow(passage)) blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text });
+    else if (last?.kind === 'table') last.rows.push(quotes);
+    else blocks.push({ kind: 'table', rows: [quotes] });
+  }
+  return blocks;
+}
