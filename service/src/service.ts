@@ -10,6 +10,7 @@ import { openAnswerIndex } from './answers/answer-index.ts';
 import { createApp } from './app.ts';
 import { ArtifactStore } from './artifacts/artifact-store.ts';
 import { Artifacts } from './artifacts/artifacts.ts';
+import type { AnswerNeeds } from './conversations/answer-events.ts';
 import { ConversationStore } from './conversations/conversation-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
 import { Runs } from './conversations/runs.ts';
@@ -78,6 +79,7 @@ export async function startService({
   );
   const scheduledRuns = new RunStore(database);
   const troubles = new TroubleList();
+  const scheduleAsked: AnswerNeeds['scheduleAsked'] = (...asked) => scheduler.addAsked(...asked);
   const answering = {
     ...reading,
     database,
@@ -87,12 +89,14 @@ export async function startService({
     artifactStore,
     artifacts,
     toolCalls: new ToolCalls(),
+    scheduleAsked,
     onBegin: troubles.meetRun.bind(troubles),
     onEnd: scheduledRuns.end.bind(scheduledRuns),
   };
   const runs = cleanup.adopt(new Runs(answering), (opened) => opened.close());
   const jobs = new JobStore(database);
-  const scheduling = { ...answering, accounts, runs, jobs, scheduledRuns };
+  const projects = new ProjectStore(database);
+  const scheduling = { ...answering, accounts, projects, runs, jobs, scheduledRuns };
   const scheduler = cleanup.adopt(new Scheduler(scheduling), (opened) => opened.close());
 
   const server = createServer();
@@ -115,7 +119,6 @@ export async function startService({
     mailer: new Mailer(database),
     sessions: new Sessions(database, tokens, settings),
     teams: new TeamStore(database),
-    projects: new ProjectStore(database),
     diagnostics: new DiagnosticsStore(database, files),
     integrations: new IntegrationStore(database),
   });

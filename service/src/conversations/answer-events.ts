@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import { asMarkdown, languageOf } from '../answers/answer-text.ts';
@@ -25,6 +26,11 @@ export interface AnswerNeeds extends FileNeeds {
   settings: ServiceSettings;
   artifactStore: ArtifactStore;
   toolCalls: ToolCalls;
+  /**
+   * Schedules what a question wants done again and again: answers when, in words, null when that can't be, and
+   * undefined for any other question.
+   */
+  scheduleAsked(turn: Turn, language: LanguageCode): string | null | undefined;
 }
 
 export interface Turn {
@@ -60,13 +66,20 @@ async function* unpacedEvents(
   const { documents, artifactStore } = needs;
   const context = yield* readContext(needs, request, signal);
   const { question, replies } = readDialogue(earlier, request.content);
-  const texts = runTexts[languageOf({ question, language: request.language })];
+  const language = languageOf({ question, language: request.language });
+  const texts = runTexts[language];
 
   const call = isAttended && wantedCall(question, request.client_tools);
   if (call) {
     const { id, result } = needs.toolCalls.begin(taskId, signal);
     yield { type: 'tool_call', task_id: taskId, conversation_id: conversationId, call_id: id, ...call };
     yield describeResult(await result, texts);
+    return;
+  }
+
+  const schedule = isAttended ? needs.scheduleAsked(turn, language) : undefined;
+  if (schedule !== undefined) {
+    yield schedule === null ? texts.jobRefused : texts.jobAdded(schedule);
     return;
   }
 

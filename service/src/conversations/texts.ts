@@ -3,6 +3,8 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 const ko = {
   vague: '무엇을 찾아 드릴까요? 궁금한 문서를 고르거나 질문을 조금 더 자세히 적어 주세요.',
   severalDocuments: '여러 문서가 있습니다. 어느 문서를 말씀하시나요?',
+  jobAdded: (schedule: string) => `예약했습니다: ${schedule}. 결과는 이 대화에 이어집니다.`,
+  jobRefused: '예약 작업을 만들지 못했습니다. 예약 작업이 이미 너무 많은지 확인해 주세요.',
   fileMade: (link: string) => `파일을 만들었습니다: ${link}`,
   fileFailed: '이 내용으로는 파일을 만들지 못했습니다.',
   done: '요청하신 작업을 마쳤습니다.',
@@ -12,6 +14,8 @@ const ko = {
 const en: typeof ko = {
   vague: 'What can I find for you? Choose a document, or say a little more about what you want to know.',
   severalDocuments: 'There are several. Which document do you mean?',
+  jobAdded: (schedule) => `Scheduled: ${schedule}. The results will follow in this conversation.`,
+  jobRefused: 'This could not be scheduled. There may be too many scheduled tasks already.',
   fileMade: (link) => `Here is the file: ${link}`,
   fileFailed: 'No file could be made of this.',
   done: 'That is done.',

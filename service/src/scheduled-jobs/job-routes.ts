@@ -21,11 +21,9 @@ import { refusal } from './refusal.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
 import { firstRun, followingRun } from './schedule.ts';
 import { scheduleText } from './schedule-text.ts';
-import type { Scheduler } from './scheduler.ts';
+import { MAX_JOBS, type Scheduler } from './scheduler.ts';
 import { scheduledJobTexts } from './texts.ts';
 
-/** Those that are done do not count. */
-const MAX_JOBS = 10;
 const MAX_INBOX = 100;
 
 interface Needs {
@@ -82,14 +80,18 @@ export function scheduledJobRoutes(needs: Needs) {
       const { accountId } = c.var;
       const { cron = null, run_at = null, ...request } = await readBody(c, CreateScheduledJobRequest);
       projects.assertOwn(accountId, request.project_id);
-      if (jobs.countUnfinished(accountId) >= MAX_JOBS)
-        throw refusal('SCHEDULED_JOBS_LIMIT', languageOf(c), { limit: MAX_JOBS });
-      const job = { ...request, cron, run_at, account_id: accountId };
-      const first = firstRun(job, new Date());
-      if (!first) throw refusal('SCHEDULE_INVALID', languageOf(c));
-      const id = jobs.add({ ...job, created_via: 'api', source_conversation_id: null }, first);
-      scheduler.refresh();
-      return replyJob(c, id);
+      const job = scheduler.add({
+        ...request,
+        cron,
+        run_at,
+        account_id: accountId,
+        created_via: 'api',
+        source_conversation_id: null,
+      });
+      if (typeof job === 'string') {
+        throw refusal(job, languageOf(c), job === 'SCHEDULED_JOBS_LIMIT' ? { limit: MAX_JOBS } : undefined);
+      }
+      return replyJob(c, job.id);
     })
 
     .get('/core/scheduled-jobs/inbox', signedIn(sessions), (c) => {

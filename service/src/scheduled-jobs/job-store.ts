@@ -41,6 +41,12 @@ export class JobStore {
       select * from scheduled_jobs where account_id = ${accountId} order by id desc` as unknown as StoredJob[];
   }
 
+  /** Those whose results follow in the conversation. */
+  ofConversation(conversationId: number): StoredJob[] {
+    return this.#sql.all`
+      select * from scheduled_jobs where source_conversation_id = ${conversationId}` as unknown as StoredJob[];
+  }
+
   byId(id: number): StoredJob | undefined {
     return this.#sql.get`select * from scheduled_jobs where id = ${id}` as StoredJob | undefined;
   }

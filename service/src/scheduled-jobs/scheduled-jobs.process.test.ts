@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ScheduledInbox, ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { askIn } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { addDocuments, createProject } from '../testing/test-documents.ts';
@@ -56,7 +57,7 @@ async function untilOver(id: number): Promise<ScheduledRun> {
       if (!run?.finished_at) throw new Error(`The run is ${run?.status}`);
       return run;
     },
-    { interval: 20, timeout: 60_000 },
+    { interval: 20, timeout: MINUTE },
   );
 }
 
@@ -137,6 +138,35 @@ test('failures are counted until a run succeeds', async () => {
   await runNow(id);
   expect(await untilOver(id)).toMatchObject({ status: 'completed' });
   expect(await read(id)).toMatchObject({ consecutive_failures: 0, unseen_runs: 3 });
+});
+
+test('a job that was asked for in a conversation adds its answers there, once it is free', async () => {
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  await askIn(client, id, '매일 아침 9시에 월세를 알려 줘');
+  const [job] = (await client.get(`${jobsPath}?language=en`)).body.jobs;
+  expect(job).toMatchObject({
+    prompt: '월세를 알려 줘',
+    schedule_text: 'Every day at 09:00',
+    created_via: 'chat',
+    source_conversation_id: id,
+  });
+
+  await meetRuns(hold);
+  const question = expect(askIn(client, id, '보증금이 얼마야?')).rejects.toThrow('stopped');
+  const task = await vi.waitFor(
+    async () => {
+      const { body } = await client.get(`/core/conversations/${id}/active-task`);
+      return body.task.task_id;
+    },
+    { interval: 20, timeout: MINUTE },
+  );
+  expect(await runNow(job.id)).toMatchObject({ status: 'queued', conversation_id: null });
+  await client.post(`/core/tasks/${task}/cancel`);
+  await question;
+  expect(await untilOver(job.id)).toMatchObject({ status: 'completed', conversation_id: id });
+  const { messages } = (await client.get(`/core/conversations/${id}`)).body;
+  expect(messages).toHaveLength(5);
+  expect(messages.at(-1)).toMatchObject({ scheduled_run: true, content: expect.stringContaining('80만 원') });
 });
 
 test('a turn that comes while the last one still runs is skipped', async () => {

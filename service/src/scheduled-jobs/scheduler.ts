@@ -1,21 +1,30 @@
+import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { AccountStore } from '../accounts/account-store.ts';
+import type { Turn } from '../conversations/answer-events.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { Runs } from '../conversations/runs.ts';
 import type { TaskStore } from '../conversations/task-store.ts';
+import type { ProjectStore } from '../projects/project-store.ts';
 import type { Database } from '../storage/database.ts';
-import type { JobStore, StoredJob } from './job-store.ts';
+import { askedJob } from './asked-job.ts';
+import type { JobStore, NewJob, StoredJob } from './job-store.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
-import { followingRun } from './schedule.ts';
+import { firstRun, followingRun } from './schedule.ts';
+import { scheduleText } from './schedule-text.ts';
 
 interface Needs {
   database: Database;
   accounts: AccountStore;
+  projects: ProjectStore;
   conversations: ConversationStore;
   tasks: TaskStore;
   runs: Runs;
   jobs: JobStore;
   scheduledRuns: RunStore;
 }
+
+/** Of one account; those that are done do not count. */
+export const MAX_JOBS = 10;
 
 /** A run that could not begin within this time is missed: what it would tell is no longer what was asked for. */
 const GRACE_MS = 10 * 60 * 1000;
@@ -49,6 +58,39 @@ export class Scheduler {
       console.error('Scheduled jobs could not be run:', error);
     }
     this.#timer = setTimeout(() => this.refresh(), Math.max(0, wait));
+  }
+
+  /** Answers why when the job can't be added. */
+  add(job: NewJob): StoredJob | 'SCHEDULED_JOBS_LIMIT' | 'SCHEDULE_INVALID' {
+    const { jobs } = this.#needs;
+    if (jobs.countUnfinished(job.account_id) >= MAX_JOBS) return 'SCHEDULED_JOBS_LIMIT';
+    const first = firstRun(job, new Date());
+    if (!first) return 'SCHEDULE_INVALID';
+    const id = jobs.add(job, first);
+    this.refresh();
+    return jobs.byId(id) as StoredJob;
+  }
+
+  /** Adds the job that a question asks for. Its results follow in the conversation, and it reads the clock here. */
+  addAsked(turn: Turn, language: LanguageCode): string | null | undefined {
+    const { jobs, projects } = this.#needs;
+    const asked = askedJob(turn.request.content);
+    if (!asked) return undefined;
+    const job: NewJob = {
+      ...asked,
+      run_at: null,
+      timezone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
+      account_id: projects.ownerOf(turn.projectId),
+      project_id: turn.projectId,
+      created_via: 'chat',
+      source_conversation_id: turn.conversationId,
+    };
+    // A run that begins again after a kill finds it there already.
+    const isAdded = jobs
+      .ofConversation(turn.conversationId)
+      .some(({ cron, prompt }) => cron === job.cron && prompt === job.prompt);
+    if (!isAdded && typeof this.add(job) === 'string') return null;
+    return scheduleText(job, language);
   }
 
   runNow(job: StoredJob): StoredRun {
