@@ -11,6 +11,8 @@ import { signUpRoutes } from './accounts/sign-up-routes.ts';
 import { artifactRoutes } from './artifacts/artifact-routes.ts';
 import type { ArtifactStore } from './artifacts/artifact-store.ts';
 import type { Artifacts } from './artifacts/artifacts.ts';
+import { canvasRoutes } from './canvases/canvas-routes.ts';
+import type { CanvasStore } from './canvases/canvas-store.ts';
 import { composerRoutes } from './conversations/composer-routes.ts';
 import { conversationRoutes } from './conversations/conversation-routes.ts';
 import type { ConversationStore } from './conversations/conversation-store.ts';
@@ -70,6 +72,7 @@ export interface AppParts {
   toolCalls: ToolCalls;
   artifactStore: ArtifactStore;
   artifacts: Artifacts;
+  canvases: CanvasStore;
   jobs: JobStore;
   scheduledRuns: RunStore;
   scheduler: Scheduler;
@@ -118,6 +121,7 @@ export function createApp(parts: AppParts): Hono {
     .route('/', runRoutes(parts))
     .route('/', composerRoutes(parts))
     .route('/', artifactRoutes(parts))
+    .route('/', canvasRoutes(parts))
     .route('/', scheduledJobRoutes(parts))
     .route('/', integrationRoutes(parts));
 }

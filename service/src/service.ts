@@ -10,6 +10,7 @@ import { openAnswerIndex } from './answers/answer-index.ts';
 import { createApp } from './app.ts';
 import { ArtifactStore } from './artifacts/artifact-store.ts';
 import { Artifacts } from './artifacts/artifacts.ts';
+import { CanvasStore } from './canvases/canvas-store.ts';
 import type { AnswerNeeds } from './conversations/answer-events.ts';
 import { ConversationStore } from './conversations/conversation-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
@@ -88,6 +89,7 @@ export async function startService({
     images,
     artifactStore,
     artifacts,
+    canvases: new CanvasStore(database),
     toolCalls: new ToolCalls(),
     scheduleAsked,
     onBegin: troubles.meetRun.bind(troubles),

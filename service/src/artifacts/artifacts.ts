@@ -8,7 +8,7 @@ import type { DocumentStore, StoredDocument } from '../documents/document-store.
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
 import { artifactFiles, shownFile } from './making/formats.ts';
-import type { FileOrder, PreviewOrder } from './making/making-thread.ts';
+import type { FileOrder, PreviewOrder, TextOrder } from './making/making-thread.ts';
 import type { PreviewDetails } from './making/preview.ts';
 
 const TIME_LIMIT_MS = 2 * 60 * 1000;
@@ -20,10 +20,12 @@ interface Needs {
   files: StoredFiles;
 }
 
+/** Where content comes from: documents, each with the passage that was cited from it. */
+export type Sources = readonly { documentId: number; citation?: Citation }[];
+
 export interface WantedArtifact extends Omit<NewArtifact, 'size_bytes' | 'filename'> {
   title: string;
-  /** Where the content comes from: documents, each with the passage that was cited from it. */
-  sources: { documentId: number; citation?: Citation }[];
+  sources: Sources;
   /** The content of this one comes first. In the same format the new one is its next version. */
   earlier?: StoredArtifact;
 }
@@ -47,7 +49,7 @@ export class Artifacts {
   }
 
   async make(wanted: WantedArtifact, signal: AbortSignal): Promise<StoredArtifact> {
-    const { artifactStore, documents, files } = this.#needs;
+    const { artifactStore, files } = this.#needs;
     const { title, sources, earlier, ...artifact } = wanted;
     await using work = await files.workFolder();
     await using folder = await files.workFolder();
@@ -55,13 +57,7 @@ export class Artifacts {
       title,
       format: artifact.format,
       earlier: earlier && files.artifact(earlier),
-      sources: sources.map(({ documentId, citation }) => {
-        const { filename, content_type: contentType } = documents.byId(documentId) as StoredDocument;
-        return {
-          file: { path: files.document(documentId), filename, contentType, workDir: work.path },
-          citation,
-        };
-      }),
+      sources: this.#locate(sources, work.path),
       folder: folder.path,
     };
     const size_bytes: number = await this.#run('makeFile', order, signal);
@@ -71,6 +67,13 @@ export class Artifacts {
     await files.keep(folder.path, files.artifact(stored));
     this.preview(stored);
     return stored;
+  }
+
+  /** The parts of documents that were cited, under a title, as blocks of HTML. */
+  async readAsHtml(wanted: { title: string; sources: Sources }, signal: AbortSignal): Promise<string[]> {
+    await using work = await this.#needs.files.workFolder();
+    const order: TextOrder = { title: wanted.title, sources: this.#locate(wanted.sources, work.path) };
+    return await this.#run('readAsHtml', order, signal);
   }
 
   /** What there is of a preview. One that is missing is begun, again after it was reported as failed. */
@@ -97,6 +100,14 @@ export class Artifacts {
     return this.#thread.destroy();
   }
 
+  #locate(sources: Sources, workDir: string): FileOrder['sources'] {
+    const { documents, files } = this.#needs;
+    return sources.map(({ documentId, citation }) => {
+      const { filename, content_type: contentType } = documents.byId(documentId) as StoredDocument;
+      return { file: { path: files.document(documentId), filename, contentType, workDir }, citation };
+    });
+  }
+
   #beginPreview(artifact: StoredArtifact): void {
     const { id, filename } = artifact;
     this.#unfinished.set(id, 'pending');
@@ -121,7 +132,7 @@ export class Artifacts {
     artifactStore.keepPreview(id, details);
   }
 
-  #run(name: string, order: FileOrder | PreviewOrder, signal: AbortSignal) {
+  #run(name: string, order: FileOrder | TextOrder | PreviewOrder, signal: AbortSignal) {
     const limit = AbortSignal.timeout(TIME_LIMIT_MS);
     return this.#thread.run(order, { name, signal: AbortSignal.any([signal, limit]) });
   }

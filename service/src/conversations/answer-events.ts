@@ -5,19 +5,20 @@ import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import { asMarkdown, languageOf } from '../answers/answer-text.ts';
 import type { AnswerIndex, AnswerPart, Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
-import { askedFile } from '../artifacts/asked-file.ts';
 import type { DocumentReader } from '../documents/document-reader.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
+import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
 import { findUnclear, readDialogue } from './dialogue.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { ImageStore } from './image-store.ts';
 import { runTexts } from './texts.ts';
 import type { ToolCalls, ToolResult } from './tool-calls.ts';
 import { wantedCall } from './wanted-call.ts';
+import { readWish } from './wish.ts';
 
-export interface AnswerNeeds extends FileNeeds {
+export interface AnswerNeeds extends FileNeeds, CanvasNeeds {
   documents: DocumentStore;
   images: ImageStore;
   files: StoredFiles;
@@ -101,22 +102,47 @@ async function* unpacedEvents(
   const chosen =
     replies.length > 0 ? documents.names(candidates).filter(({ name }) => replies.includes(name)) : [];
   const documentIds = chosen.length > 0 ? chosen.map(({ id }) => id) : candidates;
-  const said = [question, ...replies].join(' ');
-  const asked = askedFile(chosen.length > 0 ? question : said, artifactStore.latest(conversationId));
+  const said = chosen.length > 0 ? question : [question, ...replies].join(' ');
+  const { about, file, draft } = readWish(said, request.instructions, artifactStore.latest(conversationId));
+  const makesSomething = file !== undefined || draft !== undefined;
+
   const citations: Citation[] = [];
-  if (asked?.about !== '' || !asked.earlier) {
-    const about = asked ? asked.about || lastQuestion(earlier) : said;
-    const found = yield* search(needs, { question: about, context, language: request.language, documentIds });
+  if (about || !file?.earlier) {
+    const wanted = about || lastQuestion(earlier);
+    const found = yield* search(needs, {
+      question: wanted,
+      context,
+      language: request.language,
+      documentIds,
+    });
     for (const part of found) {
       if (part.type === 'citations') {
         citations.push(...part.citations);
         yield { type: 'citations', search_results: part.citations };
-      } else if (citations.length > 0 || !asked || tagged.length === 0) yield part.text;
+      } else if (citations.length > 0 || !makesSomething || tagged.length === 0) yield part.text;
     }
+    if (citations.length > 0 && makesSomething) yield '\n\n';
   }
-  if (!asked || (citations.length === 0 && !asked.earlier && tagged.length === 0)) return;
-  if (citations.length > 0) yield '\n\n';
-  yield* fileEvents(needs, { taskId, conversationId, asked, citations, documentIds: tagged, texts }, signal);
+
+  // Documents that were named are used as a whole where no passage stands out.
+  const sources =
+    citations.length > 0
+      ? citations.map((citation) => ({ documentId: citation.document_id, citation }))
+      : tagged.map((documentId) => ({ documentId }));
+  if (file && (file.earlier || sources.length > 0)) {
+    yield* fileEvents(needs, { taskId, conversationId, asked: file, sources, texts }, signal);
+  }
+  if (draft && sources.length > 0) {
+    const order = {
+      taskId,
+      conversationId,
+      title: draft.title,
+      sources,
+      pauseMs: needs.settings.wordDelayMs,
+    };
+    yield* canvasEvents(needs, order, signal);
+    yield texts.draftWritten(asMarkdown(draft.title));
+  }
 }
 
 function* search({ index }: AnswerNeeds, question: Question): Generator<RunEvent, AnswerPart[]> {

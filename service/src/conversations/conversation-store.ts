@@ -16,7 +16,11 @@ export class ConversationStore {
     const rows = this.#sql.all`
       select id, title, updated_at from conversations where project_id = ${projectId}
       order by updated_at desc, id desc`;
-    const conversations = rows.map((row) => ({ ...row, canvases: [] }));
+    const canvases = this.#sql.all`
+      select canvases.* from canvases join conversations on conversations.id = conversation_id
+      where project_id = ${projectId} order by canvas_id`;
+    const byConversation = Map.groupBy(canvases, ({ conversation_id }) => conversation_id);
+    const conversations = rows.map((row) => ({ ...row, canvases: byConversation.get(row.id) ?? [] }));
     return { conversations } as unknown as ConversationListing;
   }
 

@@ -1,9 +1,8 @@
-import type { Citation } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { asMarkdown } from '../answers/answer-text.ts';
 import { artifactAnswer } from '../artifacts/artifact-answer.ts';
 import type { StoredArtifact } from '../artifacts/artifact-store.ts';
-import type { Artifacts, WantedArtifact } from '../artifacts/artifacts.ts';
+import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { AskedFile } from '../artifacts/asked-file.ts';
 import type { runTexts } from './texts.ts';
 
@@ -16,27 +15,20 @@ interface Order {
   taskId: string;
   conversationId: number;
   asked: AskedFile;
-  /** What the answer cites. */
-  citations: readonly Citation[];
-  /** Used as a whole when nothing is cited. */
-  documentIds: readonly number[];
+  sources: Sources;
   texts: (typeof runTexts)['en'];
 }
 
 /** Makes the file that was asked for; yields the words about it as they are to be said. */
 export async function* fileEvents(
   { artifacts, documents }: FileNeeds,
-  { taskId, conversationId, asked, citations, documentIds, texts }: Order,
+  { taskId, conversationId, asked, sources, texts }: Order,
   signal: AbortSignal,
 ): AsyncGenerator<RunEvent | string> {
   const { format, earlier } = asked;
   const tool = format === 'xlsx' || format === 'csv' ? 'export_workbook' : 'export_document';
   const activity = { type: 'activity', id: 'file', tool } as const;
   yield { ...activity, status: 'running' };
-  const sources: WantedArtifact['sources'] =
-    citations.length > 0
-      ? citations.map((citation) => ({ documentId: citation.document_id, citation }))
-      : documentIds.map((documentId) => ({ documentId }));
   const [first] = documents.names(sources.slice(0, 1).map(({ documentId }) => documentId));
   const title = (earlier?.filename ?? first?.name ?? 'Torvan').replace(/\.\w+$/, '');
   let made: StoredArtifact;

@@ -173,4 +173,27 @@ export const schema = `
     preview text
   ) strict;
   create index if not exists artifacts_of_conversation on artifacts (conversation_id);
+
+  create table if not exists canvases (
+    canvas_id integer primary key autoincrement,
+    conversation_id integer not null references conversations (id) on delete cascade,
+    task_id text not null unique,
+    title text not null,
+    content text not null default '',
+    revision integer not null default 0,
+    current_version integer not null default 0,
+    updated_at text not null
+  ) strict;
+  create index if not exists canvases_of_conversation on canvases (conversation_id);
+
+  create table if not exists canvas_versions (
+    canvas_id integer not null references canvases (canvas_id) on delete cascade,
+    version integer not null,
+    source text not null,
+    title text not null,
+    content text not null,
+    created_at text not null,
+    restored_from integer,
+    primary key (canvas_id, version)
+  ) strict, without rowid;
 `;

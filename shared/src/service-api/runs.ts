@@ -10,6 +10,8 @@ export const RunRequest = z.object({
   /** Documents to look in; none means all of the project. */
   files: z.array(z.number().int()),
   images: z.array(z.string()),
+  /** How to answer, in words to the agent: what a quick action stands for. No part of the question. */
+  instructions: z.string().optional(),
   canvas_context: z.record(z.string(), z.unknown()).optional(),
   /** What the user's machine offers, by family of tools. */
   client_tools: z.record(z.string(), z.unknown()),
@@ -74,6 +76,26 @@ export const RunEvent = z.discriminatedUnion('type', [
   z.object({ type: z.literal('artifacts'), artifacts: z.array(Artifact) }),
   z.object({ type: z.literal('ask_user'), ask_user: AskUser }),
   ToolCall.extend({ type: z.literal('tool_call') }),
+  z.object({ type: z.literal('canvas_start'), canvas_id: z.number().int(), title: z.string() }),
+  z.object({ type: z.literal('canvas_delta'), canvas_id: z.number().int(), delta: z.string() }),
+  z.object({
+    type: z.literal('canvas_end'),
+    canvas_id: z.number().int(),
+    content: z.string(),
+    revision: z.number().int(),
+    version: z.number().int(),
+  }),
+  z.object({
+    type: z.literal('canvas_revise'),
+    canvas_id: z.number().int(),
+    mode: z.enum(['patch', 'replace']),
+    /** The place to be changed is gone. */
+    out_of_range: z.boolean().optional(),
+    content: z.string().optional(),
+    revision: z.number().int(),
+    version: z.number().int(),
+  }),
+  z.object({ type: z.literal('canvas_revise_error'), code: z.string() }),
   z.object({ type: z.literal('error'), error_type: z.string(), message: z.string() }),
   z.object({ type: z.literal('completed'), message: Message }),
 ]);

@@ -1,9 +1,11 @@
 import { readFile, stat, writeFile as write } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Block } from '../../processing/markup-blocks.ts';
 import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
 import { makePreview, type PreviewDetails } from './preview.ts';
 import { readSource, type Source } from './source-blocks.ts';
+import { toHtmlBlocks } from './web-page.ts';
 import { writeFile } from './write-file.ts';
 
 export interface FileOrder {
@@ -18,16 +20,28 @@ export interface FileOrder {
 
 /** Answers the size of the file. */
 export async function makeFile({ title, format, earlier, sources, folder }: FileOrder): Promise<number> {
-  const blocks = earlier ? (await readContent(earlier)).blocks : [];
+  const earlierBlocks = earlier ? (await readContent(earlier)).blocks : [];
   const isTable = format === 'csv' || format === 'xlsx' || format === 'png';
-  for (const source of sources) {
-    if (sources.length > 1) blocks.push({ kind: 'heading', text: source.file.filename });
-    blocks.push(...(await readSource(source, isTable)));
-  }
-  const content = { title, blocks };
+  const content = { title, blocks: [...earlierBlocks, ...(await readSources(sources, !isTable))] };
   await write(join(folder, artifactFiles.content), JSON.stringify(content));
   await writeFile(content, format, join(folder, artifactFiles.file));
   return (await stat(join(folder, artifactFiles.file))).size;
+}
+
+export type TextOrder = Pick<FileOrder, 'title' | 'sources'>;
+
+/** The cited parts of the documents under a title, as blocks of HTML. */
+export async function readAsHtml({ title, sources }: TextOrder): Promise<string[]> {
+  return toHtmlBlocks({ title, blocks: await readSources(sources, false) }).map(String);
+}
+
+async function readSources(sources: readonly Source[], isWhole: boolean): Promise<Block[]> {
+  const blocks: Block[] = [];
+  for (const source of sources) {
+    if (sources.length > 1) blocks.push({ kind: 'heading', text: source.file.filename });
+    blocks.push(...(await readSource(source, isWhole)));
+  }
+  return blocks;
 }
 
 export interface PreviewOrder {

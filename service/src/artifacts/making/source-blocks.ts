@@ -17,11 +17,8 @@ export interface Source {
 /** A longer document is used in part. */
 const MAX_PASSAGES = 300;
 
-/**
- * The sheet in which the cited passage stands, or the document as far as it fits. Of a document that is to become a
- * table, without having one, only the part that was cited is used.
- */
-export async function readSource({ file, citation }: Source, isTable: boolean): Promise<Block[]> {
+/** The sheet or the part in which the cited passage stands, or else the whole document, unless it is long. */
+export async function readSource({ file, citation }: Source, isWhole: boolean): Promise<Block[]> {
   if (/\.(xlsx?|xlsb|csv|tsv)$/i.test(file.filename))
     return readSheet(file, citation?.cell_range?.sheet_name);
   const { passages } = await processDocument(file);
@@ -31,8 +28,7 @@ export async function readSource({ file, citation }: Source, isTable: boolean): 
         passages.findIndex((passage) => isCited(passage, citation)),
       )
     : 0;
-  const isWhole = !isTable && passages.length <= MAX_PASSAGES;
-  return toBlocks(isWhole ? passages : partAround(passages, cited));
+  return toBlocks(isWhole && passages.length <= MAX_PASSAGES ? passages : partAround(passages, cited));
 }
 
 /** From the heading above to the one below. */

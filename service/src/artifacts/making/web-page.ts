@@ -17,11 +17,16 @@ export async function toWebPage(content: Content): Promise<string> {
 <style>${style}</style>
 </head>
 <body>
-${withTitle(content).map(toElement)}
+${toHtmlBlocks(content)}
 </body>
 </html>
 `;
   return page.toString();
+}
+
+/** Heading, paragraph or table, one by one. */
+export function toHtmlBlocks(content: Content) {
+  return withTitle(content).map(toElement);
 }
 
 function toElement(block: Block, index: number) {
