@@ -14,13 +14,12 @@ import { idParam, readBody } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ConversationStore } from './conversation-store.ts';
-import type { Runs } from './runs.ts';
 
 interface Needs {
   sessions: Sessions;
   projects: ProjectStore;
   conversations: ConversationStore;
-  runs: Runs;
+  runs: { endIn(conversationId: number): Promise<void> };
   files: StoredFiles;
 }
 

@@ -12,7 +12,10 @@ const kinds = {
   SCHEDULED_JOB_NOT_FOUND: { status: 404, text: 'notFound' },
   HEADLESS_RUN_START_FAILED: { status: 503, text: 'startFailed' },
 } as const satisfies Partial<
-  Record<Code, { status: ContentfulStatusCode; text: keyof typeof scheduledJobTexts.en }>
+  Record<
+    Code,
+    { status: ContentfulStatusCode; text: 'limit' | 'scheduleInvalid' | 'notFound' | 'startFailed' }
+  >
 >;
 
 /** What scheduled jobs are refused with: clients know the reason by its code. */

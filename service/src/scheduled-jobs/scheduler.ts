@@ -1,16 +1,17 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { AccountStore } from '../accounts/account-store.ts';
-import type { Turn } from '../conversations/answer-events.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
-import type { Runs } from '../conversations/runs.ts';
-import type { TaskStore } from '../conversations/task-store.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
+import type { Turn } from '../runs/answer-events.ts';
+import type { Runs } from '../runs/runs.ts';
+import type { TaskStore } from '../runs/task-store.ts';
 import type { Database } from '../storage/database.ts';
 import { askedJob } from './asked-job.ts';
 import type { JobStore, NewJob, StoredJob } from './job-store.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
 import { firstRun, followingRun } from './schedule.ts';
 import { scheduleText } from './schedule-text.ts';
+import { scheduledJobTexts } from './texts.ts';
 
 interface Needs {
   database: Database;
@@ -71,8 +72,11 @@ export class Scheduler {
     return jobs.byId(id) as StoredJob;
   }
 
-  /** Adds the job that a question asks for. Its results follow in the conversation, and it reads the clock here. */
-  addAsked(turn: Turn, language: LanguageCode): string | null | undefined {
+  /**
+   * Adds the job that a question asks for, and answers with the words for it. Its results follow in the conversation,
+   * and it goes by the clock of this machine.
+   */
+  addAsked(turn: Turn, language: LanguageCode): string | undefined {
     const { jobs, projects } = this.#needs;
     const asked = askedJob(turn.request.content);
     if (!asked) return undefined;
@@ -89,8 +93,9 @@ export class Scheduler {
     const isAdded = jobs
       .ofConversation(turn.conversationId)
       .some(({ cron, prompt }) => cron === job.cron && prompt === job.prompt);
-    if (!isAdded && typeof this.add(job) === 'string') return null;
-    return scheduleText(job, language);
+    const texts = scheduledJobTexts[language];
+    const isRefused = !isAdded && typeof this.add(job) === 'string';
+    return isRefused ? texts.limit : texts.added(scheduleText(job, language));
   }
 
   runNow(job: StoredJob): StoredRun {

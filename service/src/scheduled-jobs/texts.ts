@@ -7,6 +7,7 @@ const ko = {
   startFailed: '실행을 시작하지 못했습니다. 잠시 후 다시 시도해 주세요.',
   failed: '답변을 완성하지 못했습니다.',
   canceled: '답변이 중단되었습니다.',
+  added: (schedule: string) => `예약했습니다: ${schedule}. 결과는 이 대화에 이어집니다.`,
 };
 
 const en: typeof ko = {
@@ -16,6 +17,7 @@ const en: typeof ko = {
   startFailed: "The run couldn't be started. Try again in a moment.",
   failed: "The answer couldn't be finished.",
   canceled: 'The answer was stopped.',
+  added: (schedule) => `Scheduled: ${schedule}. The results will follow in this conversation.`,
 };
 
 export const scheduledJobTexts: Record<LanguageCode, typeof ko> = { ko, en };

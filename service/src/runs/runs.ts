@@ -1,9 +1,9 @@
 import { HTTPException } from 'hono/http-exception';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
+import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { Database } from '../storage/database.ts';
 import { type AnswerNeeds, answerEvents, type Turn } from './answer-events.ts';
-import type { ConversationStore } from './conversation-store.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
 
 interface Needs extends AnswerNeeds {

@@ -3,8 +3,6 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 const ko = {
   vague: '무엇을 찾아 드릴까요? 궁금한 문서를 고르거나 질문을 조금 더 자세히 적어 주세요.',
   severalDocuments: '여러 문서가 있습니다. 어느 문서를 말씀하시나요?',
-  jobAdded: (schedule: string) => `예약했습니다: ${schedule}. 결과는 이 대화에 이어집니다.`,
-  jobRefused: '예약 작업을 만들지 못했습니다. 예약 작업이 이미 너무 많은지 확인해 주세요.',
   fileMade: (link: string) => `파일을 만들었습니다: ${link}`,
   draftWritten: (title: string) => `캔버스에 초안을 썼습니다: ${title}`,
   fileFailed: '이 내용으로는 파일을 만들지 못했습니다.',
@@ -15,8 +13,6 @@ const ko = {
 const en: typeof ko = {
   vague: 'What can I find for you? Choose a document, or say a little more about what you want to know.',
   severalDocuments: 'There are several. Which document do you mean?',
-  jobAdded: (schedule) => `Scheduled: ${schedule}. The results will follow in this conversation.`,
-  jobRefused: 'This could not be scheduled. There may be too many scheduled tasks already.',
   fileMade: (link) => `Here is the file: ${link}`,
   draftWritten: (title) => `The draft is in the canvas: ${title}`,
   fileFailed: 'No file could be made of this.',
@@ -24,4 +20,6 @@ const en: typeof ko = {
   notDone: 'That could not be done.',
 };
 
-export const runTexts: Record<LanguageCode, typeof ko> = { ko, en };
+export type RunTexts = typeof ko;
+
+export const runTexts: Record<LanguageCode, RunTexts> = { ko, en };

@@ -1,36 +1,30 @@
-import type { RunEvent } from '#shared/service-api/runs.ts';
 import { asMarkdown } from '../answers/answer-text.ts';
 import { artifactAnswer } from '../artifacts/artifact-answer.ts';
 import type { StoredArtifact } from '../artifacts/artifact-store.ts';
 import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { AskedFile } from '../artifacts/asked-file.ts';
-import type { runTexts } from './texts.ts';
+import type { DocumentStore } from '../documents/document-store.ts';
+import type { Said, Turn } from './answer-events.ts';
+import type { RunTexts } from './texts.ts';
 
 export interface FileNeeds {
   artifacts: Artifacts;
-  documents: { names(ids: readonly number[]): { id: number; name: string }[] };
+  documents: DocumentStore;
 }
 
-interface Order {
-  taskId: string;
-  conversationId: number;
-  asked: AskedFile;
-  sources: Sources;
-  texts: (typeof runTexts)['en'];
-}
-
-/** Makes the file that was asked for; yields the words about it as they are to be said. */
+/** Makes the file that was asked for. */
 export async function* fileEvents(
   { artifacts, documents }: FileNeeds,
-  { taskId, conversationId, asked, sources, texts }: Order,
+  { taskId, conversationId }: Turn,
+  { asked, sources, texts }: { asked: AskedFile; sources: Sources; texts: RunTexts },
   signal: AbortSignal,
-): AsyncGenerator<RunEvent | string> {
+): AsyncGenerator<Said> {
   const { format, earlier } = asked;
   const tool = format === 'xlsx' || format === 'csv' ? 'export_workbook' : 'export_document';
   const activity = { type: 'activity', id: 'file', tool } as const;
   yield { ...activity, status: 'running' };
   const [first] = documents.names(sources.slice(0, 1).map(({ documentId }) => documentId));
-  const title = (earlier?.filename ?? first?.name ?? 'Torvan').replace(/\.\w+$/, '');
+  const title = (earlier?.filename ?? first?.name ?? '').replace(/\.\w+$/, '');
   let made: StoredArtifact;
   try {
     await artifacts.forgetTask(taskId);
@@ -40,8 +34,7 @@ export async function* fileEvents(
     signal.throwIfAborted();
     console.log(`${title}.${format} could not be made: ${error}`);
     yield { ...activity, status: 'failed' };
-    yield texts.fileFailed;
-    return;
+    return yield texts.fileFailed;
   }
   yield { ...activity, status: 'completed' };
   yield { type: 'artifacts', artifacts: [artifactAnswer(made)] };

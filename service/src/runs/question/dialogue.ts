@@ -1,5 +1,5 @@
 import type { Message } from '#shared/service-api/conversations.ts';
-import { questionWords } from '../answers/language/question-words.ts';
+import { questionWords } from '../../answers/language/question-words.ts';
 
 /** What the user said to a question of the agent's belongs to what was asked before it. */
 export interface Dialogue {

@@ -1,6 +1,6 @@
-import type { StoredArtifact } from '../artifacts/artifact-store.ts';
-import { type AskedFile, askedFile } from '../artifacts/asked-file.ts';
-import { type AskedDraft, askedDraft } from '../canvases/asked-draft.ts';
+import type { StoredArtifact } from '../../artifacts/artifact-store.ts';
+import { type AskedFile, askedFile } from '../../artifacts/asked-file.ts';
+import { type AskedDraft, askedDraft } from '../../canvases/asked-draft.ts';
 
 /** What a question wants beside an answer, and what it is about without that. */
 export interface Wish {
