@@ -24,7 +24,7 @@ const forms: readonly [FileFormat, RegExp][] = [
 
 /** What is done to have a file: in Korean at the end, in English first. */
 const making =
-  /((만들|작성|정리|뽑|추출|내보내|변환|저장|그려|생성|바꿔|바꾸)\p{Script=Hangul}*|(?<=로 )보여)( ?(줘|주세요|줄래|주실래요))?[요.!?\s]*$|^((can|could) you |please )*(make|write|create|generate|export|put|turn|convert|draw|plot|prepare|produce|compile|save|give me|build)\b/iu;
+  /((만들|작성|정리|뽑|추출|내보내|변환|저장|그려|생성|바꿔|바꾸)\p{Script=Hangul}*|(?<=로 )보여)( ?(줘|주세요|줄래|주실래요))?[요.!?\s]*$|^((can|could) you |please )*(make|write|create|generate|export|put|turn|convert|draw|plot|prepare|produce|compile|save|give me|build)\b|\band put (it|them)\b/iu;
 
 /** How people have something put into the file that they got last. */
 const adding =
