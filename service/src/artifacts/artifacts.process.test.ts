@@ -38,11 +38,15 @@ async function make(question: string): Promise<Artifact> {
   return artifact;
 }
 
-function previewOf({ artifact_id, filename }: Artifact): Promise<ArtifactPreview> {
-  const path = `/core/llm/agent/artifact-previews/${conversation}/${artifact_id}/${encodeURIComponent(filename)}`;
+async function readPreview({ artifact_id, filename }: Artifact): Promise<ArtifactPreview> {
+  const name = encodeURIComponent(filename);
+  return (await client.get(`/core/llm/agent/artifact-previews/${conversation}/${artifact_id}/${name}`)).body;
+}
+
+function previewOf(artifact: Artifact): Promise<ArtifactPreview> {
   return vi.waitFor(
     async () => {
-      const { body } = await client.get(path);
+      const body = await readPreview(artifact);
       if (body.status !== 'ready') throw new Error(`The preview is ${body.status}`);
       return body;
     },
@@ -66,8 +70,14 @@ test('a spreadsheet holds the table of the cited document', async () => {
   expect([kind, await bytesAt(excel_url)]).toEqual(['excel', await bytesAt(artifact.download_url)]);
 });
 
-test('a long table is previewed by its beginning and its end', async () => {
-  const { kind, table_url } = await previewOf(await make('부품 단가표를 표로 정리해 줘'));
+test('a long table is previewed by its beginning and its end, however long that takes', async () => {
+  await client.post('/dev/trouble', {
+    path: '/core/llm/agent/artifact-previews/*/*/*',
+    effect: { kind: 'answer', body: { status: 'processing', kind: 'table' } },
+  });
+  const artifact = await make('부품 단가표를 표로 정리해 줘');
+  expect((await readPreview(artifact)).status).toBe('processing');
+  const { kind, table_url } = await previewOf(artifact);
   const table = JSON.parse(`${await bytesAt(table_url)}`);
   expect(kind).toBe('table');
   expect(table).toMatchObject({

@@ -36,7 +36,9 @@ export class DocumentStore {
 
   /** The content's document, created when it is new, as part of the project. */
   link(accountId: number, ticket: UploadTicketRequest): StoredDocument {
-    const { project_id, md5_hash, filename, content_type } = ticket;
+    const { project_id, md5_hash, content_type } = ticket;
+    // Some systems take the letters of names apart, which nobody does who types them.
+    const filename = ticket.filename.normalize('NFC');
     this.#sql.run`
       insert into documents (account_id, md5_hash, filename, content_type)
       values (${accountId}, ${md5_hash}, ${filename}, ${content_type}) on conflict do nothing`;
@@ -64,14 +66,23 @@ export class DocumentStore {
     return rows.map(({ id }) => id as number);
   }
 
-  /** What the documents are called, in the composed form that people type. */
-  names(ids: readonly number[]): { id: number; name: string }[] {
+  /** Names among those of the documents that contain all the words, in small letters. */
+  findNames(ids: readonly number[], words: readonly string[], limit: number): string[] {
     const rows = this.#sql.all`
-      select id, filename from documents where id in (select value from json_each(${JSON.stringify(ids)}))`;
-    return rows.map(({ id, filename }) => ({
-      id: id as number,
-      name: (filename as string).normalize('NFC'),
-    }));
+      select distinct filename from documents
+      where id in (select value from json_each(${JSON.stringify(ids)})) and not exists (
+        select 1 from json_each(${JSON.stringify(words)}) where instr(lower(filename), value) = 0)
+      limit ${limit}`;
+    return rows.map(({ filename }) => filename as string);
+  }
+
+  /** Those of the documents that have one of the names. */
+  withNames(ids: readonly number[], names: readonly string[]): number[] {
+    const rows = this.#sql.all`
+      select id from documents
+      where id in (select value from json_each(${JSON.stringify(ids)}))
+        and filename in (select value from json_each(${JSON.stringify(names)}))`;
+    return rows.map(({ id }) => id as number);
   }
 
   /** Uploaded, but not read to the end yet. */

@@ -61,7 +61,9 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
   const tagged = readable.filter((id) => request.files.includes(id));
   const candidates = request.files.length > 0 ? tagged : readable;
   if (isAttended && !context && replies.length === 0) {
-    const unclear = findUnclear(question, earlier.length === 0, () => needs.documents.names(candidates));
+    const unclear = findUnclear(question, earlier.length === 0, (...wanted) =>
+      needs.documents.findNames(candidates, ...wanted),
+    );
     if (unclear) {
       yield texts[unclear.reason];
       return yield { type: 'ask_user', ask_user: { options: unclear.options, accepts_text: true } };

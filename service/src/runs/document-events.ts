@@ -33,8 +33,7 @@ export async function* documentEvents(
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
   const { conversationId, request, earlier } = turn;
-  const names = replies.length > 0 ? needs.documents.names(candidates) : [];
-  const chosen = names.filter(({ name }) => replies.includes(name)).map(({ id }) => id);
+  const chosen = replies.length > 0 ? needs.documents.withNames(candidates, replies) : [];
   const said = chosen.length > 0 ? question : [question, ...replies].join(' ');
   const latest = needs.artifactStore.latest(conversationId);
   const { about, file, draft } = readWish(said, request.instructions, latest);

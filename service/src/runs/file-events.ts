@@ -23,8 +23,8 @@ export async function* fileEvents(
   const tool = format === 'xlsx' || format === 'csv' ? 'export_workbook' : 'export_document';
   const activity = { type: 'activity', id: 'file', tool } as const;
   yield { ...activity, status: 'running' };
-  const [first] = documents.names(sources.slice(0, 1).map(({ documentId }) => documentId));
-  const title = (earlier?.filename ?? first?.name ?? '').replace(/\.\w+$/, '');
+  const first = sources[0] && documents.byId(sources[0].documentId);
+  const title = (earlier ?? first)?.filename.replace(/\.\w+$/, '') ?? '';
   let made: StoredArtifact;
   try {
     await artifacts.forgetTask(taskId);

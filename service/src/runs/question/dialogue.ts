@@ -17,11 +17,6 @@ export function readDialogue(earlier: readonly Message[], content: string): Dial
   return { question, replies };
 }
 
-interface NamedDocument {
-  id: number;
-  name: string;
-}
-
 /** So many replies can be taken in at a glance. */
 const MAX_OPTIONS = 5;
 /** A longer question says more than which document it is about. */
@@ -42,12 +37,11 @@ export interface UnclearQuestion {
 export function findUnclear(
   question: string,
   isFirst: boolean,
-  readNames: () => NamedDocument[],
+  findNames: (words: string[], limit: number) => string[],
 ): UnclearQuestion | undefined {
   const words = questionWords(question.replace(showing, '')).map(({ text }) => text);
   if (words.length > MAX_WORDS || (words.length === 0 && !isFirst)) return undefined;
-  const meant = readNames().filter(({ name }) => words.every((word) => name.toLowerCase().includes(word)));
-  const options = [...new Set(meant.map(({ name }) => name))].slice(0, MAX_OPTIONS);
+  const options = findNames(words, MAX_OPTIONS);
   if (options.length < 2) return undefined;
   return { reason: words.length === 0 ? 'vague' : 'severalDocuments', options };
 }
