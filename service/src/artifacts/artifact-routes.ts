@@ -5,6 +5,7 @@ import { HTTPException } from 'hono/http-exception';
 import { ArtifactPreview } from '#shared/service-api/artifacts.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
+import { attachment } from '../http/attachment.ts';
 import { reply } from '../http/reply.ts';
 import { idParam } from '../http/requests.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
@@ -44,8 +45,7 @@ export function artifactRoutes({ sessions, conversations, artifactStore, artifac
   return new Hono()
     .get(`/core/llm/agent/artifacts/:conversation/:artifact/:name`, signedIn(sessions), (c) => {
       const artifact = ownArtifact(c);
-      const name = encodeURIComponent(artifact.filename).replace(/['()*]/g, escape);
-      c.header('Content-Disposition', `attachment; filename*=UTF-8''${name}`);
+      c.header('Content-Disposition', attachment(artifact.filename));
       return serve(
         c,
         join(files.artifact(artifact), artifactFiles.file),

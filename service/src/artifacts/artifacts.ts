@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Piscina } from 'piscina';
@@ -7,8 +7,8 @@ import type { Citation } from '#shared/service-api/conversations.ts';
 import type { DocumentStore, StoredDocument } from '../documents/document-store.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
-import { artifactFiles, shownFile } from './making/formats.ts';
-import type { FileOrder, PreviewOrder, TextOrder } from './making/making-thread.ts';
+import { artifactFiles, type FileFormat, shownFile } from './making/formats.ts';
+import type { FileOrder, HtmlOrder, PreviewOrder, TextOrder } from './making/making-thread.ts';
 import type { PreviewDetails } from './making/preview.ts';
 
 const TIME_LIMIT_MS = 2 * 60 * 1000;
@@ -76,6 +76,14 @@ export class Artifacts {
     return await this.#run('readAsHtml', order, signal);
   }
 
+  /** A text as a file of another format. */
+  async convertHtml(html: string, format: FileFormat, signal: AbortSignal): Promise<Buffer<ArrayBuffer>> {
+    await using work = await this.#needs.files.workFolder();
+    const path = join(work.path, 'file');
+    await this.#run('convertHtml', { html, format, path }, signal);
+    return await readFile(path);
+  }
+
   /** What there is of a preview. One that is missing is begun, again after it was reported as failed. */
   preview(artifact: StoredArtifact): { status: ArtifactPreview['status']; details?: PreviewDetails } {
     const details = this.#needs.artifactStore.preview(artifact.id);
@@ -132,7 +140,7 @@ export class Artifacts {
     artifactStore.keepPreview(id, details);
   }
 
-  #run(name: string, order: FileOrder | TextOrder | PreviewOrder, signal: AbortSignal) {
+  #run(name: string, order: FileOrder | TextOrder | HtmlOrder | PreviewOrder, signal: AbortSignal) {
     const limit = AbortSignal.timeout(TIME_LIMIT_MS);
     return this.#thread.run(order, { name, signal: AbortSignal.any([signal, limit]) });
   }

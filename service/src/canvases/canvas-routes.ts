@@ -5,6 +5,7 @@ import {
   CanvasState,
   CanvasVersionContent,
   CanvasVersionListing,
+  ExportCanvasQuery,
   KeepVersionAnswer,
   KeepVersionRequest,
   RestoreVersionRequest,
@@ -13,19 +14,23 @@ import {
 } from '#shared/service-api/canvases.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
+import type { Artifacts } from '../artifacts/artifacts.ts';
+import { formats } from '../artifacts/making/formats.ts';
+import { attachment } from '../http/attachment.ts';
 import { reply } from '../http/reply.ts';
-import { idParam, readBody } from '../http/requests.ts';
+import { idParam, readBody, readQuery } from '../http/requests.ts';
 import type { CanvasStore } from './canvas-store.ts';
 
 interface Needs {
   sessions: Sessions;
   conversations: { assertOwn(accountId: number, id: number): void };
   canvases: CanvasStore;
+  artifacts: Artifacts;
 }
 
 const path = '/core/conversations/:conversation/canvases/:canvas';
 
-export function canvasRoutes({ sessions, conversations, canvases }: Needs) {
+export function canvasRoutes({ sessions, conversations, canvases, artifacts }: Needs) {
   /** Other people's canvases are not there. */
   function ownCanvas(c: Context<SignedIn>): Canvas {
     const conversationId = idParam(c, 'conversation');
@@ -36,8 +41,8 @@ export function canvasRoutes({ sessions, conversations, canvases }: Needs) {
     return canvas;
   }
 
-  function versionOf(c: Context<SignedIn>, { canvas_id }: Canvas): CanvasVersionContent {
-    const version = canvases.version(canvas_id, idParam(c, 'version'));
+  function versionOf({ canvas_id }: Canvas, number: number): CanvasVersionContent {
+    const version = canvases.version(canvas_id, number);
     if (!version) throw new HTTPException(404, { message: 'No such version' });
     return version;
   }
@@ -74,14 +79,23 @@ export function canvasRoutes({ sessions, conversations, canvases }: Needs) {
       return reply(c, KeepVersionAnswer, { version: canvases.keepVersion(canvas.canvas_id, 'user') });
     })
 
+    .get(`${path}/export`, signedIn(sessions), async (c) => {
+      const canvas = ownCanvas(c);
+      const { format, version, title } = readQuery(c, ExportCanvasQuery);
+      const { content } = version === undefined ? canvas : versionOf(canvas, version);
+      c.header('Content-Disposition', attachment(`${title ?? canvas.title}.${format}`));
+      c.header('Content-Type', formats[format].contentType);
+      return c.body(await artifacts.convertHtml(content, format, c.req.raw.signal));
+    })
+
     .get(`${path}/versions/:version`, signedIn(sessions), (c) =>
-      reply(c, CanvasVersionContent, versionOf(c, ownCanvas(c))),
+      reply(c, CanvasVersionContent, versionOf(ownCanvas(c), idParam(c, 'version'))),
     )
 
     .post(`${path}/versions/:version/restore`, signedIn(sessions), async (c) => {
       const { expected_version } = await readBody(c, RestoreVersionRequest);
       const canvas = ownCanvas(c);
-      const version = versionOf(c, canvas);
+      const version = versionOf(canvas, idParam(c, 'version'));
       assertUnchanged(canvas.current_version === expected_version, canvas);
       canvases.restore(canvas.canvas_id, version);
       return reply(c, CanvasState, canvases.byId(canvas.canvas_id) as Canvas);

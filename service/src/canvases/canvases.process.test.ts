@@ -87,3 +87,15 @@ test('a canvas is saved from its latest state only, and goes back to any version
   ]);
   expect((await client.get(`${canvas}/versions/2`)).body.content).toBe(saved.stamped_html);
 });
+
+test.each([
+  ['pdf', '%PDF'],
+  ['docx', 'PK'],
+  ['md', '# 숙박비 안내문'],
+])('a version is exported as %s', async (format, beginning) => {
+  const name = encodeURIComponent('초안');
+  const response = await client.fetch(`${canvas}/export?format=${format}&version=1&title=${name}`);
+  expect(response.headers.get('content-disposition')).toContain(`${name}.${format}`);
+  expect(await response.text()).toMatch(new RegExp(`^${beginning}`));
+  expect((await client.get(`${canvas}/export?format=${format}&version=99`)).status).toBe(404);
+});

@@ -12,6 +12,13 @@ export async function readBody<Schema extends z.ZodType>(
   return result.data;
 }
 
+/** The parameters after the address's question mark, likewise. */
+export function readQuery<Schema extends z.ZodType>(c: Context, schema: Schema): z.output<Schema> {
+  const result = schema.safeParse(c.req.query());
+  if (!result.success) throw new HTTPException(422, { message: z.prettifyError(result.error) });
+  return result.data;
+}
+
 /** Ids in paths are numbers; with any other text there is nothing to find. */
 export function idParam(c: Context, name: string): number {
   const text = c.req.param(name) ?? '';

@@ -58,3 +58,11 @@ export type KeepVersionAnswer = z.infer<typeof KeepVersionAnswer>;
 
 export const RestoreVersionRequest = z.object({ expected_version: z.number().int() });
 export type RestoreVersionRequest = z.infer<typeof RestoreVersionRequest>;
+
+/** Without a version the canvas as it stands; the title becomes the file's name. */
+export const ExportCanvasQuery = z.object({
+  format: z.enum(['pdf', 'docx', 'md']),
+  version: z.coerce.number().int().optional(),
+  title: z.string().optional(),
+});
+export type ExportCanvasQuery = z.infer<typeof ExportCanvasQuery>;

@@ -6,9 +6,9 @@ export interface Content {
   blocks: Block[];
 }
 
-/** Many documents begin with their title themselves. */
+/** Some have no title, and many documents begin with theirs. */
 export function withTitle({ title, blocks }: Content): Block[] {
   const [first] = blocks;
   const hasTitle = first?.kind === 'heading' && first.text === title;
-  return hasTitle ? blocks : [{ kind: 'heading', text: title }, ...blocks];
+  return !title || hasTitle ? blocks : [{ kind: 'heading', text: title }, ...blocks];
 }

@@ -1,6 +1,7 @@
 import { readFile, stat, writeFile as write } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Block } from '../../processing/markup-blocks.ts';
+import { readWebBlocks } from '../../processing/readers/web-page.ts';
 import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
 import { makePreview, type PreviewDetails } from './preview.ts';
@@ -33,6 +34,19 @@ export type TextOrder = Pick<FileOrder, 'title' | 'sources'>;
 /** The cited parts of the documents under a title, as blocks of HTML. */
 export async function readAsHtml({ title, sources }: TextOrder): Promise<string[]> {
   return toHtmlBlocks({ title, blocks: await readSources(sources, false) }).map(String);
+}
+
+export interface HtmlOrder {
+  html: string;
+  format: FileFormat;
+  path: string;
+}
+
+/** Writes a text that is there already as a file. */
+export function convertHtml({ html, format, path }: HtmlOrder): Promise<void> {
+  const [first, ...others] = readWebBlocks(html);
+  const title = first?.kind === 'heading' ? first.text : '';
+  return writeFile({ title, blocks: title || !first ? others : [first, ...others] }, format, path);
 }
 
 async function readSources(sources: readonly Source[], isWhole: boolean): Promise<Block[]> {
