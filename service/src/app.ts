@@ -16,6 +16,7 @@ import { runRoutes } from './conversations/run-routes.ts';
 import type { Runs } from './conversations/runs.ts';
 import type { TaskStore } from './conversations/task-store.ts';
 import { devRoutes } from './dev/dev-routes.ts';
+import { ErrorReports, errorReportRoutes } from './dev/error-reports.ts';
 import { TroubleList } from './dev/trouble.ts';
 import { diagnosticsRoutes } from './diagnostics/diagnostics-routes.ts';
 import type { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
@@ -23,19 +24,18 @@ import { documentRoutes } from './documents/document-routes.ts';
 import type { DocumentStore } from './documents/document-store.ts';
 import type { ProcessingQueue } from './documents/processing-queue.ts';
 import { uploadRoutes } from './documents/upload-routes.ts';
+import { knownCallers } from './http/known-callers.ts';
 import type { Mailer } from './mails/mailer.ts';
 import { projectRoutes } from './projects/project-routes.ts';
 import type { ProjectStore } from './projects/project-store.ts';
 import type { ServiceSettings } from './settings/service-settings.ts';
 import type { Database } from './storage/database.ts';
+import type { FullDisk } from './storage/full-disk.ts';
 import type { StoredFiles } from './storage/stored-files.ts';
 import type { Tokens } from './storage/tokens.ts';
 import { surveyRoutes } from './surveys/survey-routes.ts';
 import { teamRoutes } from './teams/team-routes.ts';
 import type { TeamStore } from './teams/team-store.ts';
-
-/** Where the application's pages come from. Any other site could sign in as the sample account and read along. */
-const PAGE_ORIGIN = /^(app:\/\/local|http:\/\/(127\.0\.0\.1|localhost):\d+)$/;
 
 export interface AppParts {
   /** Where clients and browsers reach the service. */
@@ -43,6 +43,7 @@ export interface AppParts {
   isDevelopment: boolean;
   settings: ServiceSettings;
   database: Database;
+  disk: FullDisk;
   tokens: Tokens;
   mailer: Mailer;
   accounts: AccountStore;
@@ -60,22 +61,25 @@ export interface AppParts {
 }
 
 export function createApp(parts: AppParts): Hono {
-  const { database, accounts, sessions, teams, projects } = parts;
+  const { database, disk, accounts, sessions, teams, projects } = parts;
   const troubles = new TroubleList();
+  const errorReports = new ErrorReports();
   const app = new Hono();
   app.notFound((c) => c.json({ detail: 'Not found' } satisfies Failure, 404));
   app.onError((error, c) => {
     if (error instanceof HTTPException)
       return c.json({ detail: error.message } satisfies Failure, error.status);
+    if (disk.isReasonOf(error)) return c.json({ detail: 'There is no space left' } satisfies Failure, 507);
     console.error(`${c.req.method} ${c.req.path} failed:`, error);
     return c.json({ detail: 'The service failed' } satisfies Failure, 500);
   });
 
+  app.use(knownCallers);
   // Ahead of the cross-origin headers: mails hold links that no other page may read.
-  if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, troubles }));
+  if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, troubles, errorReports }));
   app.use(
     cors({
-      origin: (origin) => (PAGE_ORIGIN.test(origin) ? origin : null),
+      origin: (origin) => origin,
       credentials: true,
       allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
       allowHeaders: ['content-type', 'accept', 'range'],
@@ -86,6 +90,7 @@ export function createApp(parts: AppParts): Hono {
   if (parts.isDevelopment) {
     app.use(troubles.middleware);
     app.route('/', googleRoutes(parts));
+    app.route('/', errorReportRoutes(errorReports));
   }
   return app
     .route('/', signInRoutes(accounts, sessions))

@@ -20,6 +20,7 @@ import { Mailer } from './mails/mailer.ts';
 import { ProjectStore } from './projects/project-store.ts';
 import type { ServiceSettings } from './settings/service-settings.ts';
 import { openDatabase } from './storage/database.ts';
+import { FullDisk } from './storage/full-disk.ts';
 import { StoredFiles } from './storage/stored-files.ts';
 import { Tokens } from './storage/tokens.ts';
 import { TeamStore } from './teams/team-store.ts';
@@ -59,7 +60,7 @@ export async function startService({
   const index = cleanup.adopt(openAnswerIndex(folder), (opened) => opened.close());
   const reader = cleanup.adopt(new DocumentReader(settings.processingWorkers), (opened) => opened.close());
   const documents = new DocumentStore(database);
-  const reading = { documents, files, reader, index, settings };
+  const reading = { documents, files, reader, index, settings, disk: new FullDisk() };
   const queue = cleanup.adopt(new ProcessingQueue(reading), (opened) => opened.close());
   const conversations = new ConversationStore(database);
   const tasks = new TaskStore(database);

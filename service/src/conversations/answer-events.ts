@@ -68,5 +68,5 @@ async function readImage(
   await using work = await files.workFolder();
   const { filename, content_type: contentType } = image;
   const file = { path: files.image(id), filename, contentType, workDir: work.path };
-  return reader.readText(file, signal);
+  return await reader.readText(file, signal);
 }

@@ -2,6 +2,7 @@ import { HTTPException } from 'hono/http-exception';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { Database } from '../storage/database.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
 import { type AnswerNeeds, answerEvents } from './answer-events.ts';
 import type { ConversationStore } from './conversation-store.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
@@ -10,6 +11,7 @@ interface Needs extends AnswerNeeds {
   database: Database;
   conversations: ConversationStore;
   tasks: TaskStore;
+  disk: FullDisk;
 }
 
 interface Run {
@@ -29,7 +31,7 @@ type Listener = (event: RunEvent) => void;
 export class Runs {
   readonly #needs: Needs;
   readonly #running = new Map<string, Run>();
-  #isClosing = false;
+  readonly #closing = new AbortController();
 
   constructor(needs: Needs) {
     this.#needs = needs;
@@ -72,13 +74,13 @@ export class Runs {
 
   /** What is not answered yet begins again at the next start. */
   async close(): Promise<void> {
-    this.#isClosing = true;
+    this.#closing.abort();
     for (const { stop } of this.#running.values()) stop.abort();
     await Promise.all([...this.#running.values()].map(({ ended }) => ended));
   }
 
   async #run(task: StoredTask, signal: AbortSignal, listener: Listener): Promise<void> {
-    const { database, conversations, tasks } = this.#needs;
+    const { database, conversations, tasks, disk } = this.#needs;
     listener({ type: 'run_started', task_id: task.id });
     const message: Message = { role: 'assistant', content: '' };
     const citations: Citation[] = [];
@@ -95,17 +97,39 @@ export class Runs {
     } catch (error) {
       failure = error;
     }
-    if (this.#isClosing) return;
+    if (this.#closing.signal.aborted) return;
 
     const status = signal.aborted ? 'canceled' : failure ? 'failed' : 'completed';
     if (status === 'failed') console.error('An answer failed:', failure);
     if (status !== 'completed') message.interrupted = true;
     if (citations.length > 0) message.search_results = citations;
-    database.transaction(() => {
-      conversations.add(task.conversation_id, message);
-      tasks.end(task.id, status, endings[status]);
-    });
+    const keep = () =>
+      database.transaction(() => {
+        conversations.add(task.conversation_id, message);
+        tasks.end(task.id, status, endings[status]);
+      });
+    try {
+      keep();
+    } catch (error) {
+      if (!disk.isReasonOf(error)) throw error;
+      listener({ type: 'error', error_type: 'storage_full', message: 'There is no space left' });
+      this.#keepLater(keep).catch(() => {});
+      return;
+    }
     const error = endings[status];
     listener(error ? { type: 'error', error_type: status, message: error } : { type: 'completed', message });
+  }
+
+  /** Ends a run when there is room for its answer. */
+  async #keepLater(keep: () => void): Promise<void> {
+    const { disk } = this.#needs;
+    while (true) {
+      await disk.pause(this.#closing.signal);
+      try {
+        return keep();
+      } catch (error) {
+        if (!disk.isReasonOf(error)) throw error;
+      }
+    }
   }
 }

@@ -12,11 +12,12 @@ import { readBody } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { Database } from '../storage/database.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { Tokens } from '../storage/tokens.ts';
 import type { DocumentStore } from './document-store.ts';
 import type { ProcessingQueue } from './processing-queue.ts';
-import { accessDenied, policyExpired, storageError } from './storage-error.ts';
+import { accessDenied, policyExpired, storageError, storageFull } from './storage-error.ts';
 
 const MAX_FILE_BYTES = 300 * 1024 * 1024;
 const Policy = z.object({ document: z.number(), md5: z.string() });
@@ -27,6 +28,7 @@ interface Needs {
   projects: ProjectStore;
   documents: DocumentStore;
   files: StoredFiles;
+  disk: FullDisk;
   queue: ProcessingQueue;
   tokens: Tokens;
   settings: ServiceSettings;
@@ -35,7 +37,7 @@ interface Needs {
 }
 
 export function uploadRoutes(needs: Needs) {
-  const { sessions, database, projects, documents, files, queue, tokens, settings, address } = needs;
+  const { sessions, database, projects, documents, files, disk, queue, tokens, settings, address } = needs;
 
   return new Hono<{ Bindings: HttpBindings }>()
     .post('/documents/upload/bulk', signedIn(sessions), async (c) => {
@@ -86,6 +88,9 @@ export function uploadRoutes(needs: Needs) {
         await files.keep(path, files.document(policy.document));
         if (documents.markUploaded(policy.document)) queue.add(policy.document);
         return undefined;
+      }).catch((error) => {
+        if (disk.isReasonOf(error)) return storageFull();
+        throw error;
       });
       return refusal ?? replyEmpty(c);
     });
