@@ -6,7 +6,7 @@ import { getRequestListener } from '@hono/node-server';
 import { AccountStore } from './accounts/account-store.ts';
 import { ensureFirstAccount } from './accounts/first-account.ts';
 import { Sessions } from './accounts/sessions.ts';
-import { openAnswerIndex } from './answers/answer-index.ts';
+import { AnswerThreads } from './answers/answer-threads.ts';
 import { createApp } from './app.ts';
 import { ConversationStore } from './conversations/conversation-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
@@ -32,6 +32,8 @@ export interface ServiceOptions {
   port: number;
   isDevelopment: boolean;
   settings: ServiceSettings;
+  /** Gets what whoever runs the service may want to know. */
+  print(line: string): void;
 }
 
 export interface Service {
@@ -47,6 +49,7 @@ export async function startService({
   port,
   isDevelopment,
   settings,
+  print,
 }: ServiceOptions): Promise<Service> {
   await using cleanup = new AsyncDisposableStack();
   await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -57,10 +60,10 @@ export async function startService({
   const firstAccount = await ensureFirstAccount(database, accounts, settings);
   const tokens = new Tokens(database);
 
-  const index = cleanup.adopt(openAnswerIndex(folder), (opened) => opened.close());
+  const index = cleanup.adopt(new AnswerThreads(folder), (opened) => opened.close());
   const reader = cleanup.adopt(new DocumentReader(settings.processingWorkers), (opened) => opened.close());
   const documents = new DocumentStore(database);
-  const reading = { documents, files, reader, index, settings, disk: new FullDisk() };
+  const reading = { documents, files, reader, index, settings, disk: new FullDisk(), print };
   const queue = cleanup.adopt(new ProcessingQueue(reading), (opened) => opened.close());
   const conversations = new ConversationStore(database);
   const tasks = new TaskStore(database);
@@ -85,7 +88,7 @@ export async function startService({
     accounts,
     queue,
     runs,
-    mailer: new Mailer(database),
+    mailer: new Mailer(database, print),
     sessions: new Sessions(database, tokens, settings),
     teams: new TeamStore(database),
     projects: new ProjectStore(database),

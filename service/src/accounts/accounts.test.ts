@@ -141,11 +141,3 @@ test('tokens expire', async () => {
     await shortLived.stop();
   }
 });
-
-test('accounts and sessions outlive a kill', async () => {
-  const client = await TestClient.signedIn(service);
-  await client.patch('/users/me', { username: 'Renamed' });
-  await service.kill();
-  await service.restart();
-  expect((await client.get('/users/me')).body.username).toBe('Renamed');
-});

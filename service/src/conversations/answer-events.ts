@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
-import type { AnswerIndex } from '../answers/types.ts';
+import type { AnswerThreads } from '../answers/answer-threads.ts';
 import type { DocumentReader } from '../documents/document-reader.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
@@ -12,7 +12,7 @@ export interface AnswerNeeds {
   images: ImageStore;
   files: StoredFiles;
   reader: DocumentReader;
-  index: AnswerIndex;
+  index: AnswerThreads;
   settings: ServiceSettings;
 }
 
@@ -41,12 +41,11 @@ export async function* answerEvents(
     language: request.language,
     documentIds: request.files.length > 0 ? readable.filter((id) => request.files.includes(id)) : readable,
   };
-  let isSearching = true;
-  for (const part of needs.index.answer(question)) {
-    if (isSearching) yield { ...search, status: 'completed' };
+  const answer = await needs.index.answer(question, signal);
+  yield { ...search, status: 'completed' };
+  for (const part of answer) {
     if (part.type === 'citations') yield { type: 'citations', search_results: part.citations };
     else yield* paced(part.text, needs.settings.wordDelayMs, signal);
-    isSearching = false;
   }
 }
 

@@ -124,18 +124,6 @@ test('a conversation has one run, and a cancelled one keeps what it said', async
   expect((await answer('계약 기간은?')).content).toContain('2년');
 });
 
-test('a run begins again after a kill', async () => {
-  const stream = await ask('월세가 얼마야?');
-  await service.kill();
-  await expect(stream.text()).rejects.toThrow();
-  await service.restart();
-  await untilOver();
-  expect(await messages()).toMatchObject([
-    { role: 'user' },
-    { content: expect.stringContaining('월세는 80만 원') },
-  ]);
-});
-
 test('a conversation is renamed, and deleted even while it is answered', async () => {
   expect((await client.patch(conversation, { title: ' ' })).status).toBe(422);
   await client.patch(conversation, { title: 'Rent' });

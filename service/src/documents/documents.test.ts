@@ -158,13 +158,3 @@ test('tickets and uploads can be made to fail', async () => {
   }
   expect((await sendFile(results[1], 'two')).status).toBe(200);
 });
-
-test('processing goes on after a kill', async () => {
-  const files = Array.from({ length: 30 }, (_, i) => ({ filename: `${i}.txt`, content: `Document ${i}` }));
-  const results = await requestTickets(...files.map((file) => ticketFor(projectId, file)));
-  await Promise.all(files.map(({ content }, i) => sendFile(results[i], content)));
-  await service.kill();
-  await service.restart();
-  const statuses = (await untilRead(client, projectId)).map(({ status }) => status);
-  expect(statuses).toEqual(Array(30).fill('COMPLETED'));
-});

@@ -1,4 +1,4 @@
-import type { AnswerIndex } from '../answers/types.ts';
+import type { AnswerThreads } from '../answers/answer-threads.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { FullDisk } from '../storage/full-disk.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
@@ -9,9 +9,10 @@ interface Needs {
   documents: DocumentStore;
   files: StoredFiles;
   reader: DocumentReader;
-  index: AnswerIndex;
+  index: AnswerThreads;
   settings: ServiceSettings;
   disk: FullDisk;
+  print(line: string): void;
 }
 
 /** Takes every uploaded document to COMPLETED or FAILED, several at a time. */
@@ -66,7 +67,7 @@ export class ProcessingQueue {
   }
 
   async #process(id: number): Promise<void> {
-    const { documents, files, reader, index, disk } = this.#needs;
+    const { documents, files, reader, index, disk, print } = this.#needs;
     const { filename, content_type: contentType } = documents.byId(id) as StoredDocument;
     try {
       await using work = await files.workFolder();
@@ -77,7 +78,7 @@ export class ProcessingQueue {
       documents.markCompleted(id, renderedPdf !== undefined);
     } catch (error) {
       if (this.#closing.signal.aborted || disk.isReasonOf(error)) throw error;
-      console.log(`${filename} could not be read: ${error}`);
+      print(`${filename} could not be read: ${error}`);
       documents.markFailed(id);
     }
   }
