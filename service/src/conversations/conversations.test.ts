@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ImageAnswer, type Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
@@ -134,12 +136,20 @@ test('a conversation is renamed, and deleted even while it is answered', async (
   expect((await client.get(conversation)).status).toBe(404);
 });
 
+function send(type: string, content: string | Buffer<ArrayBuffer> = 'pixels'): Promise<Response> {
+  const body = new FormData();
+  body.append('file', new Blob([content], { type }), 'picture');
+  return client.fetch('/core/images', { method: 'POST', body });
+}
+
+test('a picture that comes with a question is read', async () => {
+  const path = fileURLToPath(new URL('../../samples/스캔/Delivery note 4471.png', import.meta.url));
+  const { id } = ImageAnswer.parse(await (await send('image/png', await readFile(path))).json());
+  const events = await eventsOf(await ask('What is this about?', { images: [id] }));
+  expect(events[2]).toMatchObject({ type: 'activity', tool: 'view_file', status: 'completed' });
+});
+
 test('images are kept for a question of the same user', async () => {
-  const send = (type: string) => {
-    const body = new FormData();
-    body.append('file', new Blob(['pixels'], { type }), 'picture');
-    return client.fetch('/core/images', { method: 'POST', body });
-  };
   expect((await send('image/svg+xml')).status).toBe(415);
   const { id } = ImageAnswer.parse(await (await send('image/png')).json());
   const events = await eventsOf(await ask('월세가 얼마야?', { images: [id] }));

@@ -24,6 +24,8 @@ export class DocumentReader {
       atomics: 'disabled',
       resourceLimits: { maxOldGenerationSizeMb: HEAP_LIMIT_MB },
     });
+    // What still goes wrong with a document that was given up concerns nobody.
+    this.#threads.on('error', () => {});
   }
 
   read(file: DocumentFile, signal: AbortSignal): Promise<ReadDocument> {
