@@ -6,7 +6,7 @@ import { getRequestListener } from '@hono/node-server';
 import { AccountStore } from './accounts/account-store.ts';
 import { ensureFirstAccount } from './accounts/first-account.ts';
 import { Sessions } from './accounts/sessions.ts';
-import { openAnswerIndex } from './answers/answer-index.ts';
+import { AnswerThreads } from './answers/answer-threads.ts';
 import { createApp } from './app.ts';
 import { ArtifactStore } from './artifacts/artifact-store.ts';
 import { Artifacts } from './artifacts/artifacts.ts';
@@ -30,6 +30,7 @@ import { RunStore } from './scheduled-jobs/run-store.ts';
 import { Scheduler } from './scheduled-jobs/scheduler.ts';
 import type { ServiceSettings } from './settings/service-settings.ts';
 import { openDatabase } from './storage/database.ts';
+import { FullDisk } from './storage/full-disk.ts';
 import { StoredFiles } from './storage/stored-files.ts';
 import { Tokens } from './storage/tokens.ts';
 import { TeamStore } from './teams/team-store.ts';
@@ -41,6 +42,8 @@ export interface ServiceOptions {
   port: number;
   isDevelopment: boolean;
   settings: ServiceSettings;
+  /** Gets what whoever runs the service may want to know. */
+  print(line: string): void;
 }
 
 export interface Service {
@@ -56,6 +59,7 @@ export async function startService({
   port,
   isDevelopment,
   settings,
+  print,
 }: ServiceOptions): Promise<Service> {
   await using cleanup = new AsyncDisposableStack();
   await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -66,10 +70,10 @@ export async function startService({
   const firstAccount = await ensureFirstAccount(database, accounts, settings);
   const tokens = new Tokens(database);
 
-  const index = cleanup.adopt(openAnswerIndex(folder), (opened) => opened.close());
+  const index = cleanup.adopt(new AnswerThreads(folder), (opened) => opened.close());
   const reader = cleanup.adopt(new DocumentReader(settings.processingWorkers), (opened) => opened.close());
   const documents = new DocumentStore(database);
-  const reading = { documents, files, reader, index, settings };
+  const reading = { documents, files, reader, index, settings, disk: new FullDisk(), print };
   const queue = cleanup.adopt(new ProcessingQueue(reading), (opened) => opened.close());
   const conversations = new ConversationStore(database);
   const tasks = new TaskStore(database);
@@ -118,7 +122,7 @@ export async function startService({
     isDevelopment,
     tokens,
     queue,
-    mailer: new Mailer(database),
+    mailer: new Mailer(database, print),
     sessions: new Sessions(database, tokens, settings),
     teams: new TeamStore(database),
     diagnostics: new DiagnosticsStore(database, files),

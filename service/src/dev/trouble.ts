@@ -5,7 +5,7 @@ import { createMiddleware } from 'hono/factory';
 import { HTTPException } from 'hono/http-exception';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { z } from 'zod';
-import { UploadTicketsAnswer } from '#shared/service-api/documents.ts';
+import { type UploadTicketResult, UploadTicketsAnswer } from '#shared/service-api/documents.ts';
 import { accessDenied, policyExpired, storageFull } from '../documents/storage-error.ts';
 
 const Effect = z.discriminatedUnion('kind', [
@@ -29,6 +29,8 @@ const Effect = z.discriminatedUnion('kind', [
   z.strictObject({ kind: z.literal('missing_result') }),
   /** Refuses the first document of a request for upload tickets. */
   z.strictObject({ kind: z.literal('rejected_document'), error_code: z.string() }),
+  /** Gives the first document a ticket that goes nowhere: it succeeds, stays PENDING and has no address. */
+  z.strictObject({ kind: z.literal('ticket_without_address') }),
   z.strictObject({ kind: z.literal('upload_refused') }),
   z.strictObject({ kind: z.literal('upload_expired') }),
   z.strictObject({ kind: z.literal('storage_full') }),
@@ -113,12 +115,11 @@ async function carryOut(
     case 'storage_full':
       return storageFull();
     case 'missing_result':
-    case 'rejected_document': {
+    case 'rejected_document':
+    case 'ticket_without_address': {
       await next();
       const [first, ...others] = UploadTicketsAnswer.parse(await c.res.json()).results;
-      const refused =
-        effect.kind === 'rejected_document' && first ? [refuse(first.md5_hash, effect.error_code)] : [];
-      c.res = Response.json({ results: [...refused, ...others] });
+      c.res = Response.json({ results: [...(first ? spoil(first, effect) : []), ...others] });
       return undefined;
     }
     case 'cut_stream': {
@@ -130,8 +131,16 @@ async function carryOut(
   }
 }
 
-function refuse(md5_hash: string, error_code: string) {
-  return { success: false, md5_hash, presigned_url: null, upload_fields: null, status: null, error_code };
+function spoil({ md5_hash }: UploadTicketResult, effect: Effect): UploadTicketResult[] {
+  const result = { md5_hash, presigned_url: null, upload_fields: null };
+  switch (effect.kind) {
+    case 'rejected_document':
+      return [{ ...result, success: false, status: null, error_code: effect.error_code }];
+    case 'ticket_without_address':
+      return [{ ...result, success: true, status: 'PENDING' }];
+    default:
+      return [];
+  }
 }
 
 /** An event stream arrives here one event a chunk. */

@@ -1,5 +1,6 @@
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
-import type { AnswerIndex, Question } from '../answers/types.ts';
+import type { AnswerThreads } from '../answers/answer-threads.ts';
+import type { Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { Sources } from '../artifacts/artifacts.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
@@ -12,7 +13,7 @@ import type { RunTexts } from './texts.ts';
 
 export interface DocumentNeeds extends FileNeeds, CanvasNeeds {
   documents: DocumentStore;
-  index: AnswerIndex;
+  index: AnswerThreads;
   artifactStore: ArtifactStore;
 }
 
@@ -47,7 +48,7 @@ export async function* documentEvents(
       documentIds: chosen.length > 0 ? chosen : candidates,
     };
     // Named documents are made into something as a whole where no passage stands out.
-    citations = yield* quote(needs.index, search, (!file && !draft) || tagged.length === 0);
+    citations = yield* quote(needs.index, search, (!file && !draft) || tagged.length === 0, signal);
   }
   const sources: Sources =
     citations.length > 0
@@ -61,13 +62,14 @@ export async function* documentEvents(
 
 /** Yields what the documents say, with its citations, which it also answers. */
 async function* quote(
-  index: AnswerIndex,
+  index: AnswerThreads,
   question: Question,
   saysWhenNothingIsFound: boolean,
+  signal: AbortSignal,
 ): AsyncGenerator<Said, Citation[]> {
   const activity = { type: 'activity', id: 'search', tool: 'search_content' } as const;
   yield { ...activity, status: 'running' };
-  const found = [...index.answer(question)];
+  const found = await index.answer(question, signal);
   yield { ...activity, status: 'completed' };
   const citations = found.flatMap((part) => (part.type === 'citations' ? part.citations : []));
   if (citations.length > 0) yield { type: 'citations', search_results: citations };

@@ -3,6 +3,7 @@ import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { Database } from '../storage/database.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
 import { type AnswerNeeds, answerEvents, type Turn } from './answer-events.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
 
@@ -10,6 +11,7 @@ interface Needs extends AnswerNeeds {
   database: Database;
   conversations: ConversationStore;
   tasks: TaskStore;
+  disk: FullDisk;
   /** Awaited before the answer, which fails with it. */
   onBegin(conversationId: number, signal: AbortSignal): Promise<void>;
   /** Called as part of what stores the end of a run. */
@@ -34,7 +36,7 @@ type Listener = (event: RunEvent) => void;
 export class Runs {
   readonly #needs: Needs;
   readonly #running = new Map<string, Run>();
-  #isClosing = false;
+  readonly #closing = new AbortController();
 
   constructor(needs: Needs) {
     this.#needs = needs;
@@ -82,7 +84,7 @@ export class Runs {
 
   /** What is not answered yet begins again at the next start. */
   async close(): Promise<void> {
-    this.#isClosing = true;
+    this.#closing.abort();
     for (const { stop } of this.#running.values()) stop.abort();
     await Promise.all([...this.#running.values()].map(({ ended }) => ended));
   }
@@ -103,7 +105,7 @@ export class Runs {
   }
 
   async #run(task: StoredTask, signal: AbortSignal, listener?: Listener): Promise<void> {
-    const { database, conversations, tasks, onBegin, onEnd } = this.#needs;
+    const { database, conversations, tasks, disk, onBegin, onEnd } = this.#needs;
     listener?.({ type: 'run_started', task_id: task.id });
     const message: Message = { role: 'assistant', content: '' };
     const citations: Citation[] = [];
@@ -122,7 +124,7 @@ export class Runs {
     } catch (thrown) {
       error = thrown;
     }
-    if (this.#isClosing) return;
+    if (this.#closing.signal.aborted) return;
 
     const failure = signal.aborted ? 'canceled' : error ? 'failed' : undefined;
     if (failure === 'failed') console.error('An answer failed:', error);
@@ -130,15 +132,37 @@ export class Runs {
     if (task.kind === 'scheduled_run') message.scheduled_run = true;
     if (citations.length > 0) message.search_results = citations;
     const status = failure ?? (message.ask_user ? 'awaiting_user' : 'completed');
-    database.transaction(() => {
-      conversations.add(task.conversation_id, message);
-      tasks.end(task.id, status, failure && failures[failure]);
-      onEnd(task.id, failure);
-    });
+    const keep = () =>
+      database.transaction(() => {
+        conversations.add(task.conversation_id, message);
+        tasks.end(task.id, status, failure && failures[failure]);
+        onEnd(task.id, failure);
+      });
+    try {
+      keep();
+    } catch (reason) {
+      if (!disk.isReasonOf(reason)) throw reason;
+      listener?.({ type: 'error', error_type: 'storage_full', message: 'There is no space left' });
+      this.#keepLater(keep).catch(() => {});
+      return;
+    }
     listener?.(
       failure
         ? { type: 'error', error_type: failure, message: failures[failure] }
         : { type: 'completed', message },
     );
+  }
+
+  /** Ends a run when there is room for its answer. */
+  async #keepLater(keep: () => void): Promise<void> {
+    const { disk } = this.#needs;
+    while (true) {
+      await disk.pause(this.#closing.signal);
+      try {
+        return keep();
+      } catch (error) {
+        if (!disk.isReasonOf(error)) throw error;
+      }
+    }
   }
 }

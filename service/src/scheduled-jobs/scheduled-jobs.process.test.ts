@@ -3,18 +3,18 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ScheduledInbox, ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { askIn } from '../testing/ask-question.ts';
-import { startTestService, type TestService } from '../testing/start-service.ts';
+import { type ServiceProcess, startServiceProcess } from '../testing/start-service-process.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { addDocuments, createProject } from '../testing/test-documents.ts';
 
 const jobsPath = '/core/scheduled-jobs';
 const MINUTE = 60_000;
 
-let service: TestService;
+let service: ServiceProcess;
 let client: TestClient;
 let projectId: number;
 beforeAll(async () => {
-  service = await startTestService();
+  service = await startServiceProcess();
   client = await TestClient.signedIn(service);
   projectId = await createProject(client);
   await addDocuments(client, projectId, [

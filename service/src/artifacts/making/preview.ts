@@ -1,10 +1,10 @@
 import { writeFile } from 'node:fs/promises';
 import type { ArtifactPreview, ArtifactTable } from '#shared/service-api/artifacts.ts';
 import type { Block } from '../../processing/markup-blocks.ts';
-import { typesetPdf } from '../../processing/typeset-pdf.ts';
 import { type Content, withTitle } from './content.ts';
 import { type FileFormat, formats } from './formats.ts';
 import { toMarkdown, toPlainText } from './plain-texts.ts';
+import { setPdf } from './set-pdf.ts';
 import { toTable } from './table.ts';
 
 const MAX_TEXT = 100_000;
@@ -36,8 +36,8 @@ export async function makePreview(
 
   const blocks = withTitle(content);
   const shown = beginning(blocks);
-  const passages = await typesetPdf([shown], 'A4', path);
-  return { truncated: countLines(shown) < countLines(blocks), page_count: passages.at(-1)?.pageNumber ?? 1 };
+  const page_count = await setPdf(shown, path);
+  return { truncated: countLines(shown) < countLines(blocks), page_count };
 }
 
 function countLines(blocks: readonly Block[]): number {

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { extname } from 'node:path';
 import { read, utils } from '@e965/xlsx';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { decodeText } from '#shared/service-api/decode-text.ts';
 import { repackPlainly } from '../../processing/archive.ts';
+import { kindOf } from '../../processing/document-kinds.ts';
 import type { Block } from '../../processing/markup-blocks.ts';
 import { processDocument } from '../../processing/process-document.ts';
 import type { DocumentFile, Passage } from '../../processing/types.ts';
@@ -19,8 +19,10 @@ const MAX_PASSAGES = 300;
 
 /** The sheet or the part in which the cited passage stands, or else the whole document, unless it is long. */
 export async function readSource({ file, citation }: Source, isWhole: boolean): Promise<Block[]> {
-  if (/\.(xlsx?|xlsb|csv|tsv)$/i.test(file.filename))
-    return readSheet(file, citation?.cell_range?.sheet_name);
+  const kind = kindOf(file.filename, file.contentType);
+  if (kind === 'workbook' || kind === 'commaSeparated' || kind === 'tabSeparated') {
+    return readSheet(file.path, kind, citation?.cell_range?.sheet_name);
+  }
   const { passages } = await processDocument(file);
   const cited = citation
     ? Math.max(
@@ -43,17 +45,21 @@ function partAround(passages: readonly Passage[], cited: number): Passage[] {
   return passages.slice(Math.max(start, cited - MAX_PASSAGES / 2), Math.min(end, cited + MAX_PASSAGES / 2));
 }
 
-async function readSheet({ path, filename }: DocumentFile, name?: string): Promise<Block[]> {
+async function readSheet(
+  path: string,
+  kind: 'workbook' | 'commaSeparated' | 'tabSeparated',
+  name?: string,
+): Promise<Block[]> {
   const bytes = await readFile(path);
-  const isText = /\.[ct]sv$/i.test(filename);
   const isZip = bytes[0] === 0x50 && bytes[1] === 0x4b;
-  const { Sheets, SheetNames } = isText
-    ? read(decodeText(bytes).replace(/^\ufeff/, ''), {
-        type: 'string',
-        raw: true,
-        FS: extname(filename).toLowerCase() === '.tsv' ? '\t' : ',',
-      })
-    : read(isZip ? repackPlainly(bytes) : bytes, { type: 'buffer' });
+  const { Sheets, SheetNames } =
+    kind === 'workbook'
+      ? read(isZip ? repackPlainly(bytes) : bytes, { type: 'buffer' })
+      : read(decodeText(bytes).replace(/^\ufeff/, ''), {
+          type: 'string',
+          raw: true,
+          FS: kind === 'tabSeparated' ? '\t' : ',',
+        });
   const sheetName = name && name in Sheets ? name : (SheetNames[0] ?? '');
   const sheet = Sheets[sheetName];
   if (!sheet) return [];

@@ -1,9 +1,9 @@
 import { writeFile as write } from 'node:fs/promises';
-import { typesetPdf } from '../../processing/typeset-pdf.ts';
 import { drawChart } from './chart.ts';
 import { type Content, withTitle } from './content.ts';
 import type { FileFormat } from './formats.ts';
 import { toMarkdown, toPlainText } from './plain-texts.ts';
+import { setPdf } from './set-pdf.ts';
 import { toTable } from './table.ts';
 import { toWebPage } from './web-page.ts';
 import { toWordDocument } from './word-document.ts';
@@ -22,6 +22,6 @@ const writers: Record<Exclude<FileFormat, 'pdf'>, Writer> = {
 };
 
 export async function writeFile(content: Content, format: FileFormat, path: string): Promise<void> {
-  if (format === 'pdf') await typesetPdf([withTitle(content)], 'A4', path);
+  if (format === 'pdf') await setPdf(withTitle(content), path);
   else await write(path, await writers[format](content));
 }
