@@ -30,10 +30,16 @@ export interface WantedArtifact extends Omit<NewArtifact, 'size_bytes' | 'filena
   earlier?: StoredArtifact;
 }
 
+interface UnfinishedPreview {
+  status: 'pending' | 'failed';
+  conversationId: number;
+  ended: Promise<void>;
+}
+
 /** Makes files out of documents, and previews of them, in a thread of its own. */
 export class Artifacts {
   readonly #needs: Needs;
-  readonly #unfinished = new Map<number, 'pending' | 'failed'>();
+  readonly #unfinished = new Map<number, UnfinishedPreview>();
   readonly #closing = new AbortController();
   readonly #thread = new Piscina({
     filename: fileURLToPath(new URL('./making/making-thread.ts', import.meta.url)),
@@ -88,10 +94,17 @@ export class Artifacts {
   preview(artifact: StoredArtifact): { status: ArtifactPreview['status']; details?: PreviewDetails } {
     const details = this.#needs.artifactStore.preview(artifact.id);
     if (details) return { status: 'ready', details };
-    const status = this.#unfinished.get(artifact.id);
+    const status = this.#unfinished.get(artifact.id)?.status;
     if (status === 'failed') this.#unfinished.delete(artifact.id);
     if (!status) this.#beginPreview(artifact);
     return { status: status ?? 'pending' };
+  }
+
+  /** Of a conversation that is about to be deleted: no file outlives the only way to it. */
+  async deleteIn(conversationId: number): Promise<void> {
+    const unfinished = [...this.#unfinished.values()].filter((one) => one.conversationId === conversationId);
+    await Promise.all(unfinished.map(({ ended }) => ended));
+    await rm(this.#needs.files.artifacts(conversationId), { recursive: true, force: true });
   }
 
   /** Of a run that begins again. */
@@ -117,15 +130,15 @@ export class Artifacts {
   }
 
   #beginPreview(artifact: StoredArtifact): void {
-    const { id, filename } = artifact;
-    this.#unfinished.set(id, 'pending');
-    this.#makePreview(artifact).then(
-      () => this.#unfinished.delete(id),
+    const { id, conversation_id: conversationId, filename } = artifact;
+    const ended = this.#makePreview(artifact).then(
+      () => void this.#unfinished.delete(id),
       (error) => {
-        this.#unfinished.set(id, 'failed');
+        this.#unfinished.set(id, { status: 'failed', conversationId, ended: Promise.resolve() });
         if (!this.#closing.signal.aborted) console.error(`No preview of ${filename}:`, error);
       },
     );
+    this.#unfinished.set(id, { status: 'pending', conversationId, ended });
   }
 
   async #makePreview({ id, conversation_id, format }: StoredArtifact): Promise<void> {

@@ -1,4 +1,3 @@
-import { rm } from 'node:fs/promises';
 import { Hono } from 'hono';
 import {
   Conversation,
@@ -12,7 +11,6 @@ import { signedIn } from '../accounts/signed-in.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
-import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ConversationStore } from './conversation-store.ts';
 
 interface Needs {
@@ -20,10 +18,10 @@ interface Needs {
   projects: ProjectStore;
   conversations: ConversationStore;
   runs: { endIn(conversationId: number): Promise<void> };
-  files: StoredFiles;
+  artifacts: { deleteIn(conversationId: number): Promise<void> };
 }
 
-export function conversationRoutes({ sessions, projects, conversations, runs, files }: Needs) {
+export function conversationRoutes({ sessions, projects, conversations, runs, artifacts }: Needs) {
   return new Hono()
     .get('/core/conversations', signedIn(sessions), (c) => {
       const projectId = Number(c.req.query('project_id'));
@@ -54,8 +52,7 @@ export function conversationRoutes({ sessions, projects, conversations, runs, fi
       const id = idParam(c, 'conversation');
       conversations.assertOwn(c.var.accountId, id);
       await runs.endIn(id);
-      // First, so that no file outlives the only way to it.
-      await rm(files.artifacts(id), { recursive: true, force: true });
+      await artifacts.deleteIn(id);
       conversations.delete(id);
       return replyEmpty(c);
     });

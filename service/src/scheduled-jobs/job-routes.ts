@@ -3,6 +3,7 @@ import { type LanguageCode, normalizeLanguage } from '#shared/i18n/language.ts';
 import {
   CreateScheduledJobRequest,
   ScheduledInbox,
+  ScheduledInboxQuery,
   ScheduledJob,
   ScheduledJobListing,
   ScheduledRun,
@@ -14,7 +15,7 @@ import type { AccountStore } from '../accounts/account-store.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
-import { idParam, readBody } from '../http/requests.ts';
+import { idParam, readBody, readQuery } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { JobStore, StoredJob } from './job-store.ts';
 import { refusal } from './refusal.ts';
@@ -23,8 +24,6 @@ import { firstRun, followingRun } from './schedule.ts';
 import { scheduleText } from './schedule-text.ts';
 import { MAX_JOBS, type Scheduler } from './scheduler.ts';
 import { scheduledJobTexts } from './texts.ts';
-
-const MAX_INBOX = 100;
 
 interface Needs {
   sessions: Sessions;
@@ -96,10 +95,9 @@ export function scheduledJobRoutes(needs: Needs) {
 
     .get('/core/scheduled-jobs/inbox', signedIn(sessions), (c) => {
       const { accountId } = c.var;
-      const since = new Date(c.req.query('since') ?? 0);
-      const limit = Math.min(Number(c.req.query('limit')) || MAX_INBOX, MAX_INBOX);
-      const from = Number.isNaN(since.getTime()) ? new Date(0) : since;
-      const runs = scheduledRuns.finished(accountId, from.toISOString(), limit);
+      const { since = '', limit } = readQuery(c, ScheduledInboxQuery);
+      const from = Date.parse(since) || 0;
+      const runs = scheduledRuns.finished(accountId, new Date(from).toISOString(), limit);
       return reply(c, ScheduledInbox, {
         runs: runs.map((run) => runAnswer(run, languageOf(c))),
         unseen_count: scheduledRuns.countUnseen(accountId),

@@ -138,7 +138,8 @@ export class Scheduler {
     const job = jobs.byId(run.job_id) as StoredJob;
     const source = job.source_conversation_id;
     if (source !== null && tasks.active(source)) {
-      runs.endOf(source)?.then(() => this.refresh());
+      const refresh = () => this.refresh();
+      runs.endOf(source)?.then(refresh, refresh);
       return;
     }
     const language = accounts.byId(job.account_id)?.language ?? 'ko';

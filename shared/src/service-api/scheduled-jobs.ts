@@ -79,6 +79,13 @@ export type UpdateScheduledJobRequest = z.infer<typeof UpdateScheduledJobRequest
 export const ScheduledRunListing = z.object({ runs: z.array(ScheduledRun) });
 export type ScheduledRunListing = z.infer<typeof ScheduledRunListing>;
 
+/** Without a time in `since`, the latest runs of all. */
+export const ScheduledInboxQuery = z.object({
+  since: z.string().optional(),
+  limit: z.coerce.number().int().min(1).max(100).default(20),
+});
+export type ScheduledInboxQuery = z.input<typeof ScheduledInboxQuery>;
+
 /** The runs that are over, newest first; `unseen_count` counts all that nobody has looked at. */
 export const ScheduledInbox = z.object({
   runs: z.array(ScheduledRun),

@@ -24,12 +24,9 @@ export async function readSource({ file, citation }: Source, isWhole: boolean): 
     return readSheet(file.path, kind, citation?.cell_range?.sheet_name);
   }
   const { passages } = await processDocument(file);
-  const cited = citation
-    ? Math.max(
-        0,
-        passages.findIndex((passage) => isCited(passage, citation)),
-      )
-    : 0;
+  const isCited = ({ text, quotes = [text], pageNumber }: Passage) =>
+    pageNumber === citation?.page_number && `${quotes}` === `${citation.highlight_quotes}`;
+  const cited = Math.max(0, passages.findIndex(isCited));
   return toBlocks(isWhole && passages.length <= MAX_PASSAGES ? passages : partAround(passages, cited));
 }
 
@@ -65,13 +62,6 @@ async function readSheet(
   if (!sheet) return [];
   const rows = utils.sheet_to_json<string[]>(sheet, { header: 1, defval: '', raw: false, blankrows: false });
   return [{ kind: 'table', rows }];
-}
-
-function isCited(
-  { text, quotes = [text], pageNumber }: Passage,
-  { page_number, highlight_quotes }: Citation,
-) {
-  return pageNumber === page_number && quotes.join('\n') === highlight_quotes.join('\n');
 }
 
 function isRow({ quotes = [] }: Passage): boolean {
