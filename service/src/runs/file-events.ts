@@ -10,11 +10,12 @@ import type { RunTexts } from './texts.ts';
 export interface FileNeeds {
   artifacts: Artifacts;
   documents: DocumentStore;
+  print(line: string): void;
 }
 
 /** Makes the file that was asked for. */
 export async function* fileEvents(
-  { artifacts, documents }: FileNeeds,
+  { artifacts, documents, print }: FileNeeds,
   { taskId, conversationId }: Turn,
   { asked, sources, texts }: { asked: AskedFile; sources: Sources; texts: RunTexts },
   signal: AbortSignal,
@@ -32,7 +33,7 @@ export async function* fileEvents(
     made = await artifacts.make(wanted, signal);
   } catch (error) {
     signal.throwIfAborted();
-    console.log(`${title}.${format} could not be made: ${error}`);
+    print(`${title}.${format} could not be made: ${error}`);
     yield { ...activity, status: 'failed' };
     return yield texts.fileFailed;
   }

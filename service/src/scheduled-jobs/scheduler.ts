@@ -6,6 +6,7 @@ import type { Turn } from '../runs/answer-events.ts';
 import type { Runs } from '../runs/runs.ts';
 import type { TaskStore } from '../runs/task-store.ts';
 import type { Database } from '../storage/database.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
 import { askedJob } from './asked-job.ts';
 import type { JobStore, NewJob, StoredJob } from './job-store.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
@@ -20,6 +21,7 @@ interface Needs {
   conversations: ConversationStore;
   tasks: TaskStore;
   runs: Runs;
+  disk: FullDisk;
   jobs: JobStore;
   scheduledRuns: RunStore;
 }
@@ -56,7 +58,8 @@ export class Scheduler {
       const next = this.#needs.jobs.next()?.next_run_at;
       if (next) wait = Math.min(wait, Date.parse(next) - Date.now());
     } catch (error) {
-      console.error('Scheduled jobs could not be run:', error);
+      // A full disk has said so itself.
+      if (!this.#needs.disk.isReasonOf(error)) console.error('Scheduled jobs could not be run:', error);
     }
     this.#timer = setTimeout(() => this.refresh(), Math.max(0, wait));
   }
