@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { askQuestion } from '#service/testing/ask-question.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
-import { startTestService } from '#service/testing/start-service.ts';
+import { startServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { addDocuments, createProject } from '#service/testing/test-documents.ts';
 
@@ -32,7 +32,7 @@ interface Quote {
 }
 
 const questions: Question[] = JSON.parse(readFileSync(new URL('./questions.json', import.meta.url), 'utf8'));
-const service = await startTestService();
+const service = await startServiceProcess();
 try {
   const client = await TestClient.signedIn(service);
   const projectId = await createProject(client);

@@ -23,7 +23,7 @@ const samples = readSampleFiles().filter(({ content_type }) => !content_type);
 const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
 const settings = ServiceSettings.parse({ passwordCost: 2, wordDelayMs: 0 });
 // In this process, so that its computing time can be told; that of the uploads counts as well.
-const service = await startService({ folder, port: 0, isDevelopment: false, settings });
+const service = await startService({ folder, port: 0, isDevelopment: false, settings, print() {} });
 try {
   const client = await TestClient.signedIn({ ...service, account: settings.firstAccount });
   const mixed = copies(samples, 1000);

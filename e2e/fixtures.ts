@@ -2,7 +2,7 @@ import { copyFile, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test as base } from '@playwright/test';
-import { startTestService, type TestService } from '#service/testing/start-service.ts';
+import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { Application } from './application.ts';
 
@@ -21,11 +21,11 @@ interface Fixtures {
 export { expect } from '@playwright/test';
 
 /** A walk has a local service and an application; one that fails leaves pictures and the log. */
-export const test = base.extend<Fixtures, { service: TestService }>({
+export const test = base.extend<Fixtures, { service: ServiceProcess }>({
   service: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
     async ({}, use) => {
-      const service = await startTestService();
+      const service = await startServiceProcess();
       await use(service);
       await service.stop();
     },

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import type { TestService } from '#service/testing/start-service.ts';
+import type { ServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import type { TranslationKey } from '#shared/i18n/keys.ts';
 import { newGoogleUser, stranger } from './people.ts';
@@ -10,7 +10,7 @@ import type { Texts } from './texts.ts';
 interface Surroundings {
   /** Shows the sign-in form. */
   page: Page;
-  service: TestService;
+  service: ServiceProcess;
   t: Texts;
 }
 

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
 import { projectRoot } from './project.ts';
 
 interface RunningService {
@@ -29,7 +30,8 @@ export async function startService(
   const child = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', ...args], {
     cwd: projectRoot,
     env: { ...process.env, ...env },
-    stdio: ['ignore', 'pipe', 'inherit'],
+    // By the channel the service learns when this process has gone.
+    stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
   });
   const exited = once(child, 'exit');
   const end = async (signal: NodeJS.Signals) => {
@@ -37,7 +39,7 @@ export async function startService(
     await exited;
   };
   const ready = Promise.withResolvers<{ greeting: string; address: string }>();
-  createInterface({ input: child.stdout }).on('line', (line) => {
+  createInterface({ input: child.stdout as Readable }).on('line', (line) => {
     const address = /ready at (http:\S+),/.exec(line)?.[1];
     if (address) ready.resolve({ greeting: line, address });
     else print(line);

@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { request } from 'node:http';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestService, type TestService } from './testing/start-service.ts';
 import { TestClient } from './testing/test-client.ts';
@@ -35,18 +38,24 @@ test('pages of another origin may call with cookies, and read refusals too', asy
 });
 
 test.each([
-  ['app://local', true],
-  ['https://elsewhere.example', false],
-  ['http://127.0.0.1.elsewhere.example:80', false],
-  ['null', false],
-])('a page of %s may read answers: %s', async (pageOrigin, mayRead) => {
-  const signIn = await fetch(`${service.address}/auth/google/choose`, {
+  ['app://local', undefined, 200],
+  [undefined, 'localhost', 200],
+  ['https://elsewhere.example', undefined, 403],
+  ['http://127.0.0.1.elsewhere.example:80', undefined, 403],
+  ['null', undefined, 403],
+  [undefined, 'elsewhere.example', 403],
+])('a page of %s that calls the service %s is answered with %i', async (origin, host, status) => {
+  const call = request(`${service.address}/auth/google/choose`, {
     method: 'POST',
-    headers: { Origin: pageOrigin },
-    body: new URLSearchParams({ email: service.account.email }),
+    headers: {
+      'Content-Type': 'application/x-www-form-urlencoded',
+      ...(origin && { Origin: origin }),
+      ...(host && { Host: `${host}:80` }),
+    },
   });
-  expect(await signIn.text()).toContain('access_token=');
-  expect(signIn.headers.get('access-control-allow-origin')).toBe(mayRead ? pageOrigin : null);
+  const [response] = await once(call.end(`email=${service.account.email}`), 'response');
+  expect(response.statusCode).toBe(status);
+  expect((await text(response)).includes('access_token=')).toBe(status === 200);
 });
 
 test('trouble meets the next calls that match, then things go well again', async () => {

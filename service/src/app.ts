@@ -8,34 +8,46 @@ import { passwordResetRoutes } from './accounts/password-reset-routes.ts';
 import type { Sessions } from './accounts/sessions.ts';
 import { signInRoutes } from './accounts/sign-in-routes.ts';
 import { signUpRoutes } from './accounts/sign-up-routes.ts';
+import { artifactRoutes } from './artifacts/artifact-routes.ts';
+import type { ArtifactStore } from './artifacts/artifact-store.ts';
+import type { Artifacts } from './artifacts/artifacts.ts';
+import { canvasRoutes } from './canvases/canvas-routes.ts';
+import type { CanvasStore } from './canvases/canvas-store.ts';
 import { composerRoutes } from './conversations/composer-routes.ts';
 import { conversationRoutes } from './conversations/conversation-routes.ts';
 import type { ConversationStore } from './conversations/conversation-store.ts';
 import type { ImageStore } from './conversations/image-store.ts';
-import { runRoutes } from './conversations/run-routes.ts';
-import type { Runs } from './conversations/runs.ts';
-import type { TaskStore } from './conversations/task-store.ts';
 import { devRoutes } from './dev/dev-routes.ts';
-import { TroubleList } from './dev/trouble.ts';
+import { ErrorReports, errorReportRoutes } from './dev/error-reports.ts';
+import type { TroubleList } from './dev/trouble.ts';
 import { diagnosticsRoutes } from './diagnostics/diagnostics-routes.ts';
 import type { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { documentRoutes } from './documents/document-routes.ts';
 import type { DocumentStore } from './documents/document-store.ts';
 import type { ProcessingQueue } from './documents/processing-queue.ts';
 import { uploadRoutes } from './documents/upload-routes.ts';
+import { knownCallers } from './http/known-callers.ts';
+import { integrationRoutes } from './integrations/integration-routes.ts';
+import type { IntegrationStore } from './integrations/integration-store.ts';
 import type { Mailer } from './mails/mailer.ts';
 import { projectRoutes } from './projects/project-routes.ts';
 import type { ProjectStore } from './projects/project-store.ts';
+import { runRoutes } from './runs/run-routes.ts';
+import type { Runs } from './runs/runs.ts';
+import type { TaskStore } from './runs/task-store.ts';
+import type { ToolCalls } from './runs/tool-calls.ts';
+import { scheduledJobRoutes } from './scheduled-jobs/job-routes.ts';
+import type { JobStore } from './scheduled-jobs/job-store.ts';
+import type { RunStore } from './scheduled-jobs/run-store.ts';
+import type { Scheduler } from './scheduled-jobs/scheduler.ts';
 import type { ServiceSettings } from './settings/service-settings.ts';
 import type { Database } from './storage/database.ts';
+import type { FullDisk } from './storage/full-disk.ts';
 import type { StoredFiles } from './storage/stored-files.ts';
 import type { Tokens } from './storage/tokens.ts';
 import { surveyRoutes } from './surveys/survey-routes.ts';
 import { teamRoutes } from './teams/team-routes.ts';
 import type { TeamStore } from './teams/team-store.ts';
-
-/** Where the application's pages come from. Any other site could sign in as the sample account and read along. */
-const PAGE_ORIGIN = /^(app:\/\/local|http:\/\/(127\.0\.0\.1|localhost):\d+)$/;
 
 export interface AppParts {
   /** Where clients and browsers reach the service. */
@@ -43,6 +55,7 @@ export interface AppParts {
   isDevelopment: boolean;
   settings: ServiceSettings;
   database: Database;
+  disk: FullDisk;
   tokens: Tokens;
   mailer: Mailer;
   accounts: AccountStore;
@@ -57,25 +70,36 @@ export interface AppParts {
   tasks: TaskStore;
   images: ImageStore;
   runs: Runs;
+  toolCalls: ToolCalls;
+  artifactStore: ArtifactStore;
+  artifacts: Artifacts;
+  canvases: CanvasStore;
+  jobs: JobStore;
+  scheduledRuns: RunStore;
+  scheduler: Scheduler;
+  integrations: IntegrationStore;
+  troubles: TroubleList;
 }
 
 export function createApp(parts: AppParts): Hono {
-  const { database, accounts, sessions, teams, projects } = parts;
-  const troubles = new TroubleList();
+  const { database, disk, accounts, sessions, teams, projects, troubles } = parts;
+  const errorReports = new ErrorReports();
   const app = new Hono();
   app.notFound((c) => c.json({ detail: 'Not found' } satisfies Failure, 404));
   app.onError((error, c) => {
     if (error instanceof HTTPException)
-      return c.json({ detail: error.message } satisfies Failure, error.status);
+      return error.res ?? c.json({ detail: error.message } satisfies Failure, error.status);
+    if (disk.isReasonOf(error)) return c.json({ detail: 'There is no space left' } satisfies Failure, 507);
     console.error(`${c.req.method} ${c.req.path} failed:`, error);
     return c.json({ detail: 'The service failed' } satisfies Failure, 500);
   });
 
+  app.use(knownCallers);
   // Ahead of the cross-origin headers: mails hold links that no other page may read.
-  if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, troubles }));
+  if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, errorReports }));
   app.use(
     cors({
-      origin: (origin) => (PAGE_ORIGIN.test(origin) ? origin : null),
+      origin: (origin) => origin,
       credentials: true,
       allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
       allowHeaders: ['content-type', 'accept', 'range'],
@@ -86,6 +110,7 @@ export function createApp(parts: AppParts): Hono {
   if (parts.isDevelopment) {
     app.use(troubles.middleware);
     app.route('/', googleRoutes(parts));
+    app.route('/', errorReportRoutes(errorReports));
   }
   return app
     .route('/', signInRoutes(accounts, sessions))
@@ -99,5 +124,9 @@ export function createApp(parts: AppParts): Hono {
     .route('/', diagnosticsRoutes(parts))
     .route('/', conversationRoutes(parts))
     .route('/', runRoutes(parts))
-    .route('/', composerRoutes(parts));
+    .route('/', composerRoutes(parts))
+    .route('/', artifactRoutes(parts))
+    .route('/', canvasRoutes(parts))
+    .route('/', scheduledJobRoutes(parts))
+    .route('/', integrationRoutes(parts));
 }

@@ -15,7 +15,15 @@ const service = await startService({
   port: Number(values.port),
   isDevelopment: values.dev,
   settings: readSettings(),
+  print: console.log,
 });
 console.log(`Torvan service ready at ${service.address}, sign in as ${service.firstAccount}`);
 
-for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, () => service.close());
+for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, close);
+// Whoever started the service over a channel takes it along, also when it ends without a word.
+process.once('disconnect', close);
+
+async function close(): Promise<void> {
+  await service.close();
+  process.exit();
+}

@@ -6,20 +6,31 @@ import { getRequestListener } from '@hono/node-server';
 import { AccountStore } from './accounts/account-store.ts';
 import { ensureFirstAccount } from './accounts/first-account.ts';
 import { Sessions } from './accounts/sessions.ts';
-import { openAnswerIndex } from './answers/answer-index.ts';
+import { AnswerThreads } from './answers/answer-threads.ts';
 import { createApp } from './app.ts';
+import { ArtifactStore } from './artifacts/artifact-store.ts';
+import { Artifacts } from './artifacts/artifacts.ts';
+import { CanvasStore } from './canvases/canvas-store.ts';
 import { ConversationStore } from './conversations/conversation-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
-import { Runs } from './conversations/runs.ts';
-import { TaskStore } from './conversations/task-store.ts';
+import { TroubleList } from './dev/trouble.ts';
 import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { DocumentReader } from './documents/document-reader.ts';
 import { DocumentStore } from './documents/document-store.ts';
 import { ProcessingQueue } from './documents/processing-queue.ts';
+import { IntegrationStore } from './integrations/integration-store.ts';
 import { Mailer } from './mails/mailer.ts';
 import { ProjectStore } from './projects/project-store.ts';
+import type { AnswerNeeds } from './runs/answer-events.ts';
+import { Runs } from './runs/runs.ts';
+import { TaskStore } from './runs/task-store.ts';
+import { ToolCalls } from './runs/tool-calls.ts';
+import { JobStore } from './scheduled-jobs/job-store.ts';
+import { RunStore } from './scheduled-jobs/run-store.ts';
+import { Scheduler } from './scheduled-jobs/scheduler.ts';
 import type { ServiceSettings } from './settings/service-settings.ts';
 import { openDatabase } from './storage/database.ts';
+import { FullDisk } from './storage/full-disk.ts';
 import { StoredFiles } from './storage/stored-files.ts';
 import { Tokens } from './storage/tokens.ts';
 import { TeamStore } from './teams/team-store.ts';
@@ -31,6 +42,8 @@ export interface ServiceOptions {
   port: number;
   isDevelopment: boolean;
   settings: ServiceSettings;
+  /** Gets what whoever runs the service may want to know. */
+  print(line: string): void;
 }
 
 export interface Service {
@@ -46,6 +59,7 @@ export async function startService({
   port,
   isDevelopment,
   settings,
+  print,
 }: ServiceOptions): Promise<Service> {
   await using cleanup = new AsyncDisposableStack();
   await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -56,16 +70,40 @@ export async function startService({
   const firstAccount = await ensureFirstAccount(database, accounts, settings);
   const tokens = new Tokens(database);
 
-  const index = cleanup.adopt(openAnswerIndex(folder), (opened) => opened.close());
+  const index = cleanup.adopt(new AnswerThreads(folder), (opened) => opened.close());
   const reader = cleanup.adopt(new DocumentReader(settings.processingWorkers), (opened) => opened.close());
   const documents = new DocumentStore(database);
-  const reading = { documents, files, reader, index, settings };
+  const reading = { documents, files, reader, index, settings, disk: new FullDisk(), print };
   const queue = cleanup.adopt(new ProcessingQueue(reading), (opened) => opened.close());
   const conversations = new ConversationStore(database);
   const tasks = new TaskStore(database);
   const images = new ImageStore(database);
-  const answering = { ...reading, database, conversations, tasks, images };
+  const artifactStore = new ArtifactStore(database);
+  const artifacts = cleanup.adopt(new Artifacts({ artifactStore, documents, files }), (opened) =>
+    opened.close(),
+  );
+  const scheduledRuns = new RunStore(database);
+  const troubles = new TroubleList();
+  const scheduleAsked: AnswerNeeds['scheduleAsked'] = (...asked) => scheduler.addAsked(...asked);
+  const answering = {
+    ...reading,
+    database,
+    conversations,
+    tasks,
+    images,
+    artifactStore,
+    artifacts,
+    canvases: new CanvasStore(database),
+    toolCalls: new ToolCalls(),
+    scheduleAsked,
+    onBegin: troubles.meetRun.bind(troubles),
+    onEnd: scheduledRuns.end.bind(scheduledRuns),
+  };
   const runs = cleanup.adopt(new Runs(answering), (opened) => opened.close());
+  const jobs = new JobStore(database);
+  const projects = new ProjectStore(database);
+  const scheduling = { ...answering, accounts, projects, runs, jobs, scheduledRuns };
+  const scheduler = cleanup.adopt(new Scheduler(scheduling), (opened) => opened.close());
 
   const server = createServer();
   server.listen(port, '127.0.0.1');
@@ -77,18 +115,18 @@ export async function startService({
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const app = createApp({
-    ...answering,
+    ...scheduling,
+    scheduler,
+    troubles,
     address,
     isDevelopment,
     tokens,
-    accounts,
     queue,
-    runs,
-    mailer: new Mailer(database),
+    mailer: new Mailer(database, print),
     sessions: new Sessions(database, tokens, settings),
     teams: new TeamStore(database),
-    projects: new ProjectStore(database),
     diagnostics: new DiagnosticsStore(database, files),
+    integrations: new IntegrationStore(database),
   });
   server.on('request', getRequestListener(app.fetch));
 

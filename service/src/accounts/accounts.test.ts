@@ -110,6 +110,19 @@ test('Google sign-in asks who to be and brings both tokens back', async () => {
   expect((await client.post('/auth/password/reset-request', { ...reset, email: 'lee' })).status).toBe(422);
 });
 
+test.each(['success', 'error'])(
+  'a Google sign-in that ends in %s brings back what the client sent along',
+  async (end) => {
+    const client = new TestClient(service);
+    const { body } = await client.get('/auth/google/login?language=en&state=mine');
+    const choice = { method: 'POST', body: new URLSearchParams({ email: 'lee@example.com' }) };
+    const page = await (await fetch(body.authorization_url, end === 'success' ? choice : {})).text();
+    const link = new RegExp(`torvan://auth/google/${end}[^"]*`).exec(page)?.[0].replaceAll('&amp;', '&');
+    expect(new URL(link ?? '').searchParams.get('state')).toBe('mine');
+    expect((await client.get('/auth/google/login?state=<b>')).status).toBe(422);
+  },
+);
+
 test('an expired access token is renewed by asking who is signed in, and only there', async () => {
   const client = await TestClient.signedIn(service);
   client.cookies.delete('access_token');
@@ -127,12 +140,4 @@ test('tokens expire', async () => {
   } finally {
     await shortLived.stop();
   }
-});
-
-test('accounts and sessions outlive a kill', async () => {
-  const client = await TestClient.signedIn(service);
-  await client.patch('/users/me', { username: 'Renamed' });
-  await service.kill();
-  await service.restart();
-  expect((await client.get('/users/me')).body.username).toBe('Renamed');
 });

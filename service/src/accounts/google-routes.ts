@@ -1,11 +1,12 @@
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import { html } from 'hono/html';
 import { HTTPException } from 'hono/http-exception';
 import { z } from 'zod';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
-import { GoogleLoginAnswer } from '#shared/service-api/accounts.ts';
+import { GoogleLoginAnswer, SignInState } from '#shared/service-api/accounts.ts';
 import { page } from '../http/page.ts';
 import { reply } from '../http/reply.ts';
+import { readField } from '../http/requests.ts';
 import { openAppPage } from './account-pages.ts';
 import type { Account, AccountStore } from './account-store.ts';
 import { pageTexts } from './page-texts.ts';
@@ -23,15 +24,17 @@ interface Needs {
 export function googleRoutes({ accounts, sessions, address }: Needs) {
   return new Hono()
     .get('/auth/google/login', (c) => {
-      const language = normalizeLanguage(c.req.query('language'));
-      return reply(c, GoogleLoginAnswer, {
-        authorization_url: `${address}/auth/google/choose?language=${language}`,
+      const query = new URLSearchParams({
+        language: normalizeLanguage(c.req.query('language')),
+        ...stateOf(c),
       });
+      return reply(c, GoogleLoginAnswer, { authorization_url: `${address}/auth/google/choose?${query}` });
     })
 
     .get('/auth/google/choose', (c) => {
       const language = normalizeLanguage(c.req.query('language'));
       const texts = pageTexts[language];
+      const refusal = new URLSearchParams({ code: 'access_denied', ...stateOf(c) });
       return page(
         c,
         { language, title: texts.chooseAccount },
@@ -44,13 +47,13 @@ export function googleRoutes({ accounts, sessions, address }: Needs) {
               aria-label="${texts.otherAccount}" />
             <button class="primary">${texts.continue}</button>
           </form>
-          <a href="torvan://auth/google/error?code=access_denied">${texts.cancel}</a>`,
+          <a href="torvan://auth/google/error?${refusal}">${texts.cancel}</a>`,
       );
     })
 
     .post('/auth/google/choose', async (c) => {
       const language = normalizeLanguage(c.req.query('language'));
-      const email = z.email().safeParse((await c.req.parseBody()).email);
+      const email = z.email().safeParse(await readField(c, 'email'));
       if (!email.success) throw new HTTPException(422, { message: 'Not an e-mail address' });
 
       // An account that is there already stays as it is.
@@ -63,7 +66,16 @@ export function googleRoutes({ accounts, sessions, address }: Needs) {
       });
       const { id } = accounts.byEmail(email.data) as Account;
       accounts.markVerified(id);
-      const query = new URLSearchParams({ ...(await sessions.start(id)) });
+      const query = new URLSearchParams({ ...(await sessions.start(id)), ...stateOf(c) });
       return openAppPage(c, language, pageTexts[language].signedIn, `torvan://auth/google/success?${query}`);
     });
+}
+
+/** What the client has sent along to know its own sign-in by; one that sends nothing gets nothing back. */
+function stateOf(c: Context): { state?: string } {
+  const text = c.req.query('state');
+  if (text === undefined) return {};
+  const state = SignInState.safeParse(text);
+  if (!state.success) throw new HTTPException(422, { message: 'Not a state' });
+  return { state: state.data };
 }

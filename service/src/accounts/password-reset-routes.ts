@@ -8,7 +8,7 @@ import { Password, ResetPasswordRequest } from '#shared/service-api/accounts.ts'
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import { page } from '../http/page.ts';
 import { replyEmpty } from '../http/reply.ts';
-import { readBody } from '../http/requests.ts';
+import { readBody, readField } from '../http/requests.ts';
 import type { Mailer } from '../mails/mailer.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { Tokens } from '../storage/tokens.ts';
@@ -72,7 +72,7 @@ export function passwordResetRoutes({ accounts, sessions, tokens, mailer, settin
       const language = normalizeLanguage(c.req.query('language'));
       const account = await accountOf(c.req.query('token'));
       if (!account) return invalidLinkPage(c, language);
-      const password = Password.safeParse((await c.req.parseBody()).password);
+      const password = Password.safeParse(await readField(c, 'password'));
       if (!password.success) throw new HTTPException(422, { message: pageTexts[language].newPasswordHelp });
 
       accounts.setPassword(account.id, await hashPassword(password.data, settings.passwordCost));

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { setImmediate as breathe } from 'node:timers/promises';
 import { inTransaction } from '../storage/database.ts';
 import { writeAnswer } from './answer-text.ts';
 import { choosePassages } from './choice.ts';
@@ -26,8 +25,6 @@ const schema = `
   );
   create virtual table if not exists term_counts using fts5vocab (document_terms, row);`;
 
-/** So many sections are written at once; in between, others have their turn. */
-const BATCH = 100;
 /** So many sections are looked at closely. */
 const CANDIDATES = 100;
 
@@ -35,7 +32,7 @@ const CANDIDATES = 100;
 const MAX_CONTEXT = 300;
 
 export function openAnswerIndex(folder: string): AnswerIndex {
-  const database = new DatabaseSync(join(folder, 'search.db'));
+  const database = new DatabaseSync(join(folder, 'search.db'), { timeout: 60_000 });
   database.exec(schema);
   const sql = database.createTagStore();
   const search = database.prepare(`
@@ -90,18 +87,13 @@ export function openAnswerIndex(folder: string): AnswerIndex {
   }
 
   return {
-    async add(documentId, { title, terms, sections }) {
+    add(documentId, { title, terms, sections }) {
       inTransaction(database, () => {
         forget(documentId);
         sql.run`insert or replace into documents (id, title) values (${documentId}, ${title})`;
         sql.run`insert into document_terms (rowid, terms) values (${documentId}, ${terms})`;
+        for (const section of sections) addSection(documentId, section);
       });
-      for (let i = 0; i < sections.length; i += BATCH) {
-        inTransaction(database, () => {
-          for (const section of sections.slice(i, i + BATCH)) addSection(documentId, section);
-        });
-        await breathe();
-      }
     },
 
     answer(question) {

@@ -24,14 +24,14 @@ export function* writeAnswer(question: Question, found: readonly RatedPassage[])
 }
 
 /** That of the question; where it has no letters, the user's. */
-function languageOf({ question, language }: Question): 'ko' | 'en' {
+export function languageOf({ question, language }: Pick<Question, 'question' | 'language'>): 'ko' | 'en' {
   const letters = question.match(/\p{L}+/gu) ?? [];
   if (letters.length === 0) return language;
   return letters.some(isHangul) ? 'ko' : 'en';
 }
 
 /** A quote shows as it is, whatever signs it contains. */
-function asMarkdown(text: string): string {
+export function asMarkdown(text: string): string {
   return text
     .replace(/[\\`*_{}[\]<>#|~$&]/g, '\\$&')
     .replace(/^(\d*)([.)+-])/, '$1\\$2')

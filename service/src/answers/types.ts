@@ -18,8 +18,8 @@ export type AnswerPart =
   | { type: 'citations'; citations: Citation[] };
 
 export interface AnswerIndex {
-  /** Replaces what the index knows of the document. Once resolved it outlives a kill. */
-  add(documentId: number, entry: SearchEntry): Promise<void>;
+  /** Replaces what the index knows of the document. */
+  add(documentId: number, entry: SearchEntry): void;
   answer(question: Question): Iterable<AnswerPart>;
   close(): void;
 }

@@ -12,16 +12,16 @@ import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { ConversationStore } from './conversation-store.ts';
-import type { Runs } from './runs.ts';
 
 interface Needs {
   sessions: Sessions;
   projects: ProjectStore;
   conversations: ConversationStore;
-  runs: Runs;
+  runs: { endIn(conversationId: number): Promise<void> };
+  artifacts: { deleteIn(conversationId: number): Promise<void> };
 }
 
-export function conversationRoutes({ sessions, projects, conversations, runs }: Needs) {
+export function conversationRoutes({ sessions, projects, conversations, runs, artifacts }: Needs) {
   return new Hono()
     .get('/core/conversations', signedIn(sessions), (c) => {
       const projectId = Number(c.req.query('project_id'));
@@ -52,6 +52,7 @@ export function conversationRoutes({ sessions, projects, conversations, runs }: 
       const id = idParam(c, 'conversation');
       conversations.assertOwn(c.var.accountId, id);
       await runs.endIn(id);
+      await artifacts.deleteIn(id);
       conversations.delete(id);
       return replyEmpty(c);
     });

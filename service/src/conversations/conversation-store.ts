@@ -16,13 +16,18 @@ export class ConversationStore {
     const rows = this.#sql.all`
       select id, title, updated_at from conversations where project_id = ${projectId}
       order by updated_at desc, id desc`;
-    const conversations = rows.map((row) => ({ ...row, canvases: [] }));
+    const canvases = this.#sql.all`
+      select canvases.* from canvases join conversations on conversations.id = conversation_id
+      where project_id = ${projectId} order by canvas_id`;
+    const byConversation = Map.groupBy(canvases, ({ conversation_id }) => conversation_id);
+    const conversations = rows.map((row) => ({ ...row, canvases: byConversation.get(row.id) ?? [] }));
     return { conversations } as unknown as ConversationListing;
   }
 
-  create(projectId: number): number {
+  create(projectId: number, title = ''): number {
     const row = this.#sql.get`
-      insert into conversations (project_id, updated_at) values (${projectId}, ${new Date().toISOString()})
+      insert into conversations (project_id, title, updated_at)
+      values (${projectId}, ${title}, ${new Date().toISOString()})
       returning id`;
     return row?.id as number;
   }

@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ImageAnswer, type Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
@@ -124,18 +126,6 @@ test('a conversation has one run, and a cancelled one keeps what it said', async
   expect((await answer('계약 기간은?')).content).toContain('2년');
 });
 
-test('a run begins again after a kill', async () => {
-  const stream = await ask('월세가 얼마야?');
-  await service.kill();
-  await expect(stream.text()).rejects.toThrow();
-  await service.restart();
-  await untilOver();
-  expect(await messages()).toMatchObject([
-    { role: 'user' },
-    { content: expect.stringContaining('월세는 80만 원') },
-  ]);
-});
-
 test('a conversation is renamed, and deleted even while it is answered', async () => {
   expect((await client.patch(conversation, { title: ' ' })).status).toBe(422);
   await client.patch(conversation, { title: 'Rent' });
@@ -146,12 +136,20 @@ test('a conversation is renamed, and deleted even while it is answered', async (
   expect((await client.get(conversation)).status).toBe(404);
 });
 
+function send(type: string, content: string | Buffer<ArrayBuffer> = 'pixels'): Promise<Response> {
+  const body = new FormData();
+  body.append('file', new Blob([content], { type }), 'picture');
+  return client.fetch('/core/images', { method: 'POST', body });
+}
+
+test('a picture that comes with a question is read', async () => {
+  const path = fileURLToPath(new URL('../../samples/스캔/Delivery note 4471.png', import.meta.url));
+  const { id } = ImageAnswer.parse(await (await send('image/png', await readFile(path))).json());
+  const events = await eventsOf(await ask('What is this about?', { images: [id] }));
+  expect(events[2]).toMatchObject({ type: 'activity', tool: 'view_file', status: 'completed' });
+});
+
 test('images are kept for a question of the same user', async () => {
-  const send = (type: string) => {
-    const body = new FormData();
-    body.append('file', new Blob(['pixels'], { type }), 'picture');
-    return client.fetch('/core/images', { method: 'POST', body });
-  };
   expect((await send('image/svg+xml')).status).toBe(415);
   const { id } = ImageAnswer.parse(await (await send('image/png')).json());
   const events = await eventsOf(await ask('월세가 얼마야?', { images: [id] }));

@@ -7,6 +7,7 @@ import { replyEmpty } from '../http/reply.ts';
 import { readBody } from '../http/requests.ts';
 import type { Mailer } from '../mails/mailer.ts';
 import { mailsPage } from '../mails/mails-page.ts';
+import type { ErrorReports } from './error-reports.ts';
 import { Trouble, type TroubleList } from './trouble.ts';
 
 interface Needs {
@@ -14,13 +15,14 @@ interface Needs {
   mailer: Mailer;
   diagnostics: DiagnosticsStore;
   troubles: TroubleList;
+  errorReports: ErrorReports;
 }
 
 /** Asks for the diagnostics of a user, as support would. */
 const CollectionRequest = z.object({ email: z.string() });
 
 /** For developers and tests; other origins get no answer that a page could read. */
-export function devRoutes({ accounts, mailer, diagnostics, troubles }: Needs) {
+export function devRoutes({ accounts, mailer, diagnostics, troubles, errorReports }: Needs) {
   return new Hono()
     .get('/dev/mails', (c) => {
       const mails = mailer.sent();
@@ -36,6 +38,8 @@ export function devRoutes({ accounts, mailer, diagnostics, troubles }: Needs) {
     })
 
     .get('/dev/diagnostics', (c) => c.json({ uploads: diagnostics.uploads() }))
+
+    .get('/dev/error-reports', (c) => c.json({ reports: errorReports.received() }))
 
     .post('/dev/trouble', async (c) => {
       troubles.add(await readBody(c, Trouble));

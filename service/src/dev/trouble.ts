@@ -5,7 +5,7 @@ import { createMiddleware } from 'hono/factory';
 import { HTTPException } from 'hono/http-exception';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { z } from 'zod';
-import { UploadTicketsAnswer } from '#shared/service-api/documents.ts';
+import { type UploadTicketResult, UploadTicketsAnswer } from '#shared/service-api/documents.ts';
 import { accessDenied, policyExpired, storageFull } from '../documents/storage-error.ts';
 
 const Effect = z.discriminatedUnion('kind', [
@@ -14,10 +14,23 @@ const Effect = z.discriminatedUnion('kind', [
     status: z.number().int().min(400).max(599),
     detail: z.string().default('Trouble on request'),
   }),
+  /** Answers this in place of what the service would: a refusal with a code, or a preview that never comes. */
+  z.strictObject({
+    kind: z.literal('answer'),
+    status: z.number().int().min(200).max(599).default(200),
+    body: z.record(z.string(), z.unknown()),
+  }),
+  /**
+   * Meets a run instead of a call, a scheduled one, too: it is held up by the delay and may fail. The path is the
+   * one that begins runs of its conversation.
+   */
+  z.strictObject({ kind: z.literal('run'), fails: z.boolean() }),
   /** Leaves the first result out of an answer to upload tickets. */
   z.strictObject({ kind: z.literal('missing_result') }),
   /** Refuses the first document of a request for upload tickets. */
   z.strictObject({ kind: z.literal('rejected_document'), error_code: z.string() }),
+  /** Gives the first document a ticket that goes nowhere: it succeeds, stays PENDING and has no address. */
+  z.strictObject({ kind: z.literal('ticket_without_address') }),
   z.strictObject({ kind: z.literal('upload_refused') }),
   z.strictObject({ kind: z.literal('upload_expired') }),
   z.strictObject({ kind: z.literal('storage_full') }),
@@ -49,6 +62,14 @@ export class TroubleList {
     this.#pending = [];
   }
 
+  /** To be awaited by each run before it answers; rejects when the run is to fail. */
+  async meetRun(conversationId: number, signal: AbortSignal): Promise<void> {
+    const trouble = this.#take('POST', `/core/conversations/${conversationId}/runs`, true);
+    if (!trouble) return;
+    await delay(trouble.delay_ms, undefined, { signal });
+    if (trouble.effect?.kind === 'run' && trouble.effect.fails) throw new Error('Trouble on request');
+  }
+
   readonly middleware = createMiddleware<{ Bindings: HttpBindings }>(async (c, next) => {
     const trouble = this.#take(c.req.method, c.req.path);
     if (!trouble) return next();
@@ -57,9 +78,12 @@ export class TroubleList {
     return carryOut(trouble.effect, c, next);
   });
 
-  #take(method: string, path: string) {
+  #take(method: string, path: string, isRun = false) {
     const trouble = this.#pending.find(
-      (entry) => (entry.method ?? method) === method && isMatch(entry.path, path),
+      (entry) =>
+        (entry.method ?? method) === method &&
+        isMatch(entry.path, path) &&
+        (entry.effect?.kind === 'run') === isRun,
     );
     if (trouble && --trouble.times === 0) this.#pending = this.#pending.filter((entry) => entry !== trouble);
     return trouble;
@@ -82,6 +106,8 @@ async function carryOut(
   switch (effect.kind) {
     case 'status':
       throw new HTTPException(effect.status as ContentfulStatusCode, { message: effect.detail });
+    case 'answer':
+      return c.json(effect.body, effect.status as ContentfulStatusCode);
     case 'upload_refused':
       return accessDenied();
     case 'upload_expired':
@@ -89,12 +115,11 @@ async function carryOut(
     case 'storage_full':
       return storageFull();
     case 'missing_result':
-    case 'rejected_document': {
+    case 'rejected_document':
+    case 'ticket_without_address': {
       await next();
       const [first, ...others] = UploadTicketsAnswer.parse(await c.res.json()).results;
-      const refused =
-        effect.kind === 'rejected_document' && first ? [refuse(first.md5_hash, effect.error_code)] : [];
-      c.res = Response.json({ results: [...refused, ...others] });
+      c.res = Response.json({ results: [...(first ? spoil(first, effect) : []), ...others] });
       return undefined;
     }
     case 'cut_stream': {
@@ -106,8 +131,16 @@ async function carryOut(
   }
 }
 
-function refuse(md5_hash: string, error_code: string) {
-  return { success: false, md5_hash, presigned_url: null, upload_fields: null, status: null, error_code };
+function spoil({ md5_hash }: UploadTicketResult, effect: Effect): UploadTicketResult[] {
+  const result = { md5_hash, presigned_url: null, upload_fields: null };
+  switch (effect.kind) {
+    case 'rejected_document':
+      return [{ ...result, success: false, status: null, error_code: effect.error_code }];
+    case 'ticket_without_address':
+      return [{ ...result, success: true, status: 'PENDING' }];
+    default:
+      return [];
+  }
 }
 
 /** An event stream arrives here one event a chunk. */

@@ -1,14 +1,19 @@
 import { fileURLToPath } from 'node:url';
+import type { HeapInfo } from 'node:v8';
 import { Piscina } from 'piscina';
 import type { DocumentFile } from '../processing/types.ts';
 import type { ReadDocument } from './reading-thread.ts';
 
-const TIME_LIMIT_MS = 5 * 60 * 1000;
-const MEMORY_LIMIT_MB = 1024;
+const TIME_LIMIT_MS = 2 * 60 * 1000;
+const HEAP_LIMIT_MB = 1024;
+/** Of a thread's memory beside its heap, where files and what is unpacked out of them lie. */
+const BUFFER_LIMIT_BYTES = 500 * 1024 * 1024;
+const WATCH_MS = 250;
 
 /** Reads documents in threads, which keeps the service answering and survives what a document does to them. */
 export class DocumentReader {
   readonly #threads: Piscina;
+  readonly #watch = setInterval(() => this.#endGreedyThreads(), WATCH_MS).unref();
 
   constructor(threads: number) {
     this.#threads = new Piscina({
@@ -17,8 +22,10 @@ export class DocumentReader {
       maxThreads: threads,
       idleTimeout: 10_000,
       atomics: 'disabled',
-      resourceLimits: { maxOldGenerationSizeMb: MEMORY_LIMIT_MB },
+      resourceLimits: { maxOldGenerationSizeMb: HEAP_LIMIT_MB },
     });
+    // What still goes wrong with a document that was given up concerns nobody.
+    this.#threads.on('error', () => {});
   }
 
   read(file: DocumentFile, signal: AbortSignal): Promise<ReadDocument> {
@@ -30,7 +37,19 @@ export class DocumentReader {
   }
 
   close(): Promise<void> {
+    clearInterval(this.#watch);
     return this.#threads.destroy();
+  }
+
+  #endGreedyThreads(): void {
+    for (const thread of this.#threads.threads) {
+      const end = ({ external_memory }: HeapInfo) =>
+        external_memory > BUFFER_LIMIT_BYTES ? thread.terminate() : undefined;
+      thread
+        .getHeapStatistics()
+        .then(end)
+        .catch(() => {});
+    }
   }
 
   #run(name: string, file: DocumentFile, signal: AbortSignal) {

@@ -7,6 +7,7 @@ import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody } from '../http/requests.ts';
+import { kindOf } from '../processing/document-kinds.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
@@ -73,8 +74,12 @@ export function documentRoutes({ sessions, projects, documents, files, tokens, s
     });
 }
 
-/** Its ending tells viewers what they will get. */
-function shownName({ filename, has_rendered_pdf }: StoredDocument): string {
+/** Its ending tells viewers what they will get; of workbooks and images they know the commonest only. */
+function shownName({ filename, content_type, has_rendered_pdf }: StoredDocument): string {
+  if (has_rendered_pdf) return 'document.pdf';
   const ending = /\.[a-z0-9]+$/i.exec(filename)?.[0].toLowerCase() ?? '';
-  return `document${has_rendered_pdf ? '.pdf' : ending}`;
+  const kind = kindOf(filename, content_type);
+  if (kind === 'workbook' && !/^\.xls[xb]?$/.test(ending)) return 'document.xlsx';
+  if (kind === 'image' && !/^\.(png|jpe?g)$/.test(ending)) return 'document.png';
+  return `document${ending}`;
 }

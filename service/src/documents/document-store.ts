@@ -1,4 +1,5 @@
 import type { ServerDocument, UploadTicketRequest } from '#shared/service-api/documents.ts';
+import { kindOf } from '../processing/document-kinds.ts';
 import type { Database } from '../storage/database.ts';
 
 export interface StoredDocument {
@@ -35,25 +36,42 @@ export class DocumentStore {
   }
 
   /** The content's document, created when it is new, as part of the project. */
-  link(accountId: number, ticket: UploadTicketRequest): StoredDocument {
-    const { project_id, md5_hash, filename, content_type } = ticket;
+  link(accountId: number, ticket: UploadTicketRequest): StoredDocument & { isNewTry: boolean } {
+    const { project_id, md5_hash, content_type } = ticket;
+    // Some systems take the letters of names apart, which nobody does who types them.
+    const filename = ticket.filename.normalize('NFC');
     this.#sql.run`
       insert into documents (account_id, md5_hash, filename, content_type)
       values (${accountId}, ${md5_hash}, ${filename}, ${content_type}) on conflict do nothing`;
     const document = this.#sql.get`
-      select * from documents where account_id = ${accountId} and md5_hash = ${md5_hash}`;
+      select * from documents where account_id = ${accountId} and md5_hash = ${md5_hash}` as unknown as StoredDocument;
     this.#sql.run`
-      insert into project_documents (project_id, document_id) values (${project_id}, ${document?.id as number})
+      insert into project_documents (project_id, document_id) values (${project_id}, ${document.id})
       on conflict do nothing`;
-    return document as unknown as StoredDocument;
+
+    // What could not be read may have had the wrong name.
+    const kind = kindOf(filename, content_type);
+    const isNewTry =
+      document.status === 'FAILED' && !!kind && kind !== kindOf(document.filename, document.content_type);
+    if (!isNewTry) return { ...document, isNewTry };
+    this.#sql.run`
+      update documents set status = 'PROCESSING', filename = ${filename}, content_type = ${content_type}
+      where id = ${document.id}`;
+    return { ...document, status: 'PROCESSING', isNewTry };
   }
 
-  /** Lets questions use the documents with these contents, and no others of the project. */
+  /**
+   * Lets questions use the documents with these contents, and no others of the project. Of the others it forgets
+   * those that hold nothing yet: their files have gone before they came.
+   */
   activate(projectId: number, hashes: readonly string[]): void {
     this.#sql.run`
       update project_documents set is_active = document_id in (
         select id from documents where md5_hash in (select value from json_each(${JSON.stringify(hashes)})))
       where project_id = ${projectId}`;
+    this.#sql.run`
+      delete from project_documents where project_id = ${projectId} and is_active = 0 and document_id in (
+        select id from documents where status in ('PENDING', 'FAILED'))`;
   }
 
   /** The documents that questions may use. */
@@ -64,6 +82,25 @@ export class DocumentStore {
     return rows.map(({ id }) => id as number);
   }
 
+  /** Names among those of the documents that contain all the words, in small letters. */
+  findNames(ids: readonly number[], words: readonly string[], limit: number): string[] {
+    const rows = this.#sql.all`
+      select distinct filename from documents
+      where id in (select value from json_each(${JSON.stringify(ids)})) and not exists (
+        select 1 from json_each(${JSON.stringify(words)}) where instr(lower(filename), value) = 0)
+      limit ${limit}`;
+    return rows.map(({ filename }) => filename as string);
+  }
+
+  /** Those of the documents that have one of the names. */
+  withNames(ids: readonly number[], names: readonly string[]): number[] {
+    const rows = this.#sql.all`
+      select id from documents
+      where id in (select value from json_each(${JSON.stringify(ids)}))
+        and filename in (select value from json_each(${JSON.stringify(names)}))`;
+    return rows.map(({ id }) => id as number);
+  }
+
   /** Uploaded, but not read to the end yet. */
   unfinished(): number[] {
     const rows = this.#sql.all`select id from documents where status = 'PROCESSING' order by id`;
@@ -71,7 +108,11 @@ export class DocumentStore {
   }
 
   /** False when the document was there already. */
-  markUploaded(id: number): boolean {
+  markUploaded(id: number, projectId: number): boolean {
+    // The project may have been told meanwhile that there is no such file.
+    this.#sql.run`
+      insert into project_documents (project_id, document_id) values (${projectId}, ${id})
+      on conflict do nothing`;
     const { changes } = this.#sql.run`
       update documents set status = 'PROCESSING' where id = ${id} and status = 'PENDING'`;
     return changes === 1;

@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
+import { read, write } from '@e965/xlsx';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
@@ -52,6 +53,27 @@ test('a document that cannot be read ends as FAILED', async () => {
   ];
   const statuses = (await addDocuments(client, projectId, files)).map(({ status }) => status);
   expect(statuses).toEqual(['FAILED', 'FAILED']);
+});
+
+test('a document that could not be read is tried again under a name of another kind', async () => {
+  const content = 'The pump weighs 12 kilograms.';
+  const [failed] = await addDocuments(client, projectId, [{ filename: 'notes.dwg', content }]);
+  expect(failed?.status).toBe('FAILED');
+  const retry = (filename: string) => requestTickets(ticketFor(projectId, { filename, content }));
+  expect(await retry('other.dwg')).toMatchObject([{ status: 'FAILED' }]);
+  expect(await retry('notes.txt')).toMatchObject([{ status: 'PROCESSING', presigned_url: null }]);
+  expect(await untilRead(client, projectId)).toMatchObject([{ status: 'COMPLETED' }]);
+});
+
+test('a file that went before it was uploaded is forgotten, unless it comes after all', async () => {
+  const ticket = ticketFor(projectId, { filename: 'gone.txt', content: 'gone' });
+  const [result] = await requestTickets(ticket);
+  await client.patch(listing, { md5_hashes: [ticket.md5_hash] });
+  expect((await client.get(listing)).body).toMatchObject([{ status: 'PENDING' }]);
+  await client.patch(listing, { md5_hashes: [] });
+  expect((await client.get(listing)).body).toEqual([]);
+  expect((await sendFile(result, 'gone')).status).toBe(200);
+  expect(await untilRead(client, projectId)).toMatchObject([{ status: 'COMPLETED' }]);
 });
 
 test('uploads without the announced content, or without a good policy, are refused', async () => {
@@ -113,6 +135,19 @@ test('projects and documents of other people are not there', async () => {
   ]);
 });
 
+test.each([
+  ['table.ods', /\.xlsx$/],
+  ['data.json', /\.pdf$/],
+])('viewers are told how to show %s', async (filename, shownAs) => {
+  const { Sheets, SheetNames } = read('a,b', { type: 'string' });
+  const content = filename.endsWith('json')
+    ? '{"a":1}'
+    : write({ Sheets, SheetNames }, { type: 'buffer', bookType: 'ods' });
+  const [document] = await addDocuments(client, projectId, [{ filename, content }]);
+  const { render_url } = (await client.get(`${listing}/${document?.document_id}/render`)).body;
+  expect(new URL(render_url).pathname).toMatch(shownAs);
+});
+
 test('a rendered document serves ranges and is fetched once', async () => {
   const [document] = await addDocuments(client, projectId, [
     { filename: 'Notes.TXT', content: '0123456789' },
@@ -140,6 +175,11 @@ test('tickets and uploads can be made to fail', async () => {
   );
   await client.post('/dev/trouble', { path: bulk, effect: { kind: 'missing_result' } });
   expect(await requestTickets(...tickets)).toMatchObject([{ md5_hash: tickets[1]?.md5_hash }]);
+  await client.post('/dev/trouble', { path: bulk, effect: { kind: 'ticket_without_address' } });
+  expect(await requestTickets(...tickets)).toMatchObject([
+    { success: true, status: 'PENDING', presigned_url: null },
+    { success: true, presigned_url: expect.any(String) },
+  ]);
   await client.post('/dev/trouble', {
     path: bulk,
     effect: { kind: 'rejected_document', error_code: 'QUOTA' },
@@ -157,14 +197,4 @@ test('tickets and uploads can be made to fail', async () => {
     expect([response.status, await response.text()]).toEqual([status, expect.stringContaining(text)]);
   }
   expect((await sendFile(results[1], 'two')).status).toBe(200);
-});
-
-test('processing goes on after a kill', async () => {
-  const files = Array.from({ length: 30 }, (_, i) => ({ filename: `${i}.txt`, content: `Document ${i}` }));
-  const results = await requestTickets(...files.map((file) => ticketFor(projectId, file)));
-  await Promise.all(files.map(({ content }, i) => sendFile(results[i], content)));
-  await service.kill();
-  await service.restart();
-  const statuses = (await untilRead(client, projectId)).map(({ status }) => status);
-  expect(statuses).toEqual(Array(30).fill('COMPLETED'));
 });

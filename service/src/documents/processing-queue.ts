@@ -1,5 +1,6 @@
-import type { AnswerIndex } from '../answers/types.ts';
+import type { AnswerThreads } from '../answers/answer-threads.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { DocumentReader } from './document-reader.ts';
 import type { DocumentStore, StoredDocument } from './document-store.ts';
@@ -8,8 +9,10 @@ interface Needs {
   documents: DocumentStore;
   files: StoredFiles;
   reader: DocumentReader;
-  index: AnswerIndex;
+  index: AnswerThreads;
   settings: ServiceSettings;
+  disk: FullDisk;
+  print(line: string): void;
 }
 
 /** Takes every uploaded document to COMPLETED or FAILED, several at a time. */
@@ -48,12 +51,23 @@ export class ProcessingQueue {
     while (!this.#closing.signal.aborted) {
       const id = this.#waiting.shift();
       if (id === undefined) return;
-      await this.#process(id);
+      await this.#process(id).catch((error) => this.#putOff(id, error));
     }
   }
 
+  /** Others have their turn first: a smaller document may still find room. */
+  async #putOff(id: number, reason: unknown): Promise<void> {
+    if (this.#closing.signal.aborted) return;
+    if (!this.#needs.disk.isReasonOf(reason)) {
+      console.error(`Document ${id} waits for the next start:`, reason);
+      return;
+    }
+    this.#waiting.push(id);
+    await this.#needs.disk.pause(this.#closing.signal).catch(() => {});
+  }
+
   async #process(id: number): Promise<void> {
-    const { documents, files, reader, index } = this.#needs;
+    const { documents, files, reader, index, disk, print } = this.#needs;
     const { filename, content_type: contentType } = documents.byId(id) as StoredDocument;
     try {
       await using work = await files.workFolder();
@@ -63,8 +77,8 @@ export class ProcessingQueue {
       await index.add(id, entry);
       documents.markCompleted(id, renderedPdf !== undefined);
     } catch (error) {
-      if (this.#closing.signal.aborted) return;
-      console.log(`${filename} could not be read: ${error}`);
+      if (this.#closing.signal.aborted || disk.isReasonOf(error)) throw error;
+      print(`${filename} could not be read: ${error}`);
       documents.markFailed(id);
     }
   }

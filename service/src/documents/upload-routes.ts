@@ -12,14 +12,15 @@ import { readBody } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { Database } from '../storage/database.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { Tokens } from '../storage/tokens.ts';
 import type { DocumentStore } from './document-store.ts';
 import type { ProcessingQueue } from './processing-queue.ts';
-import { accessDenied, policyExpired, storageError } from './storage-error.ts';
+import { accessDenied, policyExpired, storageError, storageFull } from './storage-error.ts';
 
 const MAX_FILE_BYTES = 300 * 1024 * 1024;
-const Policy = z.object({ document: z.number(), md5: z.string() });
+const Policy = z.object({ document: z.number(), project: z.number(), md5: z.string() });
 
 interface Needs {
   sessions: Sessions;
@@ -27,6 +28,7 @@ interface Needs {
   projects: ProjectStore;
   documents: DocumentStore;
   files: StoredFiles;
+  disk: FullDisk;
   queue: ProcessingQueue;
   tokens: Tokens;
   settings: ServiceSettings;
@@ -35,7 +37,7 @@ interface Needs {
 }
 
 export function uploadRoutes(needs: Needs) {
-  const { sessions, database, projects, documents, files, queue, tokens, settings, address } = needs;
+  const { sessions, database, projects, documents, files, disk, queue, tokens, settings, address } = needs;
 
   return new Hono<{ Bindings: HttpBindings }>()
     .post('/documents/upload/bulk', signedIn(sessions), async (c) => {
@@ -43,13 +45,14 @@ export function uploadRoutes(needs: Needs) {
       const { accountId } = c.var;
       const linked = database.transaction(() =>
         tickets.map((ticket) => ({
-          md5_hash: ticket.md5_hash,
+          ...ticket,
           document: projects.isOwn(accountId, ticket.project_id)
             ? documents.link(accountId, ticket)
             : undefined,
         })),
       );
-      const results = linked.map(async ({ md5_hash, document }) => {
+      for (const { document } of linked) if (document?.isNewTry) queue.add(document.id);
+      const results = linked.map(async ({ md5_hash, project_id, document }) => {
         const result = { md5_hash, success: true, presigned_url: null, upload_fields: null };
         if (!document) return { ...result, success: false, status: null, error_code: 'PROJECT_NOT_FOUND' };
         const { id, status } = document;
@@ -57,7 +60,7 @@ export function uploadRoutes(needs: Needs) {
 
         const policy = await tokens.issue(
           'upload',
-          { document: id, md5: md5_hash },
+          { document: id, project: project_id, md5: md5_hash },
           settings.uploadTicketSeconds,
         );
         return {
@@ -84,8 +87,11 @@ export function uploadRoutes(needs: Needs) {
         if (content.truncated) return storageError(400, 'EntityTooLarge', 'The file is too large.');
         if (md5 !== policy.md5) return storageError(400, 'BadDigest', 'The file is not the one announced.');
         await files.keep(path, files.document(policy.document));
-        if (documents.markUploaded(policy.document)) queue.add(policy.document);
+        if (documents.markUploaded(policy.document, policy.project)) queue.add(policy.document);
         return undefined;
+      }).catch((error) => {
+        if (disk.isReasonOf(error)) return storageFull();
+        throw error;
       });
       return refusal ?? replyEmpty(c);
     });

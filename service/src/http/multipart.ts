@@ -1,9 +1,13 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
-import { pipeline } from 'node:stream/promises';
+import type { Readable } from 'node:stream';
+import { finished, pipeline } from 'node:stream/promises';
 import { Busboy, type BusboyFileStream, type BusboyHeaders } from '@fastify/busboy';
 import { HTTPException } from 'hono/http-exception';
+
+const MAX_FIELDS = 20;
+const MAX_FIELD_BYTES = 16 * 1024;
 
 export interface ReceivedFile {
   content: BusboyFileStream;
@@ -25,7 +29,7 @@ export async function receiveFile<Result>(
   const fields = new Map<string, string>();
   let received: { content: BusboyFileStream; result: Promise<Result> } | undefined;
   try {
-    const limits = { files: 1, fileSize: sizeLimit };
+    const limits = { files: 1, fileSize: sizeLimit, fields: MAX_FIELDS, fieldSize: MAX_FIELD_BYTES };
     const form = new Busboy({ headers: request.headers as BusboyHeaders, limits });
     form.on('field', (name, value) => fields.set(name, value));
     form.on('file', (_name, content, filename, _encoding, contentType) => {
@@ -44,10 +48,15 @@ export async function receiveFile<Result>(
   return received.result;
 }
 
-/** Writes a file to disk and answers its MD5 digest. */
-export async function saveFile(content: BusboyFileStream, path: string): Promise<string> {
+/**
+ * Writes a file to disk and answers its MD5 digest. The content outlives a failure: only who has sent all of it
+ * listens to the answer.
+ */
+export async function saveFile(content: Readable, path: string): Promise<string> {
   const hash = createHash('md5');
   content.on('data', (chunk) => hash.update(chunk));
-  await pipeline(content, createWriteStream(path));
+  const file = createWriteStream(path);
+  content.once('error', (error) => file.destroy(error));
+  await finished(content.pipe(file));
   return hash.digest('hex');
 }

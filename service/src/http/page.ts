@@ -40,7 +40,8 @@ export function page(
   { language, title, wide }: PageHead,
   content: Content,
 ): Response | Promise<Response> {
-  c.header('Referrer-Policy', 'no-referrer');
+  // Forms say where they come from; other sites, whose addresses a page may show, learn nothing of its own.
+  c.header('Referrer-Policy', 'same-origin');
   return c.html(html`<!doctype html>
     <html lang="${language}">
       <head>

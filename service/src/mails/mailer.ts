@@ -14,9 +14,11 @@ export interface Mail {
 /** Mail never leaves this machine: it is printed and kept for whoever runs the service. */
 export class Mailer {
   readonly #sql: Database['sql'];
+  readonly #print: (line: string) => void;
 
-  constructor({ sql }: Database) {
+  constructor({ sql }: Database, print: (line: string) => void) {
     this.#sql = sql;
+    this.#print = print;
   }
 
   send(kind: MailKind, receiver: string, language: LanguageCode, link: string): void {
@@ -24,7 +26,7 @@ export class Mailer {
     this.#sql.run`
       insert into mails (receiver, subject, body, link, sent_at)
       values (${receiver}, ${subject}, ${body}, ${link}, ${new Date().toISOString()})`;
-    console.log(`Mail to ${receiver}: ${subject}\n  ${link}`);
+    this.#print(`Mail to ${receiver}: ${subject}\n  ${link}`);
   }
 
   /** Newest first. */

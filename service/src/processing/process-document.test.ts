@@ -114,6 +114,69 @@ test('a paragraph that its writer broke into lines is one again, and a list is n
   ]);
 });
 
+const openDocument = (body: string) =>
+  zipSync({
+    'content.xml': strToU8(
+      `<office:document-content><office:body>${body}</office:body></office:document-content>`,
+    ),
+  });
+const richText =
+  "{\\rtf1\\ansi\\ansicpg1252{\\fonttbl{\\f0 Calibri;}{\\f1\\fcharset129 \\'b8\\'bc;}}{\\*\\generator x;}" +
+  "\\f1\\'ba\\'b8\\'c1\\'f5\\'b1\\'dd\\f0  is kept at 5\\'b0C.\\par\\uc2\\u48708\\'ba\\'f1 fell, all day.\\par" +
+  '\\intbl Rent\\cell 800\\cell\\row}';
+
+test.each([
+  ['notes.rtf', richText, ['보증금 is kept at 5°C.', '비 fell, all day.', 'Rent: 800']],
+  [
+    'slides.odp',
+    openDocument(
+      '<draw:page n="1"><text:p>First, one.</text:p></draw:page><draw:page n="2"><text:p>Then, two.</text:p></draw:page>',
+    ),
+    ['First, one.', 'Then, two.'],
+  ],
+  [
+    'letter.odt',
+    openDocument(
+      '<text:h>Rent</text:h><text:tracked-changes><text:p>Old</text:p></text:tracked-changes><text:p>It is<text:s/>800.</text:p>',
+    ),
+    ['Rent', 'It is 800.'],
+  ],
+  [
+    'parts.json',
+    '{"parts":[{"name":"Pump","price":30,"old":true},{"name":"Valve","price":12}],"owner":{"city":"Busan"}}',
+    [
+      'parts',
+      'name, price, old',
+      'name: Pump, price: 30, old: true',
+      'name: Valve, price: 12',
+      'owner',
+      'city: Busan',
+    ],
+  ],
+  [
+    'order.xml',
+    '<?xml version="1.0"?><order id="7"><item><name>Pump</name></item><item><name>Valve</name></item><note>Call <b>before</b> noon</note></order>',
+    ['id: 7', 'note: Call before noon', 'item', 'name', 'Pump', 'Valve'],
+  ],
+])('%s is read as people see it', async (filename, content, texts) => {
+  expect((await readFile(filename, content)).map(({ text }) => text)).toEqual(texts);
+});
+
+test('an old word processor document is read', async () => {
+  const content = readFileSync(new URL('./testing/agreement.doc', import.meta.url));
+  const texts = (await readFile('계약서.doc', content)).map(({ text }) => text);
+  expect(texts).toContain('비밀을 지킬 의무는 계약이 끝난 뒤에도 5년 동안 이어진다.');
+});
+
+test('a small file that unpacks to an endless text is given up soon', { timeout: 60_000 }, async () => {
+  const word = `<w:document><w:p><w:r><w:t>${'a'.repeat(200_000)}</w:t></w:r></w:p></w:document>`;
+  expect(await readFile('one word.docx', zipSync({ 'word/document.xml': strToU8(word) }))).not.toEqual([]);
+  const rows = `<w:document><w:tbl>${'<w:tr><w:tc><w:p/></w:tc></w:tr>'.repeat(500_000)}</w:tbl></w:document>`;
+  await expect(readFile('rows.docx', zipSync({ 'word/document.xml': strToU8(rows) }))).rejects.toThrow(
+    'too long',
+  );
+});
+
 test('scripts and what a writer moved away are no text', async () => {
   const page = '<title>t</title><p>Seen</p><script>hidden()</script><style>p{}</style><p>Too</p>';
   expect((await readFile('page.html', page)).map(({ text }) => text)).toEqual(['Seen', 'Too']);

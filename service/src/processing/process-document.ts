@@ -1,25 +1,41 @@
 import { readFile } from 'node:fs/promises';
-import { extname } from 'node:path';
 import { decodeText } from '#shared/service-api/decode-text.ts';
+import { type DocumentKind, kindOf } from './document-kinds.ts';
+import { readFlatOpenDocument, readOpenDocument } from './office/open-document.ts';
+import { readOpenXml } from './office/open-xml.ts';
+import { readRichText } from './office/rich-text.ts';
+import { readJson, readXml } from './office/structured-text.ts';
+import { readWord97 } from './office/word-97.ts';
 import { readImage } from './readers/image.ts';
 import { readMarkdown } from './readers/markdown.ts';
-import { readOfficeDocument } from './readers/office-document.ts';
 import { readPdf } from './readers/pdf.ts';
 import { readPlainText } from './readers/plain-text.ts';
 import { readSeparatedText, readWorkbook } from './readers/spreadsheet.ts';
 import { readWebPage } from './readers/web-page.ts';
 import type { DocumentFile, Passage, ProcessedDocument } from './types.ts';
+import { type Layout, typesetPdf } from './typeset-pdf.ts';
 
 /** Above this a text is a log or a dump that nobody asks about, and would hold up everything else. */
 const MAX_TEXT_BYTES = 20 * 1024 * 1024;
 
-const textReaders: Record<string, (text: string) => Passage[]> = {
-  '.txt': readPlainText,
-  '.md': readMarkdown,
-  '.html': readWebPage,
-  '.htm': readWebPage,
-  '.csv': (text) => readSeparatedText(text, ','),
-  '.tsv': (text) => readSeparatedText(text, '\t'),
+type Reader = (bytes: Buffer, workDir: string) => Promise<ProcessedDocument>;
+
+const readers: Record<DocumentKind, Reader> = {
+  plainText: asItIs((bytes) => readPlainText(textOf(bytes))),
+  markdown: asItIs((bytes) => readMarkdown(textOf(bytes))),
+  webPage: asItIs((bytes) => readWebPage(textOf(bytes))),
+  commaSeparated: asItIs((bytes) => readSeparatedText(textOf(bytes), ',')),
+  tabSeparated: asItIs((bytes) => readSeparatedText(textOf(bytes), '\t')),
+  workbook: asItIs(readWorkbook),
+  pdf: asItIs(readPdf),
+  image: asItIs(readImage),
+  openXml: asPdf(readOpenXml),
+  openDocument: asPdf(readOpenDocument),
+  flatOpenDocument: asPdf((bytes) => readFlatOpenDocument(textOf(bytes))),
+  richText: asPdf(readRichText),
+  word97: asPdf(readWord97),
+  json: asPdf((bytes) => readJson(textOf(bytes))),
+  xml: asPdf((bytes) => readXml(textOf(bytes))),
 };
 
 /**
@@ -27,27 +43,22 @@ const textReaders: Record<string, (text: string) => Passage[]> = {
  * at once when the work is no longer wanted.
  */
 export async function processDocument(file: DocumentFile): Promise<ProcessedDocument> {
-  const bytes = await readFile(file.path);
-  const ending = extname(file.filename).toLowerCase();
-  const readText = textReaders[ending];
-  if (readText) {
-    if (bytes.length > MAX_TEXT_BYTES) throw new Error('The text is too long');
-    return { passages: readText(decodeText(bytes)) };
-  }
-  switch (ending) {
-    case '.docx':
-    case '.pptx':
-    case '.hwpx':
-      return readOfficeDocument(bytes, file.workDir);
-    case '.xlsx':
-    case '.xls':
-    case '.xlsb':
-      return { passages: readWorkbook(bytes) };
-    case '.pdf':
-      return { passages: await readPdf(bytes) };
-    default:
-      // Pictures out of the clipboard have no name to go by.
-      if (file.contentType.startsWith('image/')) return { passages: await readImage(bytes, file.workDir) };
-      throw new Error(`Documents like ${file.filename} can't be read`);
-  }
+  const kind = kindOf(file.filename, file.contentType);
+  if (!kind) throw new Error(`Documents like ${file.filename} can't be read`);
+  return readers[kind](await readFile(file.path), file.workDir);
+}
+
+/** For what viewers can show. */
+function asItIs(read: (bytes: Buffer, workDir: string) => Passage[] | Promise<Passage[]>): Reader {
+  return async (bytes, workDir) => ({ passages: await read(bytes, workDir) });
+}
+
+/** Sets the document as a plain PDF, which is shown in its place. */
+function asPdf(read: (bytes: Buffer) => Layout | Promise<Layout>): Reader {
+  return async (bytes, workDir) => typesetPdf(await read(bytes), workDir);
+}
+
+function textOf(bytes: Buffer): string {
+  if (bytes.length > MAX_TEXT_BYTES) throw new Error('The text is too long');
+  return decodeText(bytes);
 }

@@ -1,57 +1,78 @@
 import { createWriteStream, readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
+import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
 import { create, type Font } from 'fontkit';
 import PDFDocument from 'pdfkit';
 import type { Block } from './markup-blocks.ts';
 import { splitParagraph } from './paragraphs.ts';
 import { readOutRows } from './table-rows.ts';
-import type { Passage } from './types.ts';
+import type { Passage, ProcessedDocument } from './types.ts';
 
 const MARGIN = 56;
 const CELL_PADDING = 5;
 const sizes = { heading: 15, paragraph: 11, table: 10 };
 const lineGap = 3;
 
-export type PageSize = 'A4' | 'slide';
-const pageSizes: Record<PageSize, 'A4' | [number, number]> = { A4: 'A4', slide: [720, 405] };
+/** Nobody asks about more, but a small file can unpack to any number. */
+const MAX_PAGES = 3000;
+/** With more of them a column is too narrow for words. */
+const MAX_COLUMNS = 20;
 
-/** Sets each section on pages of its own and tells on which page everything came to stand. */
+const pageSizes = { A4: 'A4', slide: [720, 405] } satisfies Record<string, 'A4' | [number, number]>;
+
+export interface Layout {
+  /** Each begins a page of its own. */
+  sections: readonly Block[][];
+  pageSize: keyof typeof pageSizes;
+}
+
+/** Sets a document as a plain PDF and tells on which page everything came to stand. */
 export async function typesetPdf(
-  sections: readonly Block[][],
-  pageSize: PageSize,
-  path: string,
-): Promise<Passage[]> {
+  { sections, pageSize }: Layout,
+  workDir: string,
+): Promise<ProcessedDocument> {
   const pdf = new PDFDocument({
     size: pageSizes[pageSize],
     margin: MARGIN,
     font: openFont() as unknown as string,
     autoFirstPage: false,
   });
-  const file = createWriteStream(path);
+  const renderedPdf = join(workDir, 'rendered.pdf');
+  const file = createWriteStream(renderedPdf);
   pdf.pipe(file);
   let pageNumber = 0;
-  pdf.on('pageAdded', () => pageNumber++);
+  pdf.on('pageAdded', () => {
+    if (++pageNumber > MAX_PAGES) throw new Error('The document is too long');
+  });
 
   const passages = sections.flatMap((blocks) => {
     pdf.addPage();
-    return blocks.flatMap((block): Passage[] => {
-      if (block.kind === 'table') return setTable(block.rows);
-      pdf.fontSize(sizes[block.kind]);
-      if (block.kind === 'heading' && pdf.y > MARGIN) pdf.moveDown(0.6);
-      keepTogether(pdf.heightOfString(block.text, { lineGap }));
-      const place = { pageNumber, place: { kind: 'page_text' } } as const;
-      pdf.text(block.text, { lineGap }).moveDown(0.4);
-      const isHeading = block.kind === 'heading';
-      return splitParagraph(block.text).map(({ text }) => ({ text, isHeading, ...place }));
-    });
+    return blocks.flatMap((block) =>
+      block.kind === 'table' ? setTable(block.rows) : setText(block.kind, block.text),
+    );
   });
   pdf.end();
   await finished(file);
-  return passages;
+  return { passages, renderedPdf };
+
+  function setText(kind: 'heading' | 'paragraph', text: string): Passage[] {
+    const shown = breakable(text);
+    pdf.fontSize(sizes[kind]);
+    if (kind === 'heading' && pdf.y > MARGIN) pdf.moveDown(0.6);
+    keepTogether(pdf.heightOfString(shown, { lineGap }));
+    const place = { pageNumber, place: { kind: 'page_text' } } as const;
+    pdf.text(shown, { lineGap }).moveDown(0.4);
+    return splitParagraph(text).map((piece) => ({
+      text: piece.text,
+      isHeading: kind === 'heading',
+      ...place,
+    }));
+  }
 
   function setTable(rows: string[][]): Passage[] {
     const columns = rows.reduce((most, { length }) => Math.max(most, length), 1);
+    if (columns > MAX_COLUMNS) return readOutRows(rows).flatMap(({ text }) => setText('paragraph', text));
     const pages = rows.map((cells) => {
       setRow(cells, columns);
       return pageNumber;
@@ -65,7 +86,8 @@ export async function typesetPdf(
     }));
   }
 
-  function setRow(cells: string[], columns: number): void {
+  function setRow(row: string[], columns: number): void {
+    const cells = row.map(breakable);
     const columnWidth = (pdf.page.width - 2 * MARGIN) / columns;
     const width = columnWidth - 2 * CELL_PADDING;
     pdf.fontSize(sizes.table);
@@ -89,6 +111,11 @@ export async function typesetPdf(
     const bottom = pdf.page.height - MARGIN;
     if (pdf.y + height > bottom && pdf.y > MARGIN) pdf.addPage();
   }
+}
+
+/** Looking for the place to break a long word takes time by the square of its length. */
+function breakable(text: string): string {
+  return text.replace(/\S{80}(?=\S)/g, '$&\u200b');
 }
 
 let opened: Font | undefined;

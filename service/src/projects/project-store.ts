@@ -18,6 +18,10 @@ export class ProjectStore {
     return !!this.#sql.get`select 1 from projects where id = ${projectId} and account_id = ${accountId}`;
   }
 
+  ownerOf(projectId: number): number {
+    return this.#sql.get`select account_id from projects where id = ${projectId}`?.account_id as number;
+  }
+
   /** Other people's projects are not there. */
   assertOwn(accountId: number, projectId: number): void {
     if (!this.isOwn(accountId, projectId)) throw new HTTPException(404, { message: 'No such project' });

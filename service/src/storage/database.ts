@@ -29,7 +29,8 @@ export function inTransaction<Result>(connection: DatabaseSync, work: () => Resu
     connection.exec('commit');
     return result;
   } catch (error) {
-    connection.exec('rollback');
+    // A full disk may have ended it already.
+    if (connection.isTransaction) connection.exec('rollback');
     throw error;
   }
 }

@@ -114,4 +114,86 @@ export const schema = `
     filename text not null,
     content_type text not null
   ) strict;
+
+  create table if not exists scheduled_jobs (
+    id integer primary key autoincrement,
+    account_id integer not null references accounts (id),
+    project_id integer not null references projects (id),
+    title text not null,
+    prompt text not null,
+    cron text,
+    run_at text,
+    timezone text not null,
+    status text not null default 'active',
+    next_run_at text,
+    created_at text not null,
+    created_via text not null,
+    source_conversation_id integer references conversations (id) on delete set null
+  ) strict;
+
+  create table if not exists scheduled_runs (
+    id integer primary key autoincrement,
+    account_id integer not null references accounts (id),
+    job_id integer not null references scheduled_jobs (id) on delete cascade,
+    job_title text not null,
+    trigger text not null,
+    status text not null,
+    scheduled_for text not null,
+    task_id text,
+    conversation_id integer references conversations (id) on delete set null,
+    started_at text,
+    finished_at text,
+    seen_at text,
+    attempt integer not null default 1,
+    error text
+  ) strict;
+  create index if not exists scheduled_runs_of_account on scheduled_runs (account_id);
+  create index if not exists scheduled_runs_of_job on scheduled_runs (job_id);
+  create index if not exists scheduled_run_of_task on scheduled_runs (task_id);
+
+  create table if not exists integrations (
+    id integer primary key autoincrement,
+    account_id integer not null references accounts (id),
+    provider text not null,
+    auth_type text not null,
+    status text not null,
+    connected_at text not null,
+    workspace_name text
+  ) strict;
+
+  create table if not exists artifacts (
+    id integer primary key autoincrement,
+    conversation_id integer not null references conversations (id) on delete cascade,
+    task_id text not null,
+    filename text not null,
+    format text not null,
+    size_bytes integer not null,
+    version integer not null,
+    earlier_root_id integer,
+    preview text
+  ) strict;
+  create index if not exists artifacts_of_conversation on artifacts (conversation_id);
+
+  create table if not exists canvases (
+    canvas_id integer primary key autoincrement,
+    conversation_id integer not null references conversations (id) on delete cascade,
+    task_id text not null unique,
+    title text not null,
+    content text not null default '',
+    revision integer not null default 0,
+    current_version integer not null default 0,
+    updated_at text not null
+  ) strict;
+  create index if not exists canvases_of_conversation on canvases (conversation_id);
+
+  create table if not exists canvas_versions (
+    canvas_id integer not null references canvases (canvas_id) on delete cascade,
+    version integer not null,
+    source text not null,
+    title text not null,
+    content text not null,
+    created_at text not null,
+    restored_from integer,
+    primary key (canvas_id, version)
+  ) strict, without rowid;
 `;

@@ -29,6 +29,16 @@ export class StoredFiles {
     return join(this.#folder, 'images', id);
   }
 
+  /** The folder of all files that a conversation's runs made. */
+  artifacts(conversationId: number): string {
+    return join(this.#folder, 'artifacts', `${conversationId}`);
+  }
+
+  /** A folder, too: the file, its content and its preview. */
+  artifact({ conversation_id, id }: { conversation_id: number; id: number }): string {
+    return join(this.artifacts(conversation_id), `${id}`);
+  }
+
   diagnostics(objectKey: string): string {
     return join(this.#folder, 'diagnostics', objectKey);
   }

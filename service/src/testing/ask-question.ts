@@ -15,10 +15,15 @@ export async function askQuestion(
   content: string,
 ): Promise<TimedAnswer> {
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  return askIn(client, id, content);
+}
+
+/** Asks in a conversation that is there already. */
+export async function askIn(client: TestClient, conversation: number, content: string): Promise<TimedAnswer> {
   const question = { content, files: [], images: [], client_tools: {}, language: 'en' };
   const start = performance.now();
   const body = JSON.stringify(question);
-  const response = await client.fetch(`/core/conversations/${id}/runs`, { method: 'POST', body });
+  const response = await client.fetch(`/core/conversations/${conversation}/runs`, { method: 'POST', body });
   let firstWordMs: number | undefined;
   for await (const event of eventsIn(response)) {
     if (event.type === 'delta') firstWordMs ??= performance.now() - start;
@@ -28,7 +33,7 @@ export async function askQuestion(
   throw new Error('The answer broke off');
 }
 
-async function* eventsIn(response: Response): AsyncGenerator<RunEvent> {
+export async function* eventsIn(response: Response): AsyncGenerator<RunEvent> {
   let rest = '';
   for await (const text of (response.body ?? new ReadableStream()).pipeThrough(new TextDecoderStream())) {
     const events = (rest + text).split('\n\n');

@@ -24,6 +24,9 @@ export type UserAnswer = z.infer<typeof UserAnswer>;
 export const UpdateUserRequest = z.object({ username: z.string().trim().min(1) });
 export type UpdateUserRequest = z.infer<typeof UpdateUserRequest>;
 
+/** Comes back unchanged in the link that ends a sign-in, by which a client knows its own. */
+export const SignInState = z.string().regex(/^[\w-]{1,128}$/);
+
 export const GoogleLoginAnswer = z.object({ authorization_url: z.url() });
 export type GoogleLoginAnswer = z.infer<typeof GoogleLoginAnswer>;
 

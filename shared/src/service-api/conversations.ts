@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { Artifact } from './artifacts.ts';
 
 /** Fractions of the page or image, measured from its top left corner. */
 export const Region = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
@@ -36,13 +37,23 @@ export const Citation = z.object({
 });
 export type Citation = z.infer<typeof Citation>;
 
+/** What the agent needs to know before it can answer; the user's next message is the reply. */
+export const AskUser = z.object({
+  /** Replies to choose from; chosen, one is sent as it stands. */
+  options: z.array(z.string()),
+  /** Whether any other reply will do, too. */
+  accepts_text: z.boolean(),
+});
+export type AskUser = z.infer<typeof AskUser>;
+
 export const Message = z.object({
   role: z.enum(['user', 'assistant']),
   /** Markdown. */
   content: z.string(),
   selected_content: z.string().optional(),
   search_results: z.array(Citation).optional(),
-  ask_user: z.boolean().optional(),
+  artifacts: z.array(Artifact).optional(),
+  ask_user: AskUser.optional(),
   scheduled_run: z.boolean().optional(),
   interrupted: z.boolean().optional(),
 });

@@ -1,4 +1,4 @@
-import { type Dialect, readMarkup } from '../markup-blocks.ts';
+import { type Block, type Dialect, readMarkup } from '../markup-blocks.ts';
 import { splitParagraph } from '../paragraphs.ts';
 import { readOutRows } from '../table-rows.ts';
 import type { Passage } from '../types.ts';
@@ -18,9 +18,13 @@ const html: Dialect = {
   isHeading: (name) => /^h[1-6]$/.test(name),
 };
 
+export function readWebBlocks(source: string): Block[] {
+  return readMarkup(source, html);
+}
+
 export function readWebPage(source: string): Passage[] {
   const place = { pageNumber: 1, place: { kind: 'page_text' } } as const;
-  return readMarkup(source, html).flatMap((block): Passage[] =>
+  return readWebBlocks(source).flatMap((block): Passage[] =>
     block.kind === 'table'
       ? readOutRows(block.rows).map(({ index, ...row }) => ({ ...row, ...place }))
       : splitParagraph(block.text).map(({ text }) => ({

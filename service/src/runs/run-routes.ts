@@ -1,15 +1,16 @@
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { streamSSE } from 'hono/streaming';
-import { ActiveTaskAnswer, RunEvent, RunRequest, Task } from '#shared/service-api/runs.ts';
+import { ActiveTaskAnswer, RunEvent, RunRequest, Task, ToolCallReport } from '#shared/service-api/runs.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
-import { reply } from '../http/reply.ts';
+import type { ConversationStore } from '../conversations/conversation-store.ts';
+import type { ImageStore } from '../conversations/image-store.ts';
+import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody } from '../http/requests.ts';
-import type { ConversationStore } from './conversation-store.ts';
-import type { ImageStore } from './image-store.ts';
 import type { Runs } from './runs.ts';
 import { type StoredTask, type TaskStore, taskAnswer } from './task-store.ts';
+import type { ToolCalls } from './tool-calls.ts';
 
 interface Needs {
   sessions: Sessions;
@@ -17,9 +18,10 @@ interface Needs {
   images: ImageStore;
   tasks: TaskStore;
   runs: Runs;
+  toolCalls: ToolCalls;
 }
 
-export function runRoutes({ sessions, conversations, images, tasks, runs }: Needs) {
+export function runRoutes({ sessions, conversations, images, tasks, runs, toolCalls }: Needs) {
   /** Other people's tasks are not there. */
   function ownTask(accountId: number, taskId: string): StoredTask {
     const task = tasks.byId(taskId);
@@ -61,5 +63,11 @@ export function runRoutes({ sessions, conversations, images, tasks, runs }: Need
       const { id } = ownTask(c.var.accountId, c.req.param('task'));
       runs.cancel(id);
       return reply(c, Task, taskAnswer(ownTask(c.var.accountId, id)));
+    })
+
+    .post('/core/tasks/:task/tool-calls/:call', signedIn(sessions), async (c) => {
+      const { id } = ownTask(c.var.accountId, c.req.param('task'));
+      toolCalls.report(id, c.req.param('call'), await readBody(c, ToolCallReport));
+      return replyEmpty(c);
     });
 }

@@ -1,10 +1,8 @@
-import { join } from 'node:path';
 import { Parser } from 'htmlparser2';
 import { type Archive, textIn, unpack } from '../archive.ts';
-import { type Block, type Dialect, readMarkup } from '../markup-blocks.ts';
-import { looksLikeHeading } from '../paragraphs.ts';
-import type { ProcessedDocument } from '../types.ts';
-import { typesetPdf } from '../typeset-pdf.ts';
+import { type Dialect, readMarkup } from '../markup-blocks.ts';
+import type { Layout } from '../typeset-pdf.ts';
+import { findHeadings } from './find-headings.ts';
 
 /** Word processors, presentations and Hangul documents call the same things by the same names. */
 const officeXml: Dialect = {
@@ -25,26 +23,13 @@ const officeXml: Dialect = {
 const partNames =
   /^(word\/document\d*\.xml|ppt\/(_rels\/)?presentation\.xml(\.rels)?|ppt\/slides\/slide\d+\.xml|Contents\/section\d+\.xml)$/;
 
-/** Sets the document as a plain PDF, which is shown in its place. */
-export async function readOfficeDocument(bytes: Uint8Array, workDir: string): Promise<ProcessedDocument> {
+export function readOpenXml(bytes: Uint8Array): Layout {
   const archive = unpack(bytes, partNames);
   const isPresentation = 'ppt/presentation.xml' in archive;
   const parts = isPresentation ? slideNames(archive) : Object.keys(archive).sort(byNumber);
   if (parts.length === 0) throw new Error('The document has no text part');
-  const sections = withHeadings(parts.map((name) => readMarkup(textIn(archive, name), officeXml)));
-  const renderedPdf = join(workDir, 'rendered.pdf');
-  const passages = await typesetPdf(sections, isPresentation ? 'slide' : 'A4', renderedPdf);
-  return { passages, renderedPdf };
-}
-
-/** Many writers only make their headings look like some. */
-function withHeadings(sections: Block[][]): Block[][] {
-  if (sections.flat().some(({ kind }) => kind === 'heading')) return sections;
-  return sections.map((blocks) =>
-    blocks.map((block) =>
-      block.kind === 'paragraph' && looksLikeHeading(block.text) ? { ...block, kind: 'heading' } : block,
-    ),
-  );
+  const sections = parts.map((name) => readMarkup(textIn(archive, name), officeXml));
+  return { sections: findHeadings(sections), pageSize: isPresentation ? 'slide' : 'A4' };
 }
 
 const { compare: byNumber } = new Intl.Collator('en', { numeric: true });

@@ -2,10 +2,13 @@ import { randomUUID } from 'node:crypto';
 import type { RunRequest, Task } from '#shared/service-api/runs.ts';
 import type { Database } from '../storage/database.ts';
 
+/** A scheduled run answers while nobody is there to be asked. */
+export type TaskKind = 'chat' | 'scheduled_run';
+
 export interface StoredTask {
   id: string;
   conversation_id: number;
-  kind: string;
+  kind: TaskKind;
   status: Task['status'];
   /** The `RunRequest` as JSON, to begin the run again after a kill. */
   request: string;
@@ -21,10 +24,10 @@ export class TaskStore {
   }
 
   /** Answers undefined while another run of the conversation goes on. */
-  begin(conversationId: number, request: RunRequest): StoredTask | undefined {
+  begin(conversationId: number, request: RunRequest, kind: TaskKind): StoredTask | undefined {
     return this.#sql.get`
       insert into tasks (id, conversation_id, kind, request)
-      values (${randomUUID()}, ${conversationId}, 'chat', ${JSON.stringify(request)})
+      values (${randomUUID()}, ${conversationId}, ${kind}, ${JSON.stringify(request)})
       on conflict do nothing
       returning *` as StoredTask | undefined;
   }

@@ -1,0 +1,20 @@
+import { deserialize } from 'node:v8';
+import { workerData } from 'node:worker_threads';
+import { openAnswerIndex } from './answer-index.ts';
+import type { AnswerIndex, AnswerPart, Question } from './types.ts';
+
+let opened: AnswerIndex | undefined;
+
+/** Opened when it is first needed, and once more should that have failed. */
+function index(): AnswerIndex {
+  opened ??= openAnswerIndex(workerData.folder);
+  return opened;
+}
+
+export function add({ documentId, entry }: { documentId: number; entry: Uint8Array }): void {
+  index().add(documentId, deserialize(entry));
+}
+
+export function answer(question: Question): AnswerPart[] {
+  return [...index().answer(question)];
+}

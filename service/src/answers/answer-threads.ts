@@ -1,0 +1,38 @@
+import { fileURLToPath } from 'node:url';
+import { Piscina } from 'piscina';
+import type { AnswerPart, Question } from './types.ts';
+
+/**
+ * The index of answers in two threads: one keeps documents, the other answers, so that neither a long text nor a
+ * hard question holds up anything else.
+ */
+export class AnswerThreads {
+  readonly #keeping: Piscina;
+  readonly #answering: Piscina;
+
+  constructor(folder: string) {
+    const options = {
+      filename: fileURLToPath(new URL('./answer-thread.ts', import.meta.url)),
+      minThreads: 0,
+      maxThreads: 1,
+      idleTimeout: Number.POSITIVE_INFINITY,
+      atomics: 'disabled',
+      workerData: { folder },
+    } as const;
+    this.#keeping = new Piscina(options);
+    this.#answering = new Piscina(options);
+  }
+
+  /** Replaces what the index knows of the document by a serialized `SearchEntry`. Once resolved it outlives a kill. */
+  add(documentId: number, entry: Uint8Array<ArrayBuffer>): Promise<void> {
+    return this.#keeping.run({ documentId, entry }, { name: 'add', transferList: [entry.buffer] });
+  }
+
+  answer(question: Question, signal: AbortSignal): Promise<AnswerPart[]> {
+    return this.#answering.run(question, { name: 'answer', signal });
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([this.#keeping.close(), this.#answering.close()]);
+  }
+}

@@ -1,0 +1,126 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { read, utils } from '@e965/xlsx';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Artifact, ArtifactPreview } from '#shared/service-api/artifacts.ts';
+import { askIn } from '../testing/ask-question.ts';
+import { startTestService, type TestService } from '../testing/start-service.ts';
+import { TestClient } from '../testing/test-client.ts';
+import { addDocuments, createProject } from '../testing/test-documents.ts';
+
+const prices = `부품,단가\n입수 밸브,8700\n필터,400\n${Array.from({ length: 200 }, (_, i) => `나사 ${i},${i}`).join('\n')}`;
+const rules =
+  '# 출장비 규정\n\n## 숙박\n\n숙박비는 하루 9만 원까지 준다.\n\n## 교통\n\n기차 요금은 모두 준다.';
+
+let service: TestService;
+let client: TestClient;
+let projectId: number;
+let conversation: number;
+beforeAll(async () => {
+  service = await startTestService();
+  client = await TestClient.signedIn(service);
+  projectId = await createProject(client);
+  await addDocuments(client, projectId, [
+    { filename: '부품 단가표.csv', content: prices, content_type: 'text/csv' },
+    { filename: '출장비 규정.md', content: rules },
+  ]);
+});
+beforeEach(async () => {
+  conversation = (await client.post('/core/conversations', { project_id: projectId })).body.id;
+});
+afterAll(() => service.stop());
+
+async function make(question: string): Promise<Artifact> {
+  const { content, artifacts = [] } = (await askIn(client, conversation, question)).message;
+  const [artifact] = artifacts;
+  if (!artifact) throw new Error(`No file: ${content}`);
+  expect(content).toContain(`(artifact:${artifact.artifact_id})`);
+  return artifact;
+}
+
+async function readPreview({ artifact_id, filename }: Artifact): Promise<ArtifactPreview> {
+  const name = encodeURIComponent(filename);
+  return (await client.get(`/core/llm/agent/artifact-previews/${conversation}/${artifact_id}/${name}`)).body;
+}
+
+function previewOf(artifact: Artifact): Promise<ArtifactPreview> {
+  return vi.waitFor(
+    async () => {
+      const body = await readPreview(artifact);
+      if (body.status !== 'ready') throw new Error(`The preview is ${body.status}`);
+      return body;
+    },
+    { interval: 20, timeout: 60_000 },
+  );
+}
+
+async function bytesAt(path = ''): Promise<Buffer> {
+  const response = await client.fetch(path);
+  expect(response.status).toBe(200);
+  return Buffer.from(await response.arrayBuffer());
+}
+
+test('a spreadsheet holds the table of the cited document', async () => {
+  const artifact = await make('부품 단가표를 엑셀로 만들어 줘');
+  expect(artifact).toMatchObject({ filename: '부품 단가표.xlsx', kind: 'xlsx', version_number: 1 });
+  const { Sheets, SheetNames } = read(await bytesAt(artifact.download_url));
+  const rows = utils.sheet_to_json(Sheets[SheetNames[0] ?? ''] ?? {}, { header: 1 });
+  expect([rows[0], rows[1], rows.length]).toEqual([['부품', '단가'], ['입수 밸브', 8700], 203]);
+  const { kind, excel_url } = await previewOf(artifact);
+  expect([kind, await bytesAt(excel_url)]).toEqual(['excel', await bytesAt(artifact.download_url)]);
+});
+
+test('a long table is previewed by its beginning and its end, however long that takes', async () => {
+  await client.post('/dev/trouble', {
+    path: '/core/llm/agent/artifact-previews/*/*/*',
+    effect: { kind: 'answer', body: { status: 'processing', kind: 'table' } },
+  });
+  const artifact = await make('부품 단가표를 표로 정리해 줘');
+  expect((await readPreview(artifact)).status).toBe('processing');
+  const { kind, table_url } = await previewOf(artifact);
+  const table = JSON.parse(`${await bytesAt(table_url)}`);
+  expect(kind).toBe('table');
+  expect(table).toMatchObject({
+    rows_total: 203,
+    columns_total: 2,
+    rows_truncated: true,
+    tail_start_row: 194,
+  });
+  expect([table.rows[0], table.rows.length, table.tail.at(-1)]).toEqual([
+    ['부품', '단가'],
+    101,
+    ['나사 199', '199'],
+  ]);
+});
+
+test.each([
+  ['워드 문서로', 'docx', 'pdf', 'PK'],
+  ['PDF로', 'pdf', 'pdf', '%PDF'],
+  ['웹페이지로', 'html', 'html', '<!doctype html>'],
+  ['마크다운 파일로', 'txt', 'text', '# 출장비 규정'],
+  ['차트로', 'image', 'image', '\x89PNG'],
+])('%s: a file of kind %s, previewed as %s', async (form, kind, previewKind, beginning) => {
+  const subject = kind === 'image' ? '부품 단가표를' : '출장비 규정을';
+  const artifact = await make(`${subject} ${form} 만들어 줘`);
+  expect(artifact.kind).toBe(kind);
+  const bytes = await bytesAt(artifact.download_url);
+  expect(bytes.toString(kind === 'image' ? 'latin1' : 'utf8')).toMatch(new RegExp(`^${beginning}`));
+  const preview = await previewOf(artifact);
+  expect(preview.kind).toBe(previewKind);
+  if (previewKind === 'text')
+    expect(preview).toMatchObject({ text_format: 'markdown', text_content: `${bytes}` });
+  if (previewKind === 'pdf') expect(`${await bytesAt(preview.pdf_url)}`).toMatch(/^%PDF/);
+});
+
+test('a file is added to as its next version, and goes with its conversation', async () => {
+  const first = await make('출장비 규정의 숙박을 표로 정리해 줘');
+  const second = await make('부품 단가도 추가해 줘');
+  expect(second).toMatchObject({ root_artifact_id: first.artifact_id, version_number: 2 });
+  expect(`${await bytesAt(second.download_url)}`).toContain('입수 밸브,8700');
+
+  const folder = join(service.folder, 'artifacts', `${conversation}`);
+  expect(existsSync(folder)).toBe(true);
+  await client.delete(`/core/conversations/${conversation}`);
+  expect(existsSync(folder)).toBe(false);
+  expect((await client.get(first.download_url)).status).toBe(404);
+});

@@ -1,0 +1,160 @@
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Piscina } from 'piscina';
+import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import type { DocumentStore, StoredDocument } from '../documents/document-store.ts';
+import type { StoredFiles } from '../storage/stored-files.ts';
+import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
+import { artifactFiles, type FileFormat, shownFile } from './making/formats.ts';
+import type { FileOrder, HtmlOrder, PreviewOrder, TextOrder } from './making/making-thread.ts';
+import type { PreviewDetails } from './making/preview.ts';
+
+const TIME_LIMIT_MS = 2 * 60 * 1000;
+const MEMORY_LIMIT_MB = 1024;
+
+interface Needs {
+  artifactStore: ArtifactStore;
+  documents: DocumentStore;
+  files: StoredFiles;
+}
+
+/** Where content comes from: documents, each with the passage that was cited from it. */
+export type Sources = readonly { documentId: number; citation?: Citation }[];
+
+export interface WantedArtifact extends Omit<NewArtifact, 'size_bytes' | 'filename'> {
+  title: string;
+  sources: Sources;
+  /** The content of this one comes first. In the same format the new one is its next version. */
+  earlier?: StoredArtifact;
+}
+
+interface UnfinishedPreview {
+  status: 'pending' | 'failed';
+  conversationId: number;
+  ended: Promise<void>;
+}
+
+/** Makes files out of documents, and previews of them, in a thread of its own. */
+export class Artifacts {
+  readonly #needs: Needs;
+  readonly #unfinished = new Map<number, UnfinishedPreview>();
+  readonly #closing = new AbortController();
+  readonly #thread = new Piscina({
+    filename: fileURLToPath(new URL('./making/making-thread.ts', import.meta.url)),
+    minThreads: 0,
+    maxThreads: 1,
+    idleTimeout: 10_000,
+    atomics: 'disabled',
+    resourceLimits: { maxOldGenerationSizeMb: MEMORY_LIMIT_MB },
+  });
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+  }
+
+  async make(wanted: WantedArtifact, signal: AbortSignal): Promise<StoredArtifact> {
+    const { artifactStore, files } = this.#needs;
+    const { title, sources, earlier, ...artifact } = wanted;
+    await using work = await files.workFolder();
+    await using folder = await files.workFolder();
+    const order: FileOrder = {
+      title,
+      format: artifact.format,
+      earlier: earlier && files.artifact(earlier),
+      sources: this.#locate(sources, work.path),
+      folder: folder.path,
+    };
+    const size_bytes: number = await this.#run('makeFile', order, signal);
+    const filename = `${title.replace(/[\\/:*?"<>|\p{Cc}]/gu, ' ').trim()}.${artifact.format}`;
+    const previous = earlier?.format === artifact.format ? earlier : undefined;
+    const stored = artifactStore.add({ ...artifact, filename, size_bytes }, previous);
+    await files.keep(folder.path, files.artifact(stored));
+    this.preview(stored);
+    return stored;
+  }
+
+  /** The parts of documents that were cited, under a title, as blocks of HTML. */
+  async readAsHtml(wanted: { title: string; sources: Sources }, signal: AbortSignal): Promise<string[]> {
+    await using work = await this.#needs.files.workFolder();
+    const order: TextOrder = { title: wanted.title, sources: this.#locate(wanted.sources, work.path) };
+    return await this.#run('readAsHtml', order, signal);
+  }
+
+  /** A text as a file of another format. */
+  async convertHtml(html: string, format: FileFormat, signal: AbortSignal): Promise<Buffer<ArrayBuffer>> {
+    await using work = await this.#needs.files.workFolder();
+    const path = join(work.path, 'file');
+    await this.#run('convertHtml', { html, format, path }, signal);
+    return await readFile(path);
+  }
+
+  /** What there is of a preview. One that is missing is begun, again after it was reported as failed. */
+  preview(artifact: StoredArtifact): { status: ArtifactPreview['status']; details?: PreviewDetails } {
+    const details = this.#needs.artifactStore.preview(artifact.id);
+    if (details) return { status: 'ready', details };
+    const status = this.#unfinished.get(artifact.id)?.status;
+    if (status === 'failed') this.#unfinished.delete(artifact.id);
+    if (!status) this.#beginPreview(artifact);
+    return { status: status ?? 'pending' };
+  }
+
+  /** Of a conversation that is about to be deleted: no file outlives the only way to it. */
+  async deleteIn(conversationId: number): Promise<void> {
+    const unfinished = [...this.#unfinished.values()].filter((one) => one.conversationId === conversationId);
+    await Promise.all(unfinished.map(({ ended }) => ended));
+    await rm(this.#needs.files.artifacts(conversationId), { recursive: true, force: true });
+  }
+
+  /** Of a run that begins again. */
+  async forgetTask(taskId: string): Promise<void> {
+    const { artifactStore, files } = this.#needs;
+    for (const artifact of artifactStore.ofTask(taskId)) {
+      await rm(files.artifact(artifact), { recursive: true, force: true });
+      artifactStore.delete(artifact.id);
+    }
+  }
+
+  close(): Promise<void> {
+    this.#closing.abort();
+    return this.#thread.destroy();
+  }
+
+  #locate(sources: Sources, workDir: string): FileOrder['sources'] {
+    const { documents, files } = this.#needs;
+    return sources.map(({ documentId, citation }) => {
+      const { filename, content_type: contentType } = documents.byId(documentId) as StoredDocument;
+      return { file: { path: files.document(documentId), filename, contentType, workDir }, citation };
+    });
+  }
+
+  #beginPreview(artifact: StoredArtifact): void {
+    const { id, conversation_id: conversationId, filename } = artifact;
+    const ended = this.#makePreview(artifact).then(
+      () => void this.#unfinished.delete(id),
+      (error) => {
+        this.#unfinished.set(id, { status: 'failed', conversationId, ended: Promise.resolve() });
+        if (!this.#closing.signal.aborted) console.error(`No preview of ${filename}:`, error);
+      },
+    );
+    this.#unfinished.set(id, { status: 'pending', conversationId, ended });
+  }
+
+  async #makePreview({ id, conversation_id, format }: StoredArtifact): Promise<void> {
+    const { artifactStore, files } = this.#needs;
+    const artifact = files.artifact({ id, conversation_id });
+    await using work = await files.workFolder();
+    const path = join(work.path, 'preview');
+    const order: PreviewOrder = { format, artifact, path };
+    const details: PreviewDetails = await this.#run('preview', order, this.#closing.signal);
+    if (shownFile(format) === artifactFiles.preview)
+      await files.keep(path, join(artifact, artifactFiles.preview));
+    artifactStore.keepPreview(id, details);
+  }
+
+  #run(name: string, order: FileOrder | TextOrder | HtmlOrder | PreviewOrder, signal: AbortSignal) {
+    const limit = AbortSignal.timeout(TIME_LIMIT_MS);
+    return this.#thread.run(order, { name, signal: AbortSignal.any([signal, limit]) });
+  }
+}

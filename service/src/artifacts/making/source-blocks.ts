@@ -1,0 +1,82 @@
+import { readFile } from 'node:fs/promises';
+import { read, utils } from '@e965/xlsx';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import { decodeText } from '#shared/service-api/decode-text.ts';
+import { repackPlainly } from '../../processing/archive.ts';
+import { kindOf } from '../../processing/document-kinds.ts';
+import type { Block } from '../../processing/markup-blocks.ts';
+import { processDocument } from '../../processing/process-document.ts';
+import type { DocumentFile, Passage } from '../../processing/types.ts';
+
+/** A document, with the passage that was cited from it; without one it is used from its beginning. */
+export interface Source {
+  file: DocumentFile;
+  citation?: Citation;
+}
+
+/** A longer document is used in part. */
+const MAX_PASSAGES = 300;
+
+/** The sheet or the part in which the cited passage stands, or else the whole document, unless it is long. */
+export async function readSource({ file, citation }: Source, isWhole: boolean): Promise<Block[]> {
+  const kind = kindOf(file.filename, file.contentType);
+  if (kind === 'workbook' || kind === 'commaSeparated' || kind === 'tabSeparated') {
+    return readSheet(file.path, kind, citation?.cell_range?.sheet_name);
+  }
+  const { passages } = await processDocument(file);
+  const isCited = ({ text, quotes = [text], pageNumber }: Passage) =>
+    pageNumber === citation?.page_number && `${quotes}` === `${citation.highlight_quotes}`;
+  const cited = Math.max(0, passages.findIndex(isCited));
+  return toBlocks(isWhole && passages.length <= MAX_PASSAGES ? passages : partAround(passages, cited));
+}
+
+/** From the heading above to the one below. */
+function partAround(passages: readonly Passage[], cited: number): Passage[] {
+  const isBreak = (passage: Passage) => passage.isHeading && !isRow(passage);
+  const start = Math.max(
+    0,
+    passages.findLastIndex((passage, i) => i <= cited && isBreak(passage)),
+  );
+  const length = passages.slice(cited + 1).findIndex(isBreak);
+  const end = length < 0 ? passages.length : cited + 1 + length;
+  return passages.slice(Math.max(start, cited - MAX_PASSAGES / 2), Math.min(end, cited + MAX_PASSAGES / 2));
+}
+
+async function readSheet(
+  path: string,
+  kind: 'workbook' | 'commaSeparated' | 'tabSeparated',
+  name?: string,
+): Promise<Block[]> {
+  const bytes = await readFile(path);
+  const isZip = bytes[0] === 0x50 && bytes[1] === 0x4b;
+  const { Sheets, SheetNames } =
+    kind === 'workbook'
+      ? read(isZip ? repackPlainly(bytes) : bytes, { type: 'buffer' })
+      : read(decodeText(bytes).replace(/^\ufeff/, ''), {
+          type: 'string',
+          raw: true,
+          FS: kind === 'tabSeparated' ? '\t' : ',',
+        });
+  const sheetName = name && name in Sheets ? name : (SheetNames[0] ?? '');
+  const sheet = Sheets[sheetName];
+  if (!sheet) return [];
+  const rows = utils.sheet_to_json<string[]>(sheet, { header: 1, defval: '', raw: false, blankrows: false });
+  return [{ kind: 'table', rows }];
+}
+
+function isRow({ quotes = [] }: Passage): boolean {
+  return quotes.length > 1;
+}
+
+/** Rows that follow each other are a table. */
+function toBlocks(passages: readonly Passage[]): Block[] {
+  const blocks: Block[] = [];
+  for (const passage of passages) {
+    const { text, quotes = [], isHeading } = passage;
+    const last = blocks.at(-1);
+    if (!isRow(passage)) blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text });
+    else if (last?.kind === 'table') last.rows.push(quotes);
+    else blocks.push({ kind: 'table', rows: [quotes] });
+  }
+  return blocks;
+}

@@ -1,0 +1,25 @@
+import { utils, write } from '@e965/xlsx';
+import { toNumber } from './table.ts';
+
+export function toWorkbook(rows: readonly string[][]): Buffer {
+  const sheet = utils.aoa_to_sheet(rows.map((cells) => cells.map((cell) => plainNumber(cell) ?? cell)));
+  sheet['!cols'] = rows[0]?.map(() => ({ wch: 18 }));
+  const workbook = utils.book_new();
+  utils.book_append_sheet(workbook, sheet, 'Sheet1');
+  return write(workbook, { type: 'buffer', bookType: 'xlsx', compression: true });
+}
+
+/** Numbers with a unit stay texts, and so do those that begin with a nought, such as telephone numbers. */
+function plainNumber(cell: string): number | undefined {
+  return /^-?(0|[1-9][\d,]{0,14})(\.\d+)?$/.test(cell) ? toNumber(cell) : undefined;
+}
+
+/** The mark at its beginning tells spreadsheet programs that the text is UTF-8. */
+export function toSeparatedText(rows: readonly string[][]): string {
+  const lines = rows.map((cells) => cells.map(quoted).join(','));
+  return `\ufeff${lines.join('\r\n')}\r\n`;
+}
+
+function quoted(cell: string): string {
+  return /[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
+}

@@ -1,0 +1,27 @@
+import { writeFile as write } from 'node:fs/promises';
+import { drawChart } from './chart.ts';
+import { type Content, withTitle } from './content.ts';
+import type { FileFormat } from './formats.ts';
+import { toMarkdown, toPlainText } from './plain-texts.ts';
+import { setPdf } from './set-pdf.ts';
+import { toTable } from './table.ts';
+import { toWebPage } from './web-page.ts';
+import { toWordDocument } from './word-document.ts';
+import { toSeparatedText, toWorkbook } from './workbook.ts';
+
+type Writer = (content: Content) => string | Buffer | Promise<string | Buffer>;
+
+const writers: Record<Exclude<FileFormat, 'pdf'>, Writer> = {
+  xlsx: ({ blocks }) => toWorkbook(toTable(blocks)),
+  csv: ({ blocks }) => toSeparatedText(toTable(blocks)),
+  docx: toWordDocument,
+  html: toWebPage,
+  md: toMarkdown,
+  txt: toPlainText,
+  png: ({ title, blocks }) => drawChart(title, toTable(blocks)),
+};
+
+export async function writeFile(content: Content, format: FileFormat, path: string): Promise<void> {
+  if (format === 'pdf') await setPdf(withTitle(content), path);
+  else await write(path, await writers[format](content));
+}

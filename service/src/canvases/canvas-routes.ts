@@ -1,0 +1,103 @@
+import { type Context, Hono } from 'hono';
+import { HTTPException } from 'hono/http-exception';
+import {
+  Canvas,
+  CanvasState,
+  CanvasVersionContent,
+  CanvasVersionListing,
+  ExportCanvasQuery,
+  KeepVersionAnswer,
+  KeepVersionRequest,
+  RestoreVersionRequest,
+  SaveCanvasAnswer,
+  SaveCanvasRequest,
+} from '#shared/service-api/canvases.ts';
+import type { Sessions } from '../accounts/sessions.ts';
+import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
+import type { Artifacts } from '../artifacts/artifacts.ts';
+import { formats } from '../artifacts/making/formats.ts';
+import { attachment } from '../http/attachment.ts';
+import { reply } from '../http/reply.ts';
+import { idParam, readBody, readQuery } from '../http/requests.ts';
+import type { CanvasStore } from './canvas-store.ts';
+
+interface Needs {
+  sessions: Sessions;
+  conversations: { assertOwn(accountId: number, id: number): void };
+  canvases: CanvasStore;
+  artifacts: Artifacts;
+}
+
+const path = '/core/conversations/:conversation/canvases/:canvas';
+
+export function canvasRoutes({ sessions, conversations, canvases, artifacts }: Needs) {
+  /** Other people's canvases are not there. */
+  function ownCanvas(c: Context<SignedIn>): Canvas {
+    const conversationId = idParam(c, 'conversation');
+    conversations.assertOwn(c.var.accountId, conversationId);
+    const canvas = canvases.byId(idParam(c, 'canvas'));
+    if (canvas?.conversation_id !== conversationId)
+      throw new HTTPException(404, { message: 'No such canvas' });
+    return canvas;
+  }
+
+  function versionOf({ canvas_id }: Canvas, number: number): CanvasVersionContent {
+    const version = canvases.version(canvas_id, number);
+    if (!version) throw new HTTPException(404, { message: 'No such version' });
+    return version;
+  }
+
+  /** Tells how the canvas stands, for the client to decide. */
+  function assertUnchanged(isUnchanged: boolean, canvas: Canvas): void {
+    if (isUnchanged) return;
+    const message = 'The canvas has changed since';
+    const body = { detail: message, ...CanvasState.parse(canvas) };
+    throw new HTTPException(409, { message, res: Response.json(body, { status: 409 }) });
+  }
+
+  return new Hono()
+    .get(path, signedIn(sessions), (c) => reply(c, Canvas, ownCanvas(c)))
+
+    .put(path, signedIn(sessions), async (c) => {
+      const { content, base_revision } = await readBody(c, SaveCanvasRequest);
+      const canvas = ownCanvas(c);
+      assertUnchanged(canvas.revision === base_revision, canvas);
+      const saved = canvases.save(canvas.canvas_id, content);
+      return reply(c, SaveCanvasAnswer, { ...saved, stamped_html: saved.content });
+    })
+
+    .get(`${path}/versions`, signedIn(sessions), (c) => {
+      const { canvas_id, current_version } = ownCanvas(c);
+      const before = Number(c.req.query('before')) || current_version + 1;
+      return reply(c, CanvasVersionListing, { ...canvases.versions(canvas_id, before), current_version });
+    })
+
+    .post(`${path}/versions`, signedIn(sessions), async (c) => {
+      const { base_revision } = await readBody(c, KeepVersionRequest);
+      const canvas = ownCanvas(c);
+      assertUnchanged(canvas.revision === base_revision, canvas);
+      return reply(c, KeepVersionAnswer, { version: canvases.keepVersion(canvas.canvas_id, 'user') });
+    })
+
+    .get(`${path}/export`, signedIn(sessions), async (c) => {
+      const canvas = ownCanvas(c);
+      const { format, version, title } = readQuery(c, ExportCanvasQuery);
+      const { content } = version === undefined ? canvas : versionOf(canvas, version);
+      c.header('Content-Disposition', attachment(`${title ?? canvas.title}.${format}`));
+      c.header('Content-Type', formats[format].contentType);
+      return c.body(await artifacts.convertHtml(content, format, c.req.raw.signal));
+    })
+
+    .get(`${path}/versions/:version`, signedIn(sessions), (c) =>
+      reply(c, CanvasVersionContent, versionOf(ownCanvas(c), idParam(c, 'version'))),
+    )
+
+    .post(`${path}/versions/:version/restore`, signedIn(sessions), async (c) => {
+      const { expected_version } = await readBody(c, RestoreVersionRequest);
+      const canvas = ownCanvas(c);
+      const version = versionOf(canvas, idParam(c, 'version'));
+      assertUnchanged(canvas.current_version === expected_version, canvas);
+      canvases.restore(canvas.canvas_id, version);
+      return reply(c, CanvasState, canvases.byId(canvas.canvas_id) as Canvas);
+    });
+}

@@ -1,0 +1,93 @@
+import type { Canvas, CanvasVersion, CanvasVersionContent } from '#shared/service-api/canvases.ts';
+import type { Database } from '../storage/database.ts';
+import { stampNodeIds } from './node-ids.ts';
+
+const PAGE = 20;
+
+export class CanvasStore {
+  readonly #database: Database;
+
+  constructor(database: Database) {
+    this.#database = database;
+  }
+
+  /** Empty, until the run has written it. A run that begins again goes on with the same. */
+  begin(conversationId: number, taskId: string, title: string): number {
+    const { sql } = this.#database;
+    const begun = sql.get`select canvas_id from canvases where task_id = ${taskId}`;
+    const row =
+      begun ??
+      sql.get`
+        insert into canvases (conversation_id, task_id, title, updated_at)
+        values (${conversationId}, ${taskId}, ${title}, ${new Date().toISOString()})
+        returning canvas_id`;
+    return row?.canvas_id as number;
+  }
+
+  byId(id: number): Canvas | undefined {
+    return this.#database.sql.get`select * from canvases where canvas_id = ${id}` as Canvas | undefined;
+  }
+
+  /** Answers the canvas as it stands then. */
+  save(id: number, html: string): Canvas {
+    const content = stampNodeIds(html);
+    this.#database.sql.run`
+      update canvases set content = ${content}, revision = revision + 1, updated_at = ${new Date().toISOString()}
+      where canvas_id = ${id} and content <> ${content}`;
+    return this.byId(id) as Canvas;
+  }
+
+  /** Keeps the content as a version, unless it is one already, and answers the version's number. */
+  keepVersion(id: number, source: CanvasVersion['source']): number {
+    const { content, current_version } = this.byId(id) as Canvas;
+    if (this.version(id, current_version)?.content === content) return current_version;
+    return this.#database.transaction(() => this.#addVersion(id, source, null));
+  }
+
+  restore(id: number, { version, content }: CanvasVersionContent): void {
+    this.#database.transaction(() => {
+      this.save(id, content);
+      this.#addVersion(id, 'restore', version);
+    });
+  }
+
+  #addVersion(id: number, source: CanvasVersion['source'], restoredFrom: number | null): number {
+    const { sql } = this.#database;
+    const { title, content, current_version } = this.byId(id) as Canvas;
+    const version = current_version + 1;
+    sql.run`
+      insert into canvas_versions (canvas_id, version, source, title, content, created_at, restored_from)
+      values (${id}, ${version}, ${source}, ${title}, ${content}, ${new Date().toISOString()}, ${restoredFrom})`;
+    sql.run`update canvases set current_version = ${version} where canvas_id = ${id}`;
+    return version;
+  }
+
+  /** Newest first. */
+  versions(id: number, before: number): { versions: CanvasVersion[]; next_before?: number } {
+    const rows = this.#database.sql.all`
+      select * from canvas_versions where canvas_id = ${id} and version < ${before}
+      order by version desc limit ${PAGE + 1}`;
+    const versions = rows.slice(0, PAGE).map(toVersion);
+    return { versions, next_before: rows.length > PAGE ? versions.at(-1)?.version : undefined };
+  }
+
+  version(id: number, version: number): CanvasVersionContent | undefined {
+    const row = this.#database.sql.get`
+      select * from canvas_versions where canvas_id = ${id} and version = ${version}`;
+    return row && toVersion(row);
+  }
+}
+
+function toVersion(row: Record<string, unknown>): CanvasVersionContent {
+  const { version, content, restored_from } = row as {
+    version: number;
+    content: string;
+    restored_from: number | null;
+  };
+  return {
+    ...(row as CanvasVersionContent),
+    previous_version: version > 1 ? version - 1 : null,
+    char_count: content.replace(/<[^>]*>/g, '').length,
+    restored_from: restored_from ?? undefined,
+  };
+}

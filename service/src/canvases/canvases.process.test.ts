@@ -1,0 +1,101 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { SaveCanvasAnswer } from '#shared/service-api/canvases.ts';
+import type { RunEvent } from '#shared/service-api/runs.ts';
+import { eventsIn } from '../testing/ask-question.ts';
+import { startTestService, type TestService } from '../testing/start-service.ts';
+import { TestClient } from '../testing/test-client.ts';
+import { addDocuments, createProject } from '../testing/test-documents.ts';
+
+const rules =
+  '# 출장비 규정\n\n## 숙박\n\n숙박비는 하루 9만 원까지 준다.\n\n## 교통\n\n기차 요금은 모두 준다.';
+
+let service: TestService;
+let client: TestClient;
+let projectId: number;
+let conversation: string;
+let canvas: string;
+const events: RunEvent[] = [];
+beforeAll(async () => {
+  service = await startTestService();
+  client = await TestClient.signedIn(service);
+  projectId = await createProject(client);
+  await addDocuments(client, projectId, [{ filename: '출장비 규정.md', content: rules }]);
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  conversation = `/core/conversations/${id}`;
+  const question = {
+    content: '숙박비 안내문을 작성해 줘',
+    files: [],
+    images: [],
+    client_tools: {},
+    language: 'ko',
+  };
+  const response = await client.fetch(`${conversation}/runs`, {
+    method: 'POST',
+    body: JSON.stringify(question),
+  });
+  for await (const event of eventsIn(response)) events.push(event);
+  const start = events.find((event) => event.type === 'canvas_start');
+  canvas = `${conversation}/canvases/${start?.canvas_id}`;
+});
+afterAll(() => service.stop());
+
+test('a draft is written before the reader’s eyes, and kept', async () => {
+  expect(events.filter(({ type }) => type.startsWith('canvas_')).at(0)).toMatchObject({
+    title: '숙박비 안내문',
+  });
+  const end = events.find((event) => event.type === 'canvas_end');
+  expect(end).toMatchObject({
+    revision: 1,
+    version: 1,
+    content: expect.stringMatching(/^<h1 data-nid="1">.*9만 원/s),
+  });
+  const written = events.flatMap((event) => (event.type === 'canvas_delta' ? event.delta : [])).join('');
+  expect(end?.content.replace(/ data-nid="\d+"/g, '')).toBe(written);
+
+  const { body } = await client.get(canvas);
+  expect(body).toMatchObject({ content: end?.content, revision: 1, current_version: 1 });
+  const { conversations } = (await client.get(`/core/conversations?project_id=${projectId}`)).body;
+  expect(conversations[0].canvases).toMatchObject([{ canvas_id: body.canvas_id, title: '숙박비 안내문' }]);
+});
+
+test('a canvas is saved from its latest state only, and goes back to any version', async () => {
+  const save = (content: string, base_revision: number) =>
+    client.fetch(canvas, { method: 'PUT', body: JSON.stringify({ content, base_revision }) });
+  const first = (await client.get(canvas)).body;
+  const saved = SaveCanvasAnswer.parse(await (await save('<p>Mine</p>', first.revision)).json());
+  expect(saved).toEqual({
+    stamped_html: '<p data-nid="1">Mine</p>',
+    revision: first.revision + 1,
+    current_version: 1,
+  });
+  const conflict = await save('<p>Theirs</p>', first.revision);
+  expect([conflict.status, await conflict.json()]).toMatchObject([409, { content: saved.stamped_html }]);
+
+  const keep = () => client.post(`${canvas}/versions`, { base_revision: saved.revision });
+  expect((await keep()).body).toEqual({ version: 2 });
+  expect((await keep()).body).toEqual({ version: 2 });
+  expect((await client.post(`${canvas}/versions/1/restore`, { expected_version: 1 })).status).toBe(409);
+  const restored = (await client.post(`${canvas}/versions/1/restore`, { expected_version: 2 })).body;
+  expect(restored).toEqual({ content: first.content, revision: saved.revision + 1, current_version: 3 });
+
+  const { versions, current_version, next_before } = (await client.get(`${canvas}/versions`)).body;
+  expect([current_version, next_before]).toEqual([3, undefined]);
+  expect(versions).toMatchObject([
+    { version: 3, source: 'restore', restored_from: 1, previous_version: 2 },
+    { version: 2, source: 'user', char_count: 4 },
+    { version: 1, source: 'ai_mirror', previous_version: null },
+  ]);
+  expect((await client.get(`${canvas}/versions/2`)).body.content).toBe(saved.stamped_html);
+});
+
+test.each([
+  ['pdf', '%PDF'],
+  ['docx', 'PK'],
+  ['md', '# 숙박비 안내문'],
+])('a version is exported as %s', async (format, beginning) => {
+  const name = encodeURIComponent('초안');
+  const response = await client.fetch(`${canvas}/export?format=${format}&version=1&title=${name}`);
+  expect(response.headers.get('content-disposition')).toContain(`${name}.${format}`);
+  expect(await response.text()).toMatch(new RegExp(`^${beginning}`));
+  expect((await client.get(`${canvas}/export?format=${format}&version=99`)).status).toBe(404);
+});

@@ -1,0 +1,30 @@
+import { Parser } from 'htmlparser2';
+
+/** What revisions and comparisons name by its id. */
+const stamped = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'li', 'pre', 'hr', 'table']);
+const attribute = /\sdata-nid(\s*=\s*("[^"]*"|'[^']*'|[^\s>]*))?/i;
+
+/** Gives every block an id of its own. Those that have one keep it; of two alike, the second gets another. */
+export function stampNodeIds(html: string): string {
+  const tags: { start: number; end: number; id: number | undefined }[] = [];
+  const known = new Set<number>();
+  const parser = new Parser({
+    onopentag(name, { 'data-nid': nid, 'data-type': type }, isImplied) {
+      if (isImplied || !stamped.has(name) || type === 'taskItem') return;
+      const id = /^[1-9]\d{0,14}$/.test(nid ?? '') && !known.has(Number(nid)) ? Number(nid) : undefined;
+      if (id) known.add(id);
+      tags.push({ start: parser.startIndex, end: parser.endIndex + 1, id });
+    },
+  });
+  parser.end(html);
+
+  let last = Math.max(0, ...known);
+  let result = '';
+  let position = 0;
+  for (const { start, end, id = ++last } of tags) {
+    const tag = html.slice(start, end).replace(attribute, '');
+    result += html.slice(position, start) + tag.replace(/^<\w+/, `$& data-nid="${id}"`);
+    position = end;
+  }
+  return result + html.slice(position);
+}

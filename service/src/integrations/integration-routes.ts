@@ -1,0 +1,96 @@
+import { type Context, Hono } from 'hono';
+import { html } from 'hono/html';
+import { z } from 'zod';
+import {
+  ConnectIntegrationAnswer,
+  Integration,
+  IntegrationListing,
+} from '#shared/service-api/integrations.ts';
+import type { Account, AccountStore } from '../accounts/account-store.ts';
+import type { Sessions } from '../accounts/sessions.ts';
+import { signedIn } from '../accounts/signed-in.ts';
+import { page } from '../http/page.ts';
+import { reply, replyEmpty } from '../http/reply.ts';
+import type { Tokens } from '../storage/tokens.ts';
+import type { IntegrationStore } from './integration-store.ts';
+import { integrationTexts } from './texts.ts';
+
+const REQUEST_SECONDS = 15 * 60;
+const names = { notion: 'Notion', kelbrin: 'Kelbrin' } as const;
+const providers = Object.keys(names) as (keyof typeof names)[];
+
+/** What the address that leads to the browser stands for. */
+const Request = z.object({ account: z.number(), provider: Integration.shape.provider });
+
+interface Needs {
+  sessions: Sessions;
+  accounts: AccountStore;
+  integrations: IntegrationStore;
+  tokens: Tokens;
+  /** Where browsers reach the service. */
+  address: string;
+}
+
+/** The outside services are out of reach, so a page of this one asks in their place. */
+export function integrationRoutes({ sessions, accounts, integrations, tokens, address }: Needs) {
+  async function requestIn(c: Context) {
+    const request = await tokens.read('integration', Request, c.req.query('request'));
+    if (!request) return undefined;
+    const account = accounts.byId(request.account) as Account;
+    return { account, provider: request.provider, texts: integrationTexts[account.language] };
+  }
+
+  function expiredPage(c: Context) {
+    const { expired, expiredHelp } = integrationTexts.en;
+    c.status(400);
+    return page(c, { language: 'en', title: expired }, html`<p>${expiredHelp}</p>`);
+  }
+
+  const app = new Hono()
+    .get('/integrations', signedIn(sessions), (c) =>
+      reply(c, IntegrationListing, { integrations: integrations.ofAccount(c.var.accountId) }),
+    )
+
+    .get('/integrations/authorize', async (c) => {
+      const request = await requestIn(c);
+      if (!request) return expiredPage(c);
+      const { account, provider, texts } = request;
+      return page(
+        c,
+        { language: account.language, title: texts.connect(names[provider]) },
+        html`<p>${texts.connectHelp(names[provider])}</p>
+          <form method="post"><button class="primary">${texts.allow}</button></form>`,
+      );
+    })
+
+    .post('/integrations/authorize', async (c) => {
+      const request = await requestIn(c);
+      if (!request) return expiredPage(c);
+      const { account, provider, texts } = request;
+      integrations.connect(account.id, provider, texts.workspaceOf(account.username));
+      return page(
+        c,
+        { language: account.language, title: texts.connected(names[provider]) },
+        html`<p>${texts.connectedHelp}</p>`,
+      );
+    });
+
+  for (const provider of providers) {
+    app
+      .get(`/integrations/${provider}/mcp/connect`, signedIn(sessions), async (c) => {
+        const request = await tokens.issue(
+          'integration',
+          { account: c.var.accountId, provider },
+          REQUEST_SECONDS,
+        );
+        return reply(c, ConnectIntegrationAnswer, {
+          authorization_url: `${address}/integrations/authorize?request=${request}`,
+        });
+      })
+      .delete(`/integrations/${provider}`, signedIn(sessions), (c) => {
+        integrations.disconnect(c.var.accountId, provider, c.req.query('auth_type') ?? 'mcp_oauth');
+        return replyEmpty(c);
+      });
+  }
+  return app;
+}

@@ -1,0 +1,81 @@
+import { setTimeout as delay } from 'node:timers/promises';
+import type { LanguageCode } from '#shared/i18n/language.ts';
+import type { Message } from '#shared/service-api/conversations.ts';
+import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
+import { languageOf } from '../answers/answer-text.ts';
+import type { ServiceSettings } from '../settings/service-settings.ts';
+import { type DocumentNeeds, documentEvents } from './document-events.ts';
+import { type ContextNeeds, readContext } from './question/context.ts';
+import { findUnclear, readDialogue } from './question/dialogue.ts';
+import { wantedCall } from './question/wanted-call.ts';
+import { runTexts } from './texts.ts';
+import type { ToolCalls } from './tool-calls.ts';
+import { toolEvents } from './tool-events.ts';
+
+export interface AnswerNeeds extends ContextNeeds, DocumentNeeds {
+  settings: ServiceSettings;
+  toolCalls: ToolCalls;
+  /** Schedules what a question wants done again and again, and answers with the words for it. */
+  scheduleAsked(turn: Turn, language: LanguageCode): string | undefined;
+}
+
+export interface Turn {
+  taskId: string;
+  conversationId: number;
+  projectId: number;
+  request: RunRequest;
+  /** What was said before. */
+  earlier: readonly Message[];
+  /** Whether somebody is there to be asked. */
+  isAttended: boolean;
+}
+
+/** A text is more of the answer, yet to be written word by word. */
+export type Said = RunEvent | string;
+
+/** What clients see of an answer while it comes about. */
+export async function* answerEvents(
+  needs: AnswerNeeds,
+  turn: Turn,
+  signal: AbortSignal,
+): AsyncGenerator<RunEvent> {
+  for await (const said of compose(needs, turn, signal)) {
+    if (typeof said === 'string') yield* paced(said, needs.settings.wordDelayMs, signal);
+    else yield said;
+  }
+}
+
+async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): AsyncGenerator<Said> {
+  const { request, earlier, isAttended } = turn;
+  const context = yield* readContext(needs, request, signal);
+  const { question, replies } = readDialogue(earlier, request.content);
+  const language = languageOf({ question, language: request.language });
+  const texts = runTexts[language];
+
+  const call = isAttended && wantedCall(question, request.client_tools);
+  if (call) return yield* toolEvents(needs.toolCalls, turn, call, texts, signal);
+  const schedule = isAttended && needs.scheduleAsked(turn, language);
+  if (schedule) return yield schedule;
+
+  const readable = needs.documents.readable(turn.projectId);
+  const tagged = readable.filter((id) => request.files.includes(id));
+  const candidates = request.files.length > 0 ? tagged : readable;
+  if (isAttended && !context && replies.length === 0) {
+    const unclear = findUnclear(question, earlier.length === 0, (...wanted) =>
+      needs.documents.findNames(candidates, ...wanted),
+    );
+    if (unclear) {
+      yield texts[unclear.reason];
+      return yield { type: 'ask_user', ask_user: { options: unclear.options, accepts_text: true } };
+    }
+  }
+  yield* documentEvents(needs, turn, { question, replies, context, tagged, candidates, texts }, signal);
+}
+
+/** Word by word, as a model would write. */
+async function* paced(text: string, wordDelayMs: number, signal: AbortSignal): AsyncGenerator<RunEvent> {
+  for (const [i, content] of text.split(/(?<=\s)(?=\S)/).entries()) {
+    if (i > 0 && wordDelayMs > 0) await delay(wordDelayMs, undefined, { signal });
+    yield { type: 'delta', content };
+  }
+}

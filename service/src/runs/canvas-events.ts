@@ -1,0 +1,39 @@
+import { setTimeout as delay } from 'node:timers/promises';
+import { asMarkdown } from '../answers/answer-text.ts';
+import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
+import type { CanvasStore } from '../canvases/canvas-store.ts';
+import type { ServiceSettings } from '../settings/service-settings.ts';
+import type { Said, Turn } from './answer-events.ts';
+import type { RunTexts } from './texts.ts';
+
+export interface CanvasNeeds {
+  artifacts: Artifacts;
+  canvases: CanvasStore;
+  settings: ServiceSettings;
+}
+
+/** Writes a canvas, block by block. What is there when the run is stopped stays. */
+export async function* canvasEvents(
+  { artifacts, canvases, settings }: CanvasNeeds,
+  { taskId, conversationId }: Turn,
+  { title, sources, texts }: { title: string; sources: Sources; texts: RunTexts },
+  signal: AbortSignal,
+): AsyncGenerator<Said> {
+  const blocks = await artifacts.readAsHtml({ title, sources }, signal);
+  const canvas_id = canvases.begin(conversationId, taskId, title);
+  yield { type: 'canvas_start', canvas_id, title };
+  let written = '';
+  try {
+    for (const block of blocks) {
+      await delay(settings.wordDelayMs, undefined, { signal });
+      written += block;
+      yield { type: 'canvas_delta', canvas_id, delta: block };
+    }
+  } finally {
+    canvases.save(canvas_id, written);
+  }
+  const version = canvases.keepVersion(canvas_id, 'ai_mirror');
+  const { content = '', revision = 0 } = canvases.byId(canvas_id) ?? {};
+  yield { type: 'canvas_end', canvas_id, content, revision, version };
+  yield texts.draftWritten(asMarkdown(title));
+}

@@ -1,0 +1,80 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { RunEvent, ToolCall } from '#shared/service-api/runs.ts';
+import { askIn, eventsIn } from '../testing/ask-question.ts';
+import { startTestService, type TestService } from '../testing/start-service.ts';
+import { TestClient } from '../testing/test-client.ts';
+import { addDocuments, createProject } from '../testing/test-documents.ts';
+
+let service: TestService;
+let client: TestClient;
+let projectId: number;
+let documentIds: number[];
+let conversation: number;
+beforeAll(async () => {
+  service = await startTestService();
+  client = await TestClient.signedIn(service);
+  projectId = await createProject(client);
+  const files = [
+    { filename: '사무실 임대차 계약서.txt', content: '월세는 80만 원이다.\n\n계약 기간은 2년이다.' },
+    { filename: '정수기 렌탈 계약서.txt', content: '렌탈료는 3만 원이다.\n\n계약 기간은 5년이다.' },
+  ];
+  documentIds = (await addDocuments(client, projectId, files)).map(({ document_id }) => document_id);
+});
+beforeEach(async () => {
+  conversation = (await client.post('/core/conversations', { project_id: projectId })).body.id;
+});
+afterAll(() => service.stop());
+
+const ask = async (content: string) => (await askIn(client, conversation, content)).message;
+
+test('a question that could mean several documents is asked back, and the reply settles it', async () => {
+  const { ask_user } = await ask('계약서 보여줘');
+  expect(ask_user?.options.toSorted()).toEqual(['사무실 임대차 계약서.txt', '정수기 렌탈 계약서.txt']);
+  expect((await client.get(`/core/conversations/${conversation}/active-task`)).body).toEqual({ task: null });
+  const { search_results } = await ask('정수기 렌탈 계약서.txt');
+  expect(search_results?.map(({ document_id }) => document_id)).toEqual([documentIds[1]]);
+});
+
+test('a question that says nothing is asked back only where nothing was said before', async () => {
+  expect((await ask('알려 줘')).ask_user).toMatchObject({ accepts_text: true });
+  expect((await ask('월세가 얼마야?')).content).toContain('80만 원');
+  expect((await ask('더 알려 줘')).ask_user).toBeUndefined();
+});
+
+/** Answers the run's only tool call, and gives the answer's text. */
+async function answerCall(question: object, report: (call: ToolCall) => Promise<unknown>): Promise<string> {
+  const body = JSON.stringify({ files: [], images: [], language: 'en', ...question });
+  const response = await client.fetch(`/core/conversations/${conversation}/runs`, { method: 'POST', body });
+  const events: RunEvent[] = [];
+  for await (const event of eventsIn(response)) {
+    events.push(event);
+    if (event.type === 'tool_call') await report(event);
+  }
+  expect(events.filter(({ type }) => type === 'tool_call')).toHaveLength(1);
+  const last = events.at(-1);
+  return last?.type === 'completed' ? last.message.content : '';
+}
+
+test('a run waits for the tool that it calls on the user’s machine', async () => {
+  const question = {
+    content: 'Open Notepad',
+    client_tools: { computer: { mode: 'ask', platform: 'windows' } },
+  };
+  const text = await answerCall(question, async ({ task_id, call_id, tool_name, input }) => {
+    expect([tool_name, input]).toMatchObject(['computer_request_apps', { apps: ['Notepad'] }]);
+    const path = `/core/tasks/${task_id}/tool-calls/${call_id}`;
+    expect((await client.post(path, { status: 'awaiting_user', reason: 'apps_approval' })).status).toBe(200);
+    expect((await client.get(`/core/tasks/${task_id}`)).body.status).toBe('running');
+    expect(
+      (await client.post(path, { result: { ok: true, result: { done: 'Notepad is open' } } })).status,
+    ).toBe(200);
+    expect((await client.post(path, { result: { ok: true } })).status).toBe(404);
+  });
+  expect(text).toContain('Notepad is open');
+});
+
+test('a run that waits for a tool can be stopped', async () => {
+  const question = { content: 'Open https://torvan.example', client_tools: { browser: {} } };
+  const text = await answerCall(question, ({ task_id }) => client.post(`/core/tasks/${task_id}/cancel`));
+  expect(text).toBe('');
+});

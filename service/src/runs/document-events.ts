@@ -1,0 +1,84 @@
+import type { Citation, Message } from '#shared/service-api/conversations.ts';
+import type { AnswerThreads } from '../answers/answer-threads.ts';
+import type { Question } from '../answers/types.ts';
+import type { ArtifactStore } from '../artifacts/artifact-store.ts';
+import type { Sources } from '../artifacts/artifacts.ts';
+import type { DocumentStore } from '../documents/document-store.ts';
+import type { Said, Turn } from './answer-events.ts';
+import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
+import { type FileNeeds, fileEvents } from './file-events.ts';
+import type { Dialogue } from './question/dialogue.ts';
+import { readWish } from './question/wish.ts';
+import type { RunTexts } from './texts.ts';
+
+export interface DocumentNeeds extends FileNeeds, CanvasNeeds {
+  documents: DocumentStore;
+  index: AnswerThreads;
+  artifactStore: ArtifactStore;
+}
+
+export interface AskedDocuments extends Dialogue {
+  context: string;
+  /** Documents that the user named. */
+  tagged: readonly number[];
+  /** Where the answer may come from. */
+  candidates: readonly number[];
+  texts: RunTexts;
+}
+
+/** Answers out of the documents, and makes a file or a canvas of what is found where one is asked for. */
+export async function* documentEvents(
+  needs: DocumentNeeds,
+  turn: Turn,
+  { question, replies, context, tagged, candidates, texts }: AskedDocuments,
+  signal: AbortSignal,
+): AsyncGenerator<Said> {
+  const { conversationId, request, earlier } = turn;
+  const chosen = replies.length > 0 ? needs.documents.withNames(candidates, replies) : [];
+  const said = chosen.length > 0 ? question : [question, ...replies].join(' ');
+  const latest = needs.artifactStore.latest(conversationId);
+  const { about, file, draft } = readWish(said, request.instructions, latest);
+
+  let citations: Citation[] = [];
+  if (about || !file?.earlier) {
+    const search = {
+      question: about || lastQuestion(earlier),
+      context,
+      language: request.language,
+      documentIds: chosen.length > 0 ? chosen : candidates,
+    };
+    // Named documents are made into something as a whole where no passage stands out.
+    citations = yield* quote(needs.index, search, (!file && !draft) || tagged.length === 0, signal);
+  }
+  const sources: Sources =
+    citations.length > 0
+      ? citations.map((citation) => ({ documentId: citation.document_id, citation }))
+      : tagged.map((documentId) => ({ documentId }));
+  if ((!file && !draft) || (sources.length === 0 && !file?.earlier)) return;
+  if (citations.length > 0) yield '\n\n';
+  if (file) yield* fileEvents(needs, turn, { asked: file, sources, texts }, signal);
+  if (draft) yield* canvasEvents(needs, turn, { title: draft.title, sources, texts }, signal);
+}
+
+/** Yields what the documents say, with its citations, which it also answers. */
+async function* quote(
+  index: AnswerThreads,
+  question: Question,
+  saysWhenNothingIsFound: boolean,
+  signal: AbortSignal,
+): AsyncGenerator<Said, Citation[]> {
+  const activity = { type: 'activity', id: 'search', tool: 'search_content' } as const;
+  yield { ...activity, status: 'running' };
+  const found = await index.answer(question, signal);
+  yield { ...activity, status: 'completed' };
+  const citations = found.flatMap((part) => (part.type === 'citations' ? part.citations : []));
+  if (citations.length > 0) yield { type: 'citations', search_results: citations };
+  if (citations.length > 0 || saysWhenNothingIsFound) {
+    for (const part of found) if (part.type === 'text') yield part.text;
+  }
+  return citations;
+}
+
+function lastQuestion(earlier: readonly Message[]): string {
+  return earlier.findLast(({ role }) => role === 'user')?.content ?? '';
+}

@@ -1,0 +1,43 @@
+import { asMarkdown } from '../answers/answer-text.ts';
+import { artifactAnswer } from '../artifacts/artifact-answer.ts';
+import type { StoredArtifact } from '../artifacts/artifact-store.ts';
+import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
+import type { AskedFile } from '../artifacts/asked-file.ts';
+import type { DocumentStore } from '../documents/document-store.ts';
+import type { Said, Turn } from './answer-events.ts';
+import type { RunTexts } from './texts.ts';
+
+export interface FileNeeds {
+  artifacts: Artifacts;
+  documents: DocumentStore;
+  print(line: string): void;
+}
+
+/** Makes the file that was asked for. */
+export async function* fileEvents(
+  { artifacts, documents, print }: FileNeeds,
+  { taskId, conversationId }: Turn,
+  { asked, sources, texts }: { asked: AskedFile; sources: Sources; texts: RunTexts },
+  signal: AbortSignal,
+): AsyncGenerator<Said> {
+  const { format, earlier } = asked;
+  const tool = format === 'xlsx' || format === 'csv' ? 'export_workbook' : 'export_document';
+  const activity = { type: 'activity', id: 'file', tool } as const;
+  yield { ...activity, status: 'running' };
+  const first = sources[0] && documents.byId(sources[0].documentId);
+  const title = (earlier ?? first)?.filename.replace(/\.\w+$/, '') ?? '';
+  let made: StoredArtifact;
+  try {
+    await artifacts.forgetTask(taskId);
+    const wanted = { conversation_id: conversationId, task_id: taskId, format, title, sources, earlier };
+    made = await artifacts.make(wanted, signal);
+  } catch (error) {
+    signal.throwIfAborted();
+    print(`${title}.${format} could not be made: ${error}`);
+    yield { ...activity, status: 'failed' };
+    return yield texts.fileFailed;
+  }
+  yield { ...activity, status: 'completed' };
+  yield { type: 'artifacts', artifacts: [artifactAnswer(made)] };
+  yield texts.fileMade(`[${asMarkdown(made.filename)}](artifact:${made.id})`);
+}

@@ -1,0 +1,168 @@
+import { HTTPException } from 'hono/http-exception';
+import type { Citation, Message } from '#shared/service-api/conversations.ts';
+import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
+import type { ConversationStore } from '../conversations/conversation-store.ts';
+import type { Database } from '../storage/database.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
+import { type AnswerNeeds, answerEvents, type Turn } from './answer-events.ts';
+import type { StoredTask, TaskStore } from './task-store.ts';
+
+interface Needs extends AnswerNeeds {
+  database: Database;
+  conversations: ConversationStore;
+  tasks: TaskStore;
+  disk: FullDisk;
+  /** Awaited before the answer, which fails with it. */
+  onBegin(conversationId: number, signal: AbortSignal): Promise<void>;
+  /** Called as part of what stores the end of a run. */
+  onEnd(taskId: string, failure?: RunFailure): void;
+}
+
+interface Run {
+  stop: AbortController;
+  ended: Promise<void>;
+}
+
+const failures = {
+  canceled: 'The answer was stopped',
+  failed: 'The answer could not be finished',
+};
+
+type RunFailure = keyof typeof failures;
+
+type Listener = (event: RunEvent) => void;
+
+/** Answers questions. A run goes on whether or not anybody listens, and begins again after a kill. */
+export class Runs {
+  readonly #needs: Needs;
+  readonly #running = new Map<string, Run>();
+  readonly #closing = new AbortController();
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+    for (const task of needs.tasks.allActive()) this.follow(task);
+  }
+
+  /** Keeps the question; `follow` answers it. */
+  begin(conversationId: number, request: RunRequest): StoredTask {
+    const { database, conversations, tasks } = this.#needs;
+    return database.transaction(() => {
+      const task = tasks.begin(conversationId, request, 'chat');
+      if (!task) throw new HTTPException(409, { message: 'Another answer is still being written' });
+      const { content, selected_content } = request;
+      conversations.add(conversationId, { role: 'user', content, selected_content });
+      return task;
+    });
+  }
+
+  /** Resolves when the run is over. Without a listener there is no client that could run tools for it. */
+  follow(task: StoredTask, listener?: Listener): Promise<void> {
+    const stop = new AbortController();
+    if (task.status === 'canceling') stop.abort();
+    const ended = this.#run(task, stop.signal, listener).finally(() => this.#running.delete(task.id));
+    this.#running.set(task.id, { stop, ended });
+    return ended;
+  }
+
+  cancel(taskId: string): void {
+    this.#needs.tasks.markCanceling(taskId);
+    this.#running.get(taskId)?.stop.abort();
+  }
+
+  /** Ends the conversation's run, if there is one, and waits until it is over. */
+  async endIn(conversationId: number): Promise<void> {
+    const task = this.#needs.tasks.active(conversationId);
+    if (task) this.cancel(task.id);
+    await this.endOf(conversationId);
+  }
+
+  /** Resolves when the conversation's run is over; undefined when there is none. */
+  endOf(conversationId: number): Promise<void> | undefined {
+    const task = this.#needs.tasks.active(conversationId);
+    return task && this.#running.get(task.id)?.ended;
+  }
+
+  /** What is not answered yet begins again at the next start. */
+  async close(): Promise<void> {
+    this.#closing.abort();
+    for (const { stop } of this.#running.values()) stop.abort();
+    await Promise.all([...this.#running.values()].map(({ ended }) => ended));
+  }
+
+  #turnOf({ id, conversation_id, kind, request }: StoredTask, hasClient: boolean): Turn {
+    const { conversations } = this.#needs;
+    const { client_tools, ...asked } = RunRequest.parse(JSON.parse(request));
+    const isAttended = kind === 'chat';
+    return {
+      taskId: id,
+      conversationId: conversation_id,
+      projectId: conversations.projectOf(conversation_id),
+      request: { ...asked, client_tools: hasClient ? client_tools : {} },
+      // The last message is the question itself.
+      earlier: isAttended ? conversations.read(conversation_id).messages.slice(0, -1) : [],
+      isAttended,
+    };
+  }
+
+  async #run(task: StoredTask, signal: AbortSignal, listener?: Listener): Promise<void> {
+    const { database, conversations, tasks, disk, onBegin, onEnd } = this.#needs;
+    listener?.({ type: 'run_started', task_id: task.id });
+    const message: Message = { role: 'assistant', content: '' };
+    const citations: Citation[] = [];
+    let error: unknown;
+    try {
+      await onBegin(task.conversation_id, signal);
+      const turn = this.#turnOf(task, listener !== undefined);
+      for await (const event of answerEvents(this.#needs, turn, signal)) {
+        signal.throwIfAborted();
+        if (event.type === 'delta') message.content += event.content;
+        if (event.type === 'citations') citations.push(...event.search_results);
+        if (event.type === 'artifacts') message.artifacts = event.artifacts;
+        if (event.type === 'ask_user') message.ask_user = event.ask_user;
+        listener?.(event);
+      }
+    } catch (thrown) {
+      error = thrown;
+    }
+    if (this.#closing.signal.aborted) return;
+
+    const failure = signal.aborted ? 'canceled' : error ? 'failed' : undefined;
+    if (failure === 'failed') console.error('An answer failed:', error);
+    if (failure) message.interrupted = true;
+    if (task.kind === 'scheduled_run') message.scheduled_run = true;
+    if (citations.length > 0) message.search_results = citations;
+    const status = failure ?? (message.ask_user ? 'awaiting_user' : 'completed');
+    const keep = () =>
+      database.transaction(() => {
+        conversations.add(task.conversation_id, message);
+        tasks.end(task.id, status, failure && failures[failure]);
+        onEnd(task.id, failure);
+      });
+    try {
+      keep();
+    } catch (reason) {
+      if (!disk.isReasonOf(reason)) throw reason;
+      listener?.({ type: 'error', error_type: 'storage_full', message: 'There is no space left' });
+      this.#keepLater(keep).catch(() => {});
+      return;
+    }
+    listener?.(
+      failure
+        ? { type: 'error', error_type: failure, message: failures[failure] }
+        : { type: 'completed', message },
+    );
+  }
+
+  /** Ends a run when there is room for its answer. */
+  async #keepLater(keep: () => void): Promise<void> {
+    const { disk } = this.#needs;
+    while (true) {
+      await disk.pause(this.#closing.signal);
+      try {
+        return keep();
+      } catch (error) {
+        if (!disk.isReasonOf(error)) throw error;
+      }
+    }
+  }
+}

@@ -1,0 +1,25 @@
+import type { LanguageCode } from '#shared/i18n/language.ts';
+
+const ko = {
+  vague: '무엇을 찾아 드릴까요? 궁금한 문서를 고르거나 질문을 조금 더 자세히 적어 주세요.',
+  severalDocuments: '여러 문서가 있습니다. 어느 문서를 말씀하시나요?',
+  fileMade: (link: string) => `파일을 만들었습니다: ${link}`,
+  draftWritten: (title: string) => `캔버스에 초안을 썼습니다: ${title}`,
+  fileFailed: '이 내용으로는 파일을 만들지 못했습니다.',
+  done: '요청하신 작업을 마쳤습니다.',
+  notDone: '요청하신 작업을 하지 못했습니다.',
+};
+
+const en: typeof ko = {
+  vague: 'What can I find for you? Choose a document, or say a little more about what you want to know.',
+  severalDocuments: 'There are several. Which document do you mean?',
+  fileMade: (link) => `Here is the file: ${link}`,
+  draftWritten: (title) => `The draft is in the canvas: ${title}`,
+  fileFailed: 'No file could be made of this.',
+  done: 'That is done.',
+  notDone: 'That could not be done.',
+};
+
+export type RunTexts = typeof ko;
+
+export const runTexts: Record<LanguageCode, RunTexts> = { ko, en };

@@ -1,0 +1,115 @@
+import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import type { Database } from '../storage/database.ts';
+import type { StoredJob } from './job-store.ts';
+
+/** So many runs are listed at once. */
+const LISTED = 100;
+
+export type RunFailure = 'failed' | 'canceled';
+
+export interface StoredRun extends Omit<ScheduledRun, 'error'> {
+  error: RunFailure | null;
+}
+
+/** What became of a job's runs. */
+export interface RunCounts {
+  unseen_runs: number;
+  consecutive_failures: number;
+}
+
+export class RunStore {
+  readonly #sql: Database['sql'];
+
+  constructor({ sql }: Database) {
+    this.#sql = sql;
+  }
+
+  /** A run that did not take place is over from the start. */
+  add(
+    job: StoredJob,
+    run: Pick<StoredRun, 'trigger' | 'scheduled_for'> & { status: 'queued' | 'missed' | 'skipped' },
+  ): StoredRun {
+    const finishedAt = run.status === 'queued' ? null : new Date().toISOString();
+    return this.#sql.get`
+      insert into scheduled_runs (account_id, job_id, job_title, trigger, status, scheduled_for, finished_at)
+      values (${job.account_id}, ${job.id}, ${job.title}, ${run.trigger}, ${run.status}, ${run.scheduled_for},
+        ${finishedAt})
+      returning *` as unknown as StoredRun;
+  }
+
+  byId(id: number): StoredRun | undefined {
+    return this.#sql.get`select * from scheduled_runs where id = ${id}` as StoredRun | undefined;
+  }
+
+  queued(): StoredRun[] {
+    return this.#sql.all`
+      select * from scheduled_runs where status = 'queued' order by id` as unknown as StoredRun[];
+  }
+
+  markRunning(id: number, taskId: string, conversationId: number): void {
+    this.#sql.run`
+      update scheduled_runs set status = 'running', task_id = ${taskId}, conversation_id = ${conversationId},
+        started_at = ${new Date().toISOString()}
+      where id = ${id}`;
+  }
+
+  /** What went on when the service ended begins again. */
+  countRestart(): void {
+    this.#sql.run`update scheduled_runs set attempt = attempt + 1 where status = 'running'`;
+  }
+
+  /** Does nothing for tasks that answer a question of the user. */
+  end(taskId: string, failure?: RunFailure): void {
+    this.#sql.run`
+      update scheduled_runs set status = ${failure ? 'failed' : 'completed'}, error = ${failure ?? null},
+        finished_at = ${new Date().toISOString()}
+      where task_id = ${taskId}`;
+  }
+
+  isBusy(jobId: number): boolean {
+    return !!this.#sql.get`select 1 from scheduled_runs where job_id = ${jobId} and finished_at is null`;
+  }
+
+  ofJob(jobId: number): StoredRun[] {
+    return this.#sql.all`
+      select * from scheduled_runs where job_id = ${jobId} order by id desc
+      limit ${LISTED}` as unknown as StoredRun[];
+  }
+
+  ofAccount(accountId: number): StoredRun[] {
+    return this.#sql.all`
+      select * from scheduled_runs where account_id = ${accountId}
+      order by id desc limit ${LISTED}` as unknown as StoredRun[];
+  }
+
+  /** Those that ended since then, the latest first. */
+  finished(accountId: number, since: string, limit: number): StoredRun[] {
+    return this.#sql.all`
+      select * from scheduled_runs where finished_at >= ${since} and account_id = ${accountId}
+      order by finished_at desc, id desc limit ${limit}` as unknown as StoredRun[];
+  }
+
+  countUnseen(accountId: number): number {
+    const row = this.#sql.get`
+      select count(*) as count from scheduled_runs
+      where finished_at is not null and seen_at is null and account_id = ${accountId}`;
+    return row?.count as number;
+  }
+
+  /** Runs that go on, or are other people's, stay as they are. */
+  markSeen(accountId: number, ids: readonly number[]): void {
+    this.#sql.run`
+      update scheduled_runs set seen_at = ${new Date().toISOString()}
+      where id in (select value from json_each(${JSON.stringify(ids)}))
+        and finished_at is not null and seen_at is null and account_id = ${accountId}`;
+  }
+
+  counts(jobId: number): RunCounts {
+    return this.#sql.get`
+      select
+        count(*) filter (where finished_at is not null and seen_at is null) as unseen_runs,
+        count(*) filter (where status = 'failed' and id > coalesce((select max(id) from scheduled_runs
+          where job_id = ${jobId} and status = 'completed'), 0)) as consecutive_failures
+      from scheduled_runs where job_id = ${jobId}` as unknown as RunCounts;
+  }
+}

@@ -1,0 +1,158 @@
+import type { LanguageCode } from '#shared/i18n/language.ts';
+import type { AccountStore } from '../accounts/account-store.ts';
+import type { ConversationStore } from '../conversations/conversation-store.ts';
+import type { ProjectStore } from '../projects/project-store.ts';
+import type { Turn } from '../runs/answer-events.ts';
+import type { Runs } from '../runs/runs.ts';
+import type { TaskStore } from '../runs/task-store.ts';
+import type { Database } from '../storage/database.ts';
+import type { FullDisk } from '../storage/full-disk.ts';
+import { askedJob } from './asked-job.ts';
+import type { JobStore, NewJob, StoredJob } from './job-store.ts';
+import type { RunStore, StoredRun } from './run-store.ts';
+import { firstRun, followingRun } from './schedule.ts';
+import { scheduleText } from './schedule-text.ts';
+import { scheduledJobTexts } from './texts.ts';
+
+interface Needs {
+  database: Database;
+  accounts: AccountStore;
+  projects: ProjectStore;
+  conversations: ConversationStore;
+  tasks: TaskStore;
+  runs: Runs;
+  disk: FullDisk;
+  jobs: JobStore;
+  scheduledRuns: RunStore;
+}
+
+/** Of one account; those that are done do not count. */
+export const MAX_JOBS = 10;
+
+/** A run that could not begin within this time is missed: what it would tell is no longer what was asked for. */
+const GRACE_MS = 10 * 60 * 1000;
+
+/** Timers stand still while the machine sleeps, and clocks are set. */
+const LONGEST_WAIT_MS = 30_000;
+
+/** Runs every job at its time. What is due, queued or going on outlives a kill. */
+export class Scheduler {
+  readonly #needs: Needs;
+  #timer?: NodeJS.Timeout;
+  #isClosed = false;
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+    needs.scheduledRuns.countRestart();
+    this.refresh();
+  }
+
+  /** To be called whenever a job may be due earlier than before. */
+  refresh(): void {
+    if (this.#isClosed) return;
+    clearTimeout(this.#timer);
+    let wait = LONGEST_WAIT_MS;
+    try {
+      this.#queueDue();
+      this.#startQueued();
+      const next = this.#needs.jobs.next()?.next_run_at;
+      if (next) wait = Math.min(wait, Date.parse(next) - Date.now());
+    } catch (error) {
+      // A full disk has said so itself.
+      if (!this.#needs.disk.isReasonOf(error)) console.error('Scheduled jobs could not be run:', error);
+    }
+    this.#timer = setTimeout(() => this.refresh(), Math.max(0, wait));
+  }
+
+  /** Answers why when the job can't be added. */
+  add(job: NewJob): StoredJob | 'SCHEDULED_JOBS_LIMIT' | 'SCHEDULE_INVALID' {
+    const { jobs } = this.#needs;
+    if (jobs.countUnfinished(job.account_id) >= MAX_JOBS) return 'SCHEDULED_JOBS_LIMIT';
+    const first = firstRun(job, new Date());
+    if (!first) return 'SCHEDULE_INVALID';
+    const id = jobs.add(job, first);
+    this.refresh();
+    return jobs.byId(id) as StoredJob;
+  }
+
+  /**
+   * Adds the job that a question asks for, and answers with the words for it. Its results follow in the conversation,
+   * and it goes by the clock of this machine.
+   */
+  addAsked(turn: Turn, language: LanguageCode): string | undefined {
+    const { jobs, projects } = this.#needs;
+    const asked = askedJob(turn.request.content);
+    if (!asked) return undefined;
+    const job: NewJob = {
+      ...asked,
+      run_at: null,
+      timezone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
+      account_id: projects.ownerOf(turn.projectId),
+      project_id: turn.projectId,
+      created_via: 'chat',
+      source_conversation_id: turn.conversationId,
+    };
+    // A run that begins again after a kill finds it there already.
+    const isAdded = jobs
+      .ofConversation(turn.conversationId)
+      .some(({ cron, prompt }) => cron === job.cron && prompt === job.prompt);
+    const texts = scheduledJobTexts[language];
+    const isRefused = !isAdded && typeof this.add(job) === 'string';
+    return isRefused ? texts.limit : texts.added(scheduleText(job, language));
+  }
+
+  runNow(job: StoredJob): StoredRun {
+    const { scheduledRuns } = this.#needs;
+    const run = { trigger: 'manual', status: 'queued', scheduled_for: new Date().toISOString() } as const;
+    const { id } = scheduledRuns.add(job, run);
+    this.refresh();
+    return scheduledRuns.byId(id) as StoredRun;
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    clearTimeout(this.#timer);
+  }
+
+  #queueDue(): void {
+    const { database, jobs, scheduledRuns } = this.#needs;
+    const now = Date.now();
+    for (let job = jobs.next(); job?.next_run_at; job = jobs.next()) {
+      const { id, next_run_at: scheduled_for } = job;
+      const due = Date.parse(scheduled_for);
+      if (due > now) return;
+      const isMissed = due < now - GRACE_MS;
+      const status = isMissed ? 'missed' : scheduledRuns.isBusy(id) ? 'skipped' : 'queued';
+      // After a long pause one missed run stands for all, and the latest may still be in time.
+      const next = followingRun(job, new Date(isMissed ? now - GRACE_MS : now));
+      database.transaction(() => {
+        scheduledRuns.add(job as StoredJob, { trigger: 'schedule', status, scheduled_for });
+        jobs.plan(id, next);
+      });
+    }
+  }
+
+  #startQueued(): void {
+    for (const run of this.#needs.scheduledRuns.queued()) this.#start(run);
+  }
+
+  #start(run: StoredRun): void {
+    const { database, accounts, conversations, tasks, runs, jobs, scheduledRuns } = this.#needs;
+    const job = jobs.byId(run.job_id) as StoredJob;
+    const source = job.source_conversation_id;
+    if (source !== null && tasks.active(source)) {
+      const refresh = () => this.refresh();
+      runs.endOf(source)?.then(refresh, refresh);
+      return;
+    }
+    const language = accounts.byId(job.account_id)?.language ?? 'ko';
+    const request = { content: job.prompt, files: [], images: [], client_tools: {}, language };
+    const task = database.transaction(() => {
+      const conversation = source ?? conversations.create(job.project_id, job.title);
+      const begun = tasks.begin(conversation, request, 'scheduled_run');
+      if (begun) scheduledRuns.markRunning(run.id, begun.id, conversation);
+      return begun;
+    });
+    if (task) runs.follow(task);
+  }
+}
