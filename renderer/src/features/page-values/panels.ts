@@ -52,6 +52,9 @@ export const visiblePanelIdsAtom = atom((get) =>
   [get(mainActivePanelAtom), get(subActivePanelAtom)].flatMap((panel) => panel?.id ?? []),
 );
 
+/** Grows with every panel that is opened or asked for again. */
+export const panelOpeningsAtom = atom(0);
+
 export const BROWSER_PANEL_ID = 'browser';
 export const SPLIT_GUIDE_PANEL_ID = 'split-guide';
 export const SCHEDULED_JOBS_PANEL_ID = 'scheduled-jobs';
@@ -75,6 +78,7 @@ export function openPanelInPane({ panel, targetPane }: { panel: Panel; targetPan
     const panelMap = new Map(panels.panelMap).set(panel.id, panel);
     return place({ ...panels, panelMap }, panel.id, targetPane);
   });
+  pageStore.set(panelOpeningsAtom, (openings) => openings + 1);
 }
 
 export function closePanel(panelId: string): void {
