@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { type RefObject, useRef, useState, useSyncExternalStore } from 'react';
+import { keepLocally } from '#renderer/shared/keep-locally.ts';
 import { leftSidebarWidthAtom } from '../page-values/layout.ts';
 import { useResizeDrag } from './use-resize-drag.ts';
 
@@ -32,7 +33,7 @@ export function usePersistedPanelWidth({
   const resizeTo = (next: number) => setWanted(clamp(next));
   const keep = (next: number) => {
     resizeTo(next);
-    localStorage.setItem(key, String(clamp(next)));
+    keepLocally(key, String(clamp(next)));
   };
   const { isDragging, startDrag } = useResizeDrag({
     cursor: 'col-resize',

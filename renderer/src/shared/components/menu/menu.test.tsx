@@ -4,23 +4,28 @@ import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { installDismissableLayerListeners } from '../../layers/layer-listeners.ts';
 import '../../testing/clean-dom.ts';
-import { useContextMenu } from './use-context-menu.tsx';
+import { Menu, type MenuItem } from './menu.tsx';
+import { useContextMenu } from './use-context-menu.ts';
 
 const chosen = vi.fn();
 
+const items: MenuItem[] = [
+  { type: 'item', key: 'close', label: 'Close', onSelect: () => chosen('close') },
+  { type: 'item', key: 'all', label: 'Close All', disabled: true, onSelect: () => chosen('all') },
+  { type: 'item', key: 'split', label: 'Split', hidden: true, onSelect: () => chosen('split') },
+  { type: 'divider', key: 'end' },
+  { type: 'item', key: 'copy', label: 'Copy', onSelect: () => chosen('copy') },
+];
+
 function Thing() {
-  const { openContextMenu, contextMenu } = useContextMenu([
-    { type: 'item', key: 'close', label: 'Close', onSelect: () => chosen('close') },
-    { type: 'item', key: 'all', label: 'Close All', disabled: true, onSelect: () => chosen('all') },
-    { type: 'item', key: 'split', label: 'Split', hidden: true, onSelect: () => chosen('split') },
-    { type: 'divider', key: 'end' },
-    { type: 'item', key: 'copy', label: 'Copy', onSelect: () => chosen('copy') },
-  ]);
+  const { openContextMenu, contextMenu } = useContextMenu();
   return (
-    <button type="button" onContextMenu={openContextMenu}>
-      thing
-      {contextMenu}
-    </button>
+    <>
+      <button type="button" onContextMenu={openContextMenu}>
+        thing
+      </button>
+      <Menu {...contextMenu} items={items} />
+    </>
   );
 }
 

@@ -16,7 +16,7 @@ export type MenuItem =
     }
   | { type: 'divider'; key: string };
 
-interface MenuProps {
+export interface MenuProps {
   open: boolean;
   onClose: () => void;
   items: readonly MenuItem[];
