@@ -14,7 +14,7 @@ interface ResizeHandleProps {
   onMouseDown: MouseEventHandler;
   /** The arrow keys move the edge by so many pixels, to the right when positive. */
   onStep: (pixels: number) => void;
-  /** Where the edge stands, for screen readers. */
+  /** Where the edge stands in the window, in percent. */
   value: number;
   className?: string;
   gripClassName?: string;

@@ -35,7 +35,7 @@ export function LeftSidebarContainer({ children }: { children: ReactNode }) {
         className={isMinimized ? styles.reopen : ''}
         active={isDragging}
         onMouseDown={startDrag}
-        value={width}
+        value={(width / window.innerWidth) * 100}
         onStep={(pixels) => handleLeftSidebarDrag(width + pixels)}
       />
     </div>

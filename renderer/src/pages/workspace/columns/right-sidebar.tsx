@@ -36,7 +36,7 @@ export function RightSidebar({ children }: { children: ReactNode }) {
           side="left"
           active={isDragging}
           onMouseDown={startDrag}
-          value={width}
+          value={100 - (width / window.innerWidth) * 100}
           onStep={(pixels) => handleRightSidebarDrag(width - pixels)}
         />
       )}

@@ -1,6 +1,6 @@
-import { useAtomValue } from 'jotai';
+import { atom, useAtomValue } from 'jotai';
 import { X } from 'lucide-react';
-import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react';
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { canvasAggregatesAtom } from '#renderer/features/page-values/canvases.ts';
 import { type PaneId, type Panel, setActivePanel } from '#renderer/features/page-values/panels.ts';
@@ -26,8 +26,7 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   const { id, label, canvasId } = panel;
   const ref = useRef<HTMLDivElement>(null);
   const isDragging = useAtomValue(panelTabDragItemAtom)?.panelId === id;
-  const canvases = useAtomValue(canvasAggregatesAtom);
-  const isDirty = canvasId !== undefined && canvases.get(canvasId)?.draft.isDirty === true;
+  const isDirty = useIsDirty(canvasId);
   const { openContextMenu, contextMenu } = useContextMenu();
   const dragHandlers = useTabDrag(pane, panel);
 
@@ -84,6 +83,15 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
       {contextMenu.open && <PanelTabMenu pane={pane} panel={panel} {...contextMenu} />}
     </div>
   );
+}
+
+/** Changes only with the mark, and not with every letter that is typed into a canvas. */
+function useIsDirty(canvasId = Number.NaN): boolean {
+  const isDirtyAtom = useMemo(
+    () => atom((get) => get(canvasAggregatesAtom).get(canvasId)?.draft.isDirty ?? false),
+    [canvasId],
+  );
+  return useAtomValue(isDirtyAtom);
 }
 
 function useTabDrag(sourcePane: PaneId, { id: panelId, label }: Panel) {
