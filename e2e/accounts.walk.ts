@@ -155,7 +155,8 @@ async function acceptedTokens(service: TestService, tokens: readonly string[]): 
 /** The application starts anew; answers with its sign-in form. */
 async function signOut(application: Application, t: Texts): Promise<Page> {
   const workspace = await application.window('workspace');
-  await workspace.getByRole('button', { name: t('auth:logout') }).click();
+  await workspace.locator('[data-ui="user-menu.button"]').click();
+  await workspace.getByRole('menuitem', { name: t('common:logout') }).click();
   await application.attach();
   const page = await application.window('auth');
   await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();

@@ -1,13 +1,12 @@
-import { relative, sep } from 'node:path';
+import { basename, relative, sep } from 'node:path';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
 import { linkToApplication } from './steps/web-browser.ts';
 
-/** The folder of the window before the others; null for a window without one. */
-async function focusedFolder({ shell }: Application): Promise<string | null | undefined> {
-  const focused = (await shell.windows()).find(({ isFocused }) => isFocused);
-  return focused && new URL(focused.url).searchParams.get('projectPath');
+/** Of the window before the others: its folder, or the application where it shows none. */
+async function focusedTitle({ shell }: Application): Promise<string | undefined> {
+  return (await shell.windows()).find(({ isFocused }) => isFocused)?.title;
 }
 
 test('a second launch brings the folder it names to the front, however it is written', async ({
@@ -19,9 +18,9 @@ test('a second launch brings the folder it names to the front, however it is wri
   await signIn(application, service.account);
   for (const spelling of [folder, `"${folder}${sep}"`, relative(process.cwd(), folder)]) {
     await application.startAgain(`--open-project=${spelling}`);
-    await expect.poll(() => focusedFolder(application)).toBe(folder);
+    await expect.poll(() => focusedTitle(application)).toBe(basename(folder));
     await application.startAgain('--open-project');
-    await expect.poll(() => focusedFolder(application)).toBeNull();
+    await expect.poll(() => focusedTitle(application)).toBe('Torvan');
   }
 });
 
@@ -32,7 +31,7 @@ test('the first launch opens the folder it names once its user is signed in', as
 }) => {
   await application.start(`--open-project=${folder}`);
   await signIn(application, service.account);
-  await expect.poll(() => focusedFolder(application)).toBe(folder);
+  await expect.poll(() => focusedTitle(application)).toBe(basename(folder));
   await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
 });
 

@@ -70,8 +70,9 @@ export class WindowFrame {
   }
 
   #wantedBounds(): Protocol.Browser.Bounds {
-    // Chromium has no windows that are open but not there, so a hidden one is put aside.
-    if (!this.#isShown || this.#isMinimized) return { windowState: 'minimized' };
+    // Chromium has no windows that are open but not there, so a hidden one is put aside. Without a display
+    // nobody sees it anyway, and one that comes back from there would forget the size that it was given.
+    if (this.#isMinimized || (!this.#isShown && !isHeadless())) return { windowState: 'minimized' };
     if (!isHeadless() && this.#size !== 'normal') return { windowState: this.#size };
     const { x: left, y: top, width, height = 0 } = this.#size === 'normal' ? this.#bounds : headlessScreen;
     return { windowState: 'normal', left, top, width, height: height + this.#toolbarHeight };

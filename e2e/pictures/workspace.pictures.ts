@@ -6,8 +6,8 @@ scene('signed in', async ({ open, take, service }) => {
   await take(page, 'signed-in', { everySize: true });
 });
 
-scene('signed out meanwhile', async ({ open, take }) => {
+scene('signed out meanwhile', async ({ open, take, t }) => {
   const page = await open('workspace');
-  await expect(page.getByRole('alert')).toBeVisible();
-  await take(page, 'failure');
+  await expect(page.getByRole('button', { name: t('common:user') })).toBeVisible();
+  await take(page, 'signed-out');
 });

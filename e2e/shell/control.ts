@@ -6,6 +6,7 @@ interface WindowRecord {
   id: number;
   /** In the application's own form, as in `app://local/auth.html`. */
   url: string;
+  title: string;
   isFocused: boolean;
 }
 
@@ -27,6 +28,7 @@ export class Control {
     return BrowserWindow.getAllWindows().map((window) => ({
       id: window.id,
       url: window.webContents.getURL(),
+      title: window.webContents.getTitle(),
       isFocused: window.isFocused(),
     }));
   }

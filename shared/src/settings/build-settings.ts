@@ -1,3 +1,5 @@
+import type { LanguageCode } from '../i18n/language.ts';
+
 /** What a deployment decides, with no user interface. Read it through `buildSettings()` of the process. */
 export interface BuildSettings {
   apiBaseUrl: string;
@@ -21,6 +23,9 @@ export interface BuildSettings {
   downloadPageBaseUrl: string;
   docsBaseUrl: string;
   assetsBaseUrl: string;
+  /** Where people write to those who run the service. */
+  customerChatUrl: string;
+  feedbackFormUrls: Record<LanguageCode, string>;
   learnMoreMenuEnabled: boolean;
 
   diagnosticsHttpUploadDefault: boolean;
@@ -48,6 +53,11 @@ export const productionSettings: BuildSettings = {
   downloadPageBaseUrl: 'https://torvan.example',
   docsBaseUrl: 'https://docs.torvan.example',
   assetsBaseUrl: 'https://assets.torvan.example',
+  customerChatUrl: 'https://torvan.example/contact',
+  feedbackFormUrls: {
+    ko: 'https://torvan.example/feedback/ko',
+    en: 'https://torvan.example/feedback/en',
+  },
   learnMoreMenuEnabled: true,
   diagnosticsHttpUploadDefault: true,
   errorReportingEnabled: false,

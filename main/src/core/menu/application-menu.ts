@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { app, BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shell } from 'electron';
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import type { ConfigService } from '../config/config-service.ts';
 import type { I18nService } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
@@ -121,9 +122,8 @@ export class ApplicationMenuService {
 
   async #openDocumentation(): Promise<void> {
     const { i18nService, settings } = this.#options;
-    const languagePath = i18nService.language === 'ko' ? '' : '/en';
     try {
-      await shell.openExternal(`${settings.docsBaseUrl}${languagePath}/getting-started/introduction`);
+      await shell.openExternal(introductionAddress(settings, i18nService.language));
     } catch (error) {
       console.error('[APP_MENU] 문서 열기 실패', error);
     }

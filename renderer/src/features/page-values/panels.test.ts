@@ -11,6 +11,7 @@ import {
   movePanelToPane,
   openPanel,
   openPanelInPane,
+  SPLIT_GUIDE_PANEL_ID,
   setActivePanel,
   splitMainPaneFromDraggedPanel,
   splitMainPaneWithPanel,
@@ -72,6 +73,18 @@ test('the split ends with the last tab of either side', () => {
   expect(pageStore.get(isSplitViewAtom)).toBe(true);
   closePanel('a');
   expect(tabs()).toEqual({ main: 'b', sub: '', visible: 'b', focused: 'main' });
+});
+
+test('the guide to the split leaves as soon as it is not needed', () => {
+  const guide = { id: SPLIT_GUIDE_PANEL_ID, type: 'split-guide', label: 'Guide' } as const;
+  open('a');
+  openPanelInPane({ panel: guide, targetPane: 'sub' });
+  open('b');
+  expect(tabs()).toMatchObject({ main: 'a', sub: 'b' });
+  closePanel('b');
+  openPanelInPane({ panel: guide, targetPane: 'sub' });
+  closePanel('a');
+  expect(tabs()).toMatchObject({ main: '', sub: '' });
 });
 
 test('a tab moves to the place where it was dropped', () => {

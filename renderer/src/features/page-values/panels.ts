@@ -25,7 +25,7 @@ interface Pane {
   readonly activePanelId: string | null;
 }
 
-interface Panels {
+export interface Panels {
   readonly panelMap: ReadonlyMap<string, Panel>;
   readonly main: Pane;
   /** Shown beside the main pane as long as it holds a panel. */
@@ -37,6 +37,7 @@ const emptyPane: Pane = { panelIds: [], activePanelId: null };
 const noPanels: Panels = { panelMap: new Map(), main: emptyPane, sub: emptyPane, focusedPane: 'main' };
 
 const panelsAtom = atom(noPanels);
+export const allPanelsAtom = atom((get) => get(panelsAtom));
 
 export const panelMapAtom = atom((get) => get(panelsAtom).panelMap);
 export const mainPanelIdsAtom = atom((get) => get(panelsAtom).main.panelIds);
@@ -51,6 +52,9 @@ export const hasNoPanelsAtom = atom((get) => get(panelMapAtom).size === 0);
 export const visiblePanelIdsAtom = atom((get) =>
   [get(mainActivePanelAtom), get(subActivePanelAtom)].flatMap((panel) => panel?.id ?? []),
 );
+
+/** Grows with every panel that is opened or asked for again. */
+export const panelOpeningsAtom = atom(0);
 
 export const BROWSER_PANEL_ID = 'browser';
 export const SPLIT_GUIDE_PANEL_ID = 'split-guide';
@@ -75,18 +79,20 @@ export function openPanelInPane({ panel, targetPane }: { panel: Panel; targetPan
     const panelMap = new Map(panels.panelMap).set(panel.id, panel);
     return place({ ...panels, panelMap }, panel.id, targetPane);
   });
+  pageStore.set(panelOpeningsAtom, (openings) => openings + 1);
 }
 
 export function closePanel(panelId: string): void {
-  change((panels) => {
-    const panelMap = new Map(panels.panelMap);
-    panelMap.delete(panelId);
-    return { ...panels, panelMap, main: without(panels.main, panelId), sub: without(panels.sub, panelId) };
-  });
+  change((panels) => withoutPanel(panels, panelId));
 }
 
 export function clearPanels(): void {
   change(() => noPanels);
+}
+
+/** Shows the panels as they once stood. */
+export function restorePanels(panels: Panels): void {
+  change(() => panels);
 }
 
 /** Changes what is known of an open panel. */
@@ -166,7 +172,15 @@ export function removeMouseEventsBlock(token: symbol): void {
 }
 
 function change(make: (panels: Panels) => Panels): void {
-  pageStore.set(panelsAtom, (panels) => withoutEmptyMainPane(make(panels)));
+  pageStore.set(panelsAtom, (panels) => withoutEmptyMainPane(withoutIdleGuide(make(panels))));
+}
+
+/** The guide holds a second pane open until something stands there. */
+function withoutIdleGuide(panels: Panels): Panels {
+  const isOfUse = panels.main.panelIds.length > 0 && panels.sub.panelIds.length === 1;
+  return isOfUse || !panels.panelMap.has(SPLIT_GUIDE_PANEL_ID)
+    ? panels
+    : withoutPanel(panels, SPLIT_GUIDE_PANEL_ID);
 }
 
 /** A second pane never stands alone. */
@@ -187,6 +201,12 @@ function place(panels: Panels, panelId: string, pane: PaneId, index?: number): P
     [pane]: { panelIds: isThere ? panelIds : panelIds.toSpliced(place, 0, panelId), activePanelId: panelId },
     focusedPane: pane,
   };
+}
+
+export function withoutPanel(panels: Panels, panelId: string): Panels {
+  const panelMap = new Map(panels.panelMap);
+  panelMap.delete(panelId);
+  return { ...panels, panelMap, main: without(panels.main, panelId), sub: without(panels.sub, panelId) };
 }
 
 /** The next tab follows an active one that leaves, or the last when there is none. */

@@ -1,0 +1,14 @@
+import { saveAllPanels } from '#renderer/features/page-values/panel-keepers.ts';
+import type { ClosePreparationRequest } from '#shared/ipc/namespaces/window.ts';
+
+/** Before the window closes, the main process asks whether everything is saved, and waits three seconds. */
+export function watchClosePreparation(): () => void {
+  return window.torvan.window.setListener(
+    'requestClosePreparation',
+    (request) => void answerClosePreparation(request),
+  );
+}
+
+async function answerClosePreparation({ requestId }: ClosePreparationRequest): Promise<void> {
+  await window.torvan.window.completeClosePreparation(requestId, await saveAllPanels());
+}

@@ -1,0 +1,46 @@
+import { useAtomValue } from 'jotai';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import {
+  handleRightSidebarDrag,
+  handleSidebarDragEnd,
+  handleSidebarDragStart,
+  rightSidebarStateAtom,
+  rightSidebarWidthAtom,
+} from '#renderer/features/page-values/layout.ts';
+import { ResizeHandle } from '#renderer/features/resizing/resize-handle.tsx';
+import { useColumnDrag } from '#renderer/features/resizing/use-column-drag.ts';
+import styles from './columns.module.css';
+
+/** The column of the chat, which takes all the room where no document stands beside it. */
+export function RightSidebar({ children }: { children: ReactNode }) {
+  const { t } = useTranslation();
+  const state = useAtomValue(rightSidebarStateAtom);
+  const width = useAtomValue(rightSidebarWidthAtom);
+  const { isDragging, startDrag } = useColumnDrag({
+    name: 'right-sidebar-resize',
+    onStart: handleSidebarDragStart,
+    onMove: ({ clientX }) => handleRightSidebarDrag(window.innerWidth - clientX),
+    onEnd: handleSidebarDragEnd,
+  });
+  return (
+    <aside
+      className={styles.rightSidebar}
+      data-state={state}
+      hidden={state === 'minimized' && !isDragging}
+      style={state === 'maximized' ? undefined : { width }}
+    >
+      {state === 'normal' && (
+        <ResizeHandle
+          label={t('columns.resizeChat')}
+          side="left"
+          active={isDragging}
+          onMouseDown={startDrag}
+          value={100 - (width / window.innerWidth) * 100}
+          onStep={(pixels) => handleRightSidebarDrag(width - pixels)}
+        />
+      )}
+      {children}
+    </aside>
+  );
+}

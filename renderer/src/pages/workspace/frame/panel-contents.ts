@@ -1,0 +1,7 @@
+import { SplitViewGuide } from '../main/split-view-guide.tsx';
+import type { PanelContents } from '../panels/panel-contents.ts';
+
+/** What panes can show: one line for each type of panel. */
+export const panelContents: PanelContents = {
+  'split-guide': SplitViewGuide,
+};

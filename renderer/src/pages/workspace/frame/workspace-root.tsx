@@ -1,0 +1,25 @@
+import { useEffect } from 'react';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
+import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.tsx';
+import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';
+import { PanelContentsContext } from '../panels/panel-contents.ts';
+import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
+import { FileDropGuard } from './file-drop-guard.tsx';
+import { panelContents } from './panel-contents.ts';
+import { WorkspaceLayout } from './workspace-layout.tsx';
+
+export function WorkspaceRoot() {
+  useEffect(() => runWorkspaceStartup(), []);
+  return (
+    <QueryProvider>
+      <PanelContentsContext value={panelContents}>
+        <WorkspaceLayout />
+      </PanelContentsContext>
+      <AnalysisErrorDialog />
+      <CloseConfirmationDialog />
+      <ProjectSwitchConfirmationDialog />
+      <FileDropGuard />
+    </QueryProvider>
+  );
+}

@@ -1,0 +1,63 @@
+import { useAtomValue } from 'jotai';
+import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
+import { leftSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
+import { isSplitViewAtom } from '#renderer/features/page-values/panels.ts';
+import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
+import { WorkspacePane } from '../panels/workspace-pane.tsx';
+import styles from './pane-area.module.css';
+import { ShowChatButton } from './show-chat-button.tsx';
+import { SplitDivider } from './split-divider.tsx';
+import { splitRatioAtom } from './split-ratio.ts';
+import { SplitViewButton } from './split-view-button.tsx';
+
+/** One pane, or two with a divider between them. */
+export function PaneArea() {
+  const gridRef = useRef<HTMLDivElement>(null);
+  const isSplit = useAtomValue(isSplitViewAtom);
+  const isSidebarMinimized = useAtomValue(leftSidebarStateAtom) === 'minimized';
+  return (
+    <div className={styles.area}>
+      <PaneGrid gridRef={gridRef} isSplit={isSplit}>
+        <WorkspacePane
+          pane="main"
+          headerLeft={isSidebarMinimized && <LeftSidebarExpandButton />}
+          headerRight={
+            !isSplit && (
+              <>
+                <SplitViewButton />
+                <ShowChatButton />
+              </>
+            )
+          }
+        />
+        {isSplit && (
+          <>
+            <SplitDivider containerRef={gridRef} />
+            <WorkspacePane pane="sub" headerRight={<ShowChatButton />} />
+          </>
+        )}
+      </PaneGrid>
+    </div>
+  );
+}
+
+interface PaneGridProps {
+  gridRef: RefObject<HTMLDivElement | null>;
+  isSplit: boolean;
+  children: ReactNode;
+}
+
+/** Apart from what it holds: while the divider is dragged, only the widths change. */
+function PaneGrid({ gridRef, isSplit, children }: PaneGridProps) {
+  const ratio = useAtomValue(splitRatioAtom);
+  return (
+    <div
+      ref={gridRef}
+      className={styles.panes}
+      data-split={isSplit || undefined}
+      style={{ '--ratio': ratio } as CSSProperties}
+    >
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,38 @@
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { activePanelIdAtom, hasNoPanelsAtom } from '#renderer/features/page-values/panels.ts';
+import { closePanelSafely } from './safe-close.ts';
+
+/** The main process keeps the keys from the menu as long as there is a panel to close. */
+export function watchCloseActivePanelShortcut(): () => void {
+  const enable = () => setEnabled(!pageStore.get(hasNoPanelsAtom));
+  enable();
+  const stops = [
+    pageStore.sub(hasNoPanelsAtom, enable),
+    window.torvan.app.setListener('closeActivePanelShortcut', () => void closeActivePanel()),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    setEnabled(false);
+  };
+}
+
+let isClosing = false;
+
+async function closeActivePanel(): Promise<void> {
+  if (isClosing) return;
+  const panelId = pageStore.get(activePanelIdAtom);
+  if (panelId === null) {
+    setEnabled(false);
+    return;
+  }
+  isClosing = true;
+  try {
+    await closePanelSafely(panelId);
+  } finally {
+    isClosing = false;
+  }
+}
+
+function setEnabled(isEnabled: boolean): void {
+  void window.torvan.app.setCloseActivePanelShortcutEnabled(isEnabled);
+}

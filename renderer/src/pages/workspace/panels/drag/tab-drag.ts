@@ -1,0 +1,21 @@
+import { atom } from 'jotai';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { PaneId } from '#renderer/features/page-values/panels.ts';
+
+export interface PanelTabDragItem {
+  panelId: string;
+  sourcePane: PaneId;
+}
+
+/** The tab that is dragged. What takes it goes by this, since the drag's own data can be read only at the drop. */
+export const panelTabDragItemAtom = atom<PanelTabDragItem | null>(null);
+
+export function startTabDrag(data: DataTransfer, item: PanelTabDragItem): void {
+  data.setData('application/x-torvan-app-panel-tab', JSON.stringify(item));
+  data.effectAllowed = 'move';
+  pageStore.set(panelTabDragItemAtom, item);
+}
+
+export function endTabDrag(): void {
+  pageStore.set(panelTabDragItemAtom, null);
+}

@@ -1,0 +1,24 @@
+import { useAtomValue } from 'jotai';
+import { Suspense, use } from 'react';
+import { mouseEventsEnabledAtom, type PaneId, type Panel } from '#renderer/features/page-values/panels.ts';
+import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { PanelContentsContext } from './panel-contents.ts';
+
+interface PaneContentProps {
+  pane: PaneId;
+  panel: Panel;
+  isFocused: boolean;
+}
+
+export function PaneContent({ pane, panel, isFocused }: PaneContentProps) {
+  const mouseEventsEnabled = useAtomValue(mouseEventsEnabledAtom);
+  const Content = use(PanelContentsContext)[panel.type];
+  if (!Content) return null;
+  return (
+    <ErrorBoundary key={panel.id} name={`panel-${panel.type}`}>
+      <Suspense>
+        <Content {...{ panel, pane, isFocused, mouseEventsEnabled }} />
+      </Suspense>
+    </ErrorBoundary>
+  );
+}

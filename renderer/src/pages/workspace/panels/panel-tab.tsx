@@ -1,0 +1,123 @@
+import { atom, useAtomValue } from 'jotai';
+import { X } from 'lucide-react';
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { canvasAggregatesAtom } from '#renderer/features/page-values/canvases.ts';
+import { type PaneId, type Panel, setActivePanel } from '#renderer/features/page-values/panels.ts';
+import { useMouseEventsBlock } from '#renderer/features/page-values/use-mouse-events-block.ts';
+import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
+import { createTabDragImage } from './drag/create-tab-drag-image.ts';
+import { endTabDrag, panelTabDragItemAtom, startTabDrag } from './drag/tab-drag.ts';
+import styles from './panel-tab.module.css';
+import { PanelTabIcon } from './panel-tab-icon.tsx';
+import { PanelTabMenu } from './panel-tab-menu.tsx';
+import { closePanelSafely } from './safe-close.ts';
+
+interface PanelTabProps {
+  pane: PaneId;
+  panel: Panel;
+  isActive: boolean;
+  /** The content of its pane. */
+  contentId: string;
+}
+
+export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
+  const { t } = useTranslation();
+  const { id, label, canvasId } = panel;
+  const ref = useRef<HTMLDivElement>(null);
+  const isDragging = useAtomValue(panelTabDragItemAtom)?.panelId === id;
+  const isDirty = useIsDirty(canvasId);
+  const { openContextMenu, contextMenu } = useContextMenu();
+  const dragHandlers = useTabDrag(pane, panel);
+
+  useEffect(() => {
+    if (isActive)
+      ref.current?.scrollIntoView({ behavior: scrollBehavior(), block: 'nearest', inline: 'nearest' });
+  }, [isActive]);
+
+  const close = () => void closePanelSafely(id);
+  const closeByKey = (event: KeyboardEvent) => {
+    if (event.key === 'Delete') close();
+  };
+  const closeByButton = (event: MouseEvent) => {
+    event.stopPropagation();
+    close();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it is dragged as a whole; what it does lies in its buttons.
+    <div
+      ref={ref}
+      role="presentation"
+      data-tab={id}
+      data-active={isActive || undefined}
+      data-dragging={isDragging || undefined}
+      className={styles.tab}
+      draggable={panel.type !== 'split-guide'}
+      onContextMenu={openContextMenu}
+      {...dragHandlers}
+    >
+      <button
+        type="button"
+        role="tab"
+        aria-selected={isActive}
+        aria-controls={contentId}
+        tabIndex={isActive ? 0 : -1}
+        title={label}
+        className={styles.label}
+        onClick={() => setActivePanel(id)}
+        onKeyDown={closeByKey}
+      >
+        <PanelTabIcon panel={panel} />
+        <span className={styles.name}>{label}</span>
+        {isDirty && <span className={styles.dirty}>●</span>}
+      </button>
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={t('columns.closePanel', { name: label })}
+        className={styles.close}
+        onClick={closeByButton}
+      >
+        <X size={14} aria-hidden="true" />
+      </button>
+      {contextMenu.open && <PanelTabMenu pane={pane} panel={panel} {...contextMenu} />}
+    </div>
+  );
+}
+
+/** Changes only with the mark, and not with every letter that is typed into a canvas. */
+function useIsDirty(canvasId = Number.NaN): boolean {
+  const isDirtyAtom = useMemo(
+    () => atom((get) => get(canvasAggregatesAtom).get(canvasId)?.draft.isDirty ?? false),
+    [canvasId],
+  );
+  return useAtomValue(isDirtyAtom);
+}
+
+function useTabDrag(sourcePane: PaneId, { id: panelId, label }: Panel) {
+  const image = useRef<HTMLElement>(undefined);
+  const { block, release } = useMouseEventsBlock(`panel-tab-drag:${panelId}`);
+  const end = () => {
+    if (!image.current) return;
+    image.current.remove();
+    image.current = undefined;
+    release();
+    endTabDrag();
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a tab that goes in mid-drag never hears of its end.
+  useEffect(() => end, []);
+  return {
+    onDragStart: ({ dataTransfer, currentTarget }: DragEvent) => {
+      end();
+      image.current = createTabDragImage(currentTarget.querySelector('svg'), label);
+      dataTransfer.setDragImage(image.current, 16, 18);
+      startTabDrag(dataTransfer, { panelId, sourcePane });
+      block();
+    },
+    onDragEnd: end,
+  };
+}
+
+function scrollBehavior(): ScrollBehavior {
+  return window.matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
+}

@@ -1,0 +1,54 @@
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectActions } from './project-actions.ts';
+
+const FRAMES_BEFORE_REGISTRATION = 5;
+const LONGEST_FRAME_MS = 100;
+
+/** The latest registration; every older one that still waits is dropped. */
+let generation = 0;
+
+/** Finds out the id of each folder that the page opens, and then tells the main process which folder it shows. */
+export function watchProjectLifecycle(): () => void {
+  const openFolder = () => {
+    // The former folder's news must not reach the next one's page.
+    void register(null);
+    void projectActions.updateProjectIdFromProjectPath();
+  };
+  openFolder();
+  const stops = [
+    pageStore.sub(projectPathAtom, openFolder),
+    pageStore.sub(projectIdAtom, () => void registerOnceShown()),
+  ];
+  return () => {
+    generation += 1;
+    for (const stop of stops) stop();
+  };
+}
+
+/** The page comes first: what follows from the registration keeps the machine busy. */
+async function registerOnceShown(): Promise<void> {
+  const path = pageStore.get(projectPathAtom);
+  if (path === null || pageStore.get(projectIdAtom) === null) return;
+  generation += 1;
+  const own = generation;
+  for (let frame = 0; frame < FRAMES_BEFORE_REGISTRATION; frame += 1) await nextFrame();
+  if (own === generation) await register(path);
+}
+
+async function register(path: string | null): Promise<void> {
+  generation += 1;
+  const result = await window.torvan.project.registerProject(path);
+  if (!result.ok) console.warn('[PROJECT] 프로젝트 등록 실패:', result.error);
+}
+
+/** A hidden window has no frames. */
+function nextFrame(): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, LONGEST_FRAME_MS);
+    requestAnimationFrame(() => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });
+}

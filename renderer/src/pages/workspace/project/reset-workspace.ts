@@ -1,0 +1,43 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import {
+  fileTreeAtom,
+  fileTreeLoadStatusAtom,
+  invalidFilesAtom,
+  totalFileCountAtom,
+  validFileCountAtom,
+} from '#renderer/features/page-values/documents.ts';
+import { showHome } from '#renderer/features/page-values/layout.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { saveAllPanels } from '#renderer/features/page-values/panel-keepers.ts';
+import { clearPanels } from '#renderer/features/page-values/panels.ts';
+import { analysisErrorAtom } from '#renderer/features/page-values/project.ts';
+
+/** Leads to the home. With `resetProjectData` the page is as for a folder that has just been chosen. */
+export function resetWorkspace({ resetProjectData = true } = {}): void {
+  clearPanels();
+  pageStore.set(viewingChatIdAtom, null);
+  showHome();
+  if (!resetProjectData) return;
+  pageStore.set(fileTreeAtom, null);
+  pageStore.set(fileTreeLoadStatusAtom, 'idle');
+  pageStore.set(totalFileCountAtom, null);
+  pageStore.set(validFileCountAtom, null);
+  pageStore.set(invalidFilesAtom, null);
+  pageStore.set(analysisErrorAtom, null);
+}
+
+/** Goes on once everything in the panels is saved; what could not be saved is lost only if its user says so. */
+export async function afterSaving(goOn: () => void): Promise<void> {
+  if (await saveAllPanels()) {
+    goOn();
+    return;
+  }
+  toast.error(i18next.t('common:canvas.closeUnsaved'), {
+    id: 'unsaved-panels',
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: i18next.t('common:canvas.closeRetry'), onClick: () => void afterSaving(goOn) },
+    cancel: { label: i18next.t('common:canvas.closeDiscard'), onClick: goOn },
+  });
+}

@@ -1,0 +1,25 @@
+import type { ComponentType } from 'react';
+import { useEffect } from 'react';
+import { contextPanelAtom } from '#renderer/features/page-values/layout.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { useMouseEventsBlock } from '#renderer/features/page-values/use-mouse-events-block.ts';
+import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+
+export type ContextPanelType = 'search' | 'chat';
+
+/** What slides out beside the sidebar: one line each. The navigation offers those that are here. */
+export const contextPanels: Partial<Record<ContextPanelType, ComponentType<{ onClose: () => void }>>> = {};
+
+export function SidebarContextPanel({ type }: { type: ContextPanelType }) {
+  const { block } = useMouseEventsBlock(`sidebar-context-panel:${type}`);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for as long as the panel is there.
+  useEffect(block, []);
+  const Panel = contextPanels[type];
+  return (
+    Panel && (
+      <ErrorBoundary name={`context-panel-${type}`}>
+        <Panel onClose={() => pageStore.set(contextPanelAtom, null)} />
+      </ErrorBoundary>
+    )
+  );
+}

@@ -1,0 +1,47 @@
+import { useAtomValue } from 'jotai';
+import { Plus } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { totalFileCountAtom } from '#renderer/features/page-values/documents.ts';
+import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { OpenFolderButton } from '../project/open-folder-button.tsx';
+import { projectActions } from '../project/project-actions.ts';
+import { ProjectHeader } from '../project/project-header.tsx';
+import styles from './sidebar.module.css';
+
+/** The open folder and what is in it. */
+export function ProjectSections() {
+  const hasProject = useAtomValue(hasActiveProjectAtom);
+  return (
+    <div className={styles.sections}>
+      <ProjectHeader />
+      {hasProject ? <ProjectFiles /> : <NoFolder />}
+    </div>
+  );
+}
+
+function ProjectFiles() {
+  const isEmptyFolder = useAtomValue(totalFileCountAtom) === 0;
+  return isEmptyFolder ? <NoFiles /> : null;
+}
+
+function NoFolder() {
+  return (
+    <div className={styles.block}>
+      <OpenFolderButton />
+    </div>
+  );
+}
+
+function NoFiles() {
+  const { t } = useTranslation();
+  return (
+    <div className={styles.block}>
+      <p>{t('emptyFolder')}</p>
+      <Button wide onClick={() => void projectActions.openCurrentProjectFolder()}>
+        <Plus size={16} aria-hidden="true" />
+        {t('addFiles')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { useAtom, useAtomValue } from 'jotai';
+import { Calendar, House, MessageSquare, Search } from 'lucide-react';
+import { use } from 'react';
+import { useTranslation } from 'react-i18next';
+import { contextPanelAtom, rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
+import {
+  activePanelAtom,
+  hasNoPanelsAtom,
+  openPanel,
+  SCHEDULED_JOBS_PANEL_ID,
+} from '#renderer/features/page-values/panels.ts';
+import { PanelContentsContext } from '../panels/panel-contents.ts';
+import { type ContextPanelType, contextPanels } from './context-panels.tsx';
+import styles from './sidebar.module.css';
+import { SidebarNavItem } from './sidebar-nav-item.tsx';
+
+/** Marks what its user sees. What has not been built in has no entry. */
+export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
+  const { t } = useTranslation();
+  const [contextPanel, setContextPanel] = useAtom(contextPanelAtom);
+  const hasNoPanels = useAtomValue(hasNoPanelsAtom);
+  const isChatHidden = useAtomValue(rightSidebarStateAtom) === 'minimized';
+  const isScheduled = useAtomValue(activePanelAtom)?.type === 'scheduled-jobs';
+  const hasScheduledJobs = 'scheduled-jobs' in use(PanelContentsContext);
+
+  const contextItem = (type: ContextPanelType, icon: typeof Search) =>
+    contextPanels[type] && (
+      <SidebarNavItem
+        name={t(`navigation.${type}`)}
+        icon={icon}
+        isSelected={contextPanel === type}
+        dataUi={`workspace-sidebar.nav-${type}`}
+        onClick={() => setContextPanel(contextPanel === type ? null : type)}
+      />
+    );
+  const goHome = () => {
+    setContextPanel(null);
+    onGoHome();
+  };
+  const openScheduledJobs = () => {
+    setContextPanel(null);
+    openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs', label: t('navigation.scheduled') });
+  };
+  return (
+    <div className={styles.navigation}>
+      <SidebarNavItem
+        name={t('navigation.home')}
+        icon={House}
+        isSelected={hasNoPanels && isChatHidden && contextPanel === null}
+        dataUi="workspace-sidebar.nav-home"
+        onClick={goHome}
+      />
+      {contextItem('search', Search)}
+      {contextItem('chat', MessageSquare)}
+      {hasScheduledJobs && (
+        <SidebarNavItem
+          name={t('navigation.scheduled')}
+          icon={Calendar}
+          isSelected={isScheduled}
+          dataUi="workspace-sidebar.nav-scheduled"
+          onClick={openScheduledJobs}
+        />
+      )}
+    </div>
+  );
+}

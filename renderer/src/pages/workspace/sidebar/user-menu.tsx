@@ -1,0 +1,83 @@
+import { ChevronsUpDown, ExternalLink } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useAuth } from '#renderer/shared/account/use-auth.ts';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
+import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { introductionAddress } from '#shared/settings/introduction-address.ts';
+import { afterSaving } from '../project/reset-workspace.ts';
+import { feedbackAddress } from './feedback-address.ts';
+import styles from './sidebar.module.css';
+
+const openExternal = (url: string) => void window.torvan.app.openExternal(url);
+
+export function UserMenu() {
+  const { t, i18n } = useTranslation(['common', 'settings']);
+  const { user, logout } = useAuth();
+  const buttonRef = useRef<HTMLButtonElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const name = user?.username || t('user');
+  const language = normalizeLanguage(i18n.language);
+
+  const items: MenuItem[] = [
+    {
+      type: 'item',
+      key: 'contact',
+      label: (
+        <>
+          {t('settings:contactUs')}
+          <ExternalLink size={14} className={styles.external} aria-hidden="true" />
+        </>
+      ),
+      onSelect: () => openExternal(buildSettings.customerChatUrl),
+    },
+    {
+      type: 'item',
+      key: 'help',
+      label: t('help'),
+      onSelect: () => openExternal(introductionAddress(buildSettings, language)),
+    },
+    {
+      type: 'item',
+      key: 'feedback',
+      label: t('feedback'),
+      onSelect: () => openExternal(feedbackAddress(buildSettings, language, user?.email)),
+    },
+    { type: 'item', key: 'logout', label: t('logout'), onSelect: () => void afterSaving(logout) },
+  ];
+  return (
+    <>
+      <button
+        ref={buttonRef}
+        type="button"
+        data-ui="user-menu.button"
+        className={styles.account}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <span className={styles.avatar} aria-hidden="true">
+          {[...name][0]}
+        </span>
+        <span className={styles.person}>
+          {name}
+          {user && <small>{user.email}</small>}
+        </span>
+        <ChevronsUpDown size={16} aria-hidden="true" />
+      </button>
+      {isOpen && (
+        <Menu
+          open
+          onClose={() => setIsOpen(false)}
+          items={items}
+          anchor={buttonRef.current?.getBoundingClientRect() ?? { x: 0, y: 0 }}
+          side="top"
+          triggerRef={buttonRef}
+          label={name}
+          className={styles.accountMenu}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,22 @@
+import { watchClosePreparation } from '../closing/close-preparation.ts';
+import { watchCloseActivePanelShortcut } from '../panels/close-shortcut.ts';
+import { closeUnknownFiles } from '../panels/close-unknown-files.ts';
+import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
+import { keepWorkspaceOfFolder } from './keep-workspace.ts';
+import { watchLayoutReconcile } from './watch-layout-reconcile.ts';
+import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
+import { watchWindowFocusAndResize } from './watch-window-focus-and-resize.ts';
+import { watchWindowTitle } from './watch-window-title.ts';
+
+/** In the order in which they start; each returns what ends it. */
+export const workspaceStarters: readonly (() => () => void)[] = [
+  watchWindowFocusAndResize,
+  watchCloseActivePanelShortcut,
+  watchLayoutReconcile,
+  watchWindowTitle,
+  watchOpenProjectRequests,
+  keepWorkspaceOfFolder,
+  watchProjectLifecycle,
+  watchClosePreparation,
+  closeUnknownFiles,
+];

@@ -1,0 +1,95 @@
+import { DropdownMenu } from 'radix-ui';
+import { Fragment, type ReactNode, type RefObject, useRef } from 'react';
+import { leaveDismissalToLayers } from '../../layers/leave-dismissal-to-layers.ts';
+import { useDismissableLayer } from '../../layers/use-dismissable-layer.ts';
+import { useReturnedFocus } from '../../layers/use-returned-focus.ts';
+import styles from './menu.module.css';
+
+export type MenuItem =
+  | {
+      type: 'item';
+      key: string;
+      label: ReactNode;
+      disabled?: boolean;
+      hidden?: boolean;
+      onSelect: () => void;
+    }
+  | { type: 'divider'; key: string };
+
+export interface MenuProps {
+  open: boolean;
+  onClose: () => void;
+  items: readonly MenuItem[];
+  /** Where it opens, in the window: a point, or the rectangle of a button. */
+  anchor: { x: number; y: number; width?: number; height?: number };
+  side?: 'top' | 'bottom';
+  /** The button that opens and closes it. */
+  triggerRef?: RefObject<HTMLElement | null>;
+  /** Its name for screen readers. */
+  label?: string;
+  className?: string;
+}
+
+export function Menu(props: MenuProps) {
+  const { x, y, width = 0, height = 0 } = props.anchor;
+  return (
+    <DropdownMenu.Root open={props.open} modal={false}>
+      {props.open && (
+        <DropdownMenu.Trigger asChild>
+          <span aria-hidden="true" className={styles.anchor} style={{ left: x, top: y, width, height }} />
+        </DropdownMenu.Trigger>
+      )}
+      <DropdownMenu.Portal>
+        <MenuPanel {...props} />
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  );
+}
+
+function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, className = '' }: MenuProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  const returnFocus = useReturnedFocus();
+  useDismissableLayer({
+    open,
+    layerRef: ref,
+    additionalInsideRefs: triggerRef && [triggerRef],
+    onDismiss: onClose,
+  });
+  const choose = (onSelect: () => void) => {
+    onClose();
+    onSelect();
+  };
+  return (
+    <DropdownMenu.Content
+      ref={ref}
+      side={side}
+      align="start"
+      sideOffset={4}
+      collisionPadding={8}
+      loop
+      aria-labelledby={undefined}
+      aria-label={label}
+      className={`${styles.menu} ${className}`}
+      onCloseAutoFocus={returnFocus}
+      {...leaveDismissalToLayers}
+    >
+      {items.map((item) =>
+        item.type === 'divider' ? (
+          <DropdownMenu.Separator key={item.key} className={styles.divider} />
+        ) : (
+          <Fragment key={item.key}>
+            {!item.hidden && (
+              <DropdownMenu.Item
+                disabled={item.disabled}
+                className={styles.item}
+                onSelect={() => choose(item.onSelect)}
+              >
+                {item.label}
+              </DropdownMenu.Item>
+            )}
+          </Fragment>
+        ),
+      )}
+    </DropdownMenu.Content>
+  );
+}
