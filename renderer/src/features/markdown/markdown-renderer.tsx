@@ -1,0 +1,116 @@
+import { memo, type ReactNode, type Ref, useMemo } from 'react';
+import Markdown, { type Components, defaultUrlTransform, type UrlTransform } from 'react-markdown';
+import rehypeRaw from 'rehype-raw';
+import rehypeSanitize from 'rehype-sanitize';
+import remarkCjkFriendly from 'remark-cjk-friendly';
+import remarkGfm from 'remark-gfm';
+import remarkMath from 'remark-math';
+import type { PluggableList } from 'unified';
+import type { TextRange } from '#shared/service-api/conversations.ts';
+import { pairRawHtmlTags } from './html/raw-tags.ts';
+import { markdownSanitizeSchema } from './html/sanitize-schema.ts';
+import { citationSourceHighlight } from './html/source-highlight.ts';
+import { MarkdownImage } from './markdown-image.tsx';
+import { MarkdownLink } from './markdown-link.tsx';
+import styles from './markdown-renderer.module.css';
+import { useMathRendering } from './math-rendering.ts';
+import { repairAutolinks } from './syntax/autolink-repair.ts';
+import { markDisplayMath, tokenizeExtendedMath } from './syntax/extended-math.ts';
+import { withoutStrikethrough } from './syntax/without-strikethrough.ts';
+
+interface MarkdownRendererProps {
+  text: string;
+  /** Raw HTML becomes elements, sanitised. Otherwise only harmless tags do, and the rest shows as text. */
+  allowHtml?: boolean;
+  /** What renders given tags. */
+  components?: Components;
+  /** Run after the built-in ones of the markdown's stage. */
+  remarkPlugins?: PluggableList;
+  /** Run after the highlight and before formulas are drawn. */
+  rehypePlugins?: PluggableList;
+  /** Tildes stay as they are. */
+  disableStrikethrough?: boolean;
+  /** Rewrites or rejects each address. */
+  urlTransform?: UrlTransform;
+  containerRef?: Ref<HTMLDivElement>;
+  /** Stands behind the text in the container, which it can be placed by. */
+  overlay?: ReactNode;
+  className?: string;
+  /** Cited ranges of the text, which are marked. */
+  sourceHighlightRanges?: readonly TextRange[];
+}
+
+const embeddedImage = /^data:image\/(?:png|jpeg|jpg|gif|webp|svg\+xml);base64,/i;
+
+const keepEmbeddedImages: UrlTransform = (url, key) =>
+  key === 'src' && embeddedImage.test(url) ? url : defaultUrlTransform(url);
+
+const htmlParsing: PluggableList = [rehypeRaw, [rehypeSanitize, markdownSanitizeSchema]];
+
+const ownComponents: Components = { a: MarkdownLink, img: MarkdownImage };
+
+/** Shows markdown: documents, answers, and whatever else is written in it. */
+export const MarkdownRenderer = memo(function MarkdownRenderer({
+  text,
+  allowHtml = false,
+  components,
+  remarkPlugins,
+  rehypePlugins,
+  disableStrikethrough = false,
+  urlTransform = allowHtml ? keepEmbeddedImages : defaultUrlTransform,
+  containerRef,
+  overlay,
+  className = '',
+  sourceHighlightRanges,
+}: MarkdownRendererProps) {
+  const mathRendering = useMathRendering(text);
+
+  const markdownStage = useMemo<PluggableList>(
+    () => [
+      remarkGfm,
+      remarkCjkFriendly,
+      [remarkMath, { singleDollarTextMath: false }],
+      tokenizeExtendedMath,
+      ...(disableStrikethrough ? [withoutStrikethrough] : []),
+      ...(remarkPlugins ?? []),
+      repairAutolinks,
+      markDisplayMath,
+    ],
+    [disableStrikethrough, remarkPlugins],
+  );
+
+  const highlight = useMemo<PluggableList>(
+    () =>
+      sourceHighlightRanges?.length
+        ? [[citationSourceHighlight, { source: text, ranges: sourceHighlightRanges }]]
+        : [],
+    [text, sourceHighlightRanges],
+  );
+
+  const htmlStage = useMemo<PluggableList>(
+    () => [
+      ...(allowHtml ? htmlParsing : []),
+      ...highlight,
+      ...(rehypePlugins ?? []),
+      ...mathRendering,
+      pairRawHtmlTags,
+    ],
+    [allowHtml, highlight, rehypePlugins, mathRendering],
+  );
+
+  const allComponents = useMemo(() => ({ ...ownComponents, ...components }), [components]);
+
+  return (
+    <div ref={containerRef} className={`markdown-container ${styles.container} ${className}`}>
+      <Markdown
+        remarkPlugins={markdownStage}
+        rehypePlugins={htmlStage}
+        components={allComponents}
+        urlTransform={urlTransform}
+      >
+        {text}
+      </Markdown>
+      {overlay}
+    </div>
+  );
+});
