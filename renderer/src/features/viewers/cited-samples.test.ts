@@ -26,7 +26,7 @@ test.each(samples.filter(({ path }) => /\.(pdf|docx|pptx|hwpx)$/.test(path)))(
       contentType: '',
       workDir: folder,
     });
-    const data = new Uint8Array(renderedPdf ? await readFile(renderedPdf) : content);
+    const data = new Uint8Array(await readFile(renderedPdf ?? file));
     const pdf = await getDocument({ data, verbosity: VerbosityLevel.ERRORS }).promise;
     const missing: string[] = [];
     const pages = new Map<number, string[]>();

@@ -33,6 +33,9 @@ export function ViewersPage() {
       <Cited name="스캔/Delivery note 4471.png" quote="Delivery note">
         {(file) => <ImageDocumentViewer {...file} />}
       </Cited>
+      <Cited name="제품/GW-200 사용 설명서.pdf" page={3} quote="필터">
+        {(file) => <PdfDocumentViewer {...file} />}
+      </Cited>
     </main>
   );
 }
@@ -40,13 +43,14 @@ export function ViewersPage() {
 interface CitedProps {
   name: string;
   quote: string;
+  page?: number;
   children(file: { filePath: string; renderUrl: string; citation: CitationTarget }): ReactNode;
 }
 
-function Cited({ name, quote, children }: CitedProps) {
+function Cited({ name, quote, page = 1, children }: CitedProps) {
   const citation = useMemo(
-    () => ({ key: name, number: '1', pageNumber: 1, quotes: [quote], regions: [] }),
-    [name, quote],
+    () => ({ key: name, number: '1', pageNumber: page, quotes: [quote], regions: [] }),
+    [name, quote, page],
   );
   return (
     <section className={styles.pane} data-file={name}>

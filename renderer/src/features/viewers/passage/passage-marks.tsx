@@ -20,8 +20,13 @@ export function PassageMarks({ regions, title }: { regions: readonly Region[]; t
 /** Hangs in the margin at the height of the first mark. */
 export function MarginBookmark({ regions, number }: { regions: readonly Region[]; number?: string }) {
   if (!number || regions.length === 0) return null;
+  const start = Math.min(...regions.map(({ x }) => x));
   return (
-    <span className={styles.place} style={{ top: percent(topOf(regions)) }}>
+    <span
+      className={styles.place}
+      // Closer to the edge where the margin is narrow, so that no word is covered.
+      style={{ top: percent(topOf(regions)), left: `clamp(-12px, ${percent(start)} - 34px, 0px)` }}
+    >
       <Bookmark number={number} />
     </span>
   );

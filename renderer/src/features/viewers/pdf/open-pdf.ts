@@ -6,7 +6,8 @@ import { RangeTransport } from './range-transport.ts';
 
 /** Smaller files come whole; of larger ones only the parts that are looked at. */
 const FIRST_PART_BYTES = 4 * 1024 * 1024;
-const PART_BYTES = 256 * 1024;
+/** Where pages stand one by one in the file, each has to be touched to count them: few large parts are quicker. */
+const PART_BYTES = 1024 * 1024;
 
 /** Opens a PDF file until the signal is raised. Its scripts and forms stay asleep: it is here to be read. */
 export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise<PDFDocumentProxy> {

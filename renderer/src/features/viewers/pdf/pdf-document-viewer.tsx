@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
@@ -10,6 +10,7 @@ import { CitedPassage } from './cited-passage.tsx';
 import styles from './pdf-document-viewer.module.css';
 import type { PdfView } from './pdf-view.ts';
 import { rotateRegion } from './rotate-region.ts';
+import { Thumbnails } from './thumbnails.tsx';
 import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
 import { type FoundPassage, useCitedPassage } from './use-cited-passage.ts';
 import { usePdfView } from './use-pdf-view.ts';
@@ -31,6 +32,7 @@ export function PdfDocumentViewer({
   const containerRef = useRef<HTMLDivElement>(null);
   const { view, error, retry } = usePdfView(containerRef, rendering);
   const passage = useCitedPassage(view, citation);
+  const [showsThumbnails, setShowsThumbnails] = useState(false);
   const isShown = view !== undefined && (!citation || passage !== undefined);
 
   useEffect(() => {
@@ -41,23 +43,33 @@ export function PdfDocumentViewer({
   if (error) return <ViewerErrorView onRetry={retry} />;
   return (
     <div className={styles.viewer}>
-      {view && <PdfToolbar view={view} renderUrl={rendering.renderUrl} />}
+      {view && (
+        <PdfToolbar
+          view={view}
+          renderUrl={rendering.renderUrl}
+          showsThumbnails={showsThumbnails}
+          onToggleThumbnails={() => setShowsThumbnails(!showsThumbnails)}
+        />
+      )}
       {passage?.regions.length === 0 && <CitationNotFoundNotice />}
       <div className={styles.body}>
-        <div
-          ref={containerRef}
-          className={styles.pages}
-          data-shown={isShown}
-          role="document"
-          aria-label={filePath}
-        >
-          <div className="pdfViewer" />
-        </div>
-        {!isShown && (
-          <div className={styles.pending}>
-            <Pending />
+        {view && showsThumbnails && <Thumbnails view={view} />}
+        <div className={styles.desk}>
+          <div
+            ref={containerRef}
+            className={styles.pages}
+            data-shown={isShown}
+            role="document"
+            aria-label={filePath}
+          >
+            <div className="pdfViewer" />
           </div>
-        )}
+          {!isShown && (
+            <div className={styles.pending}>
+              <Pending />
+            </div>
+          )}
+        </div>
       </div>
       {view && passage && <Passage view={view} passage={passage} />}
     </div>

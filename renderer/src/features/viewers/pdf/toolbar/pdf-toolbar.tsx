@@ -1,4 +1,4 @@
-import { ChevronDown, ChevronUp, Minus, Plus, Search } from 'lucide-react';
+import { ChevronDown, ChevronUp, Minus, PanelLeft, Plus, Search } from 'lucide-react';
 import { useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
@@ -14,9 +14,11 @@ const PERCENTS = [50, 75, 100, 125, 150, 200, 300, 400];
 interface PdfToolbarProps {
   view: PdfView;
   renderUrl: string;
+  showsThumbnails: boolean;
+  onToggleThumbnails(): void;
 }
 
-export function PdfToolbar({ view, renderUrl }: PdfToolbarProps) {
+export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnails }: PdfToolbarProps) {
   const { t } = useTranslation('viewers');
   const { pageNumber, pagesCount, scale, scaleValue } = useSyncExternalStore(view.subscribe, view.getState);
   const [isFinding, setIsFinding] = useState(false);
@@ -36,6 +38,12 @@ export function PdfToolbar({ view, renderUrl }: PdfToolbarProps) {
     <>
       <div className={styles.toolbar} role="toolbar" aria-label={t('pdf.zoom')}>
         <div className={styles.group}>
+          <IconButton
+            label={t('pdf.pages')}
+            icon={<PanelLeft size={16} />}
+            aria-pressed={showsThumbnails}
+            onClick={onToggleThumbnails}
+          />
           <IconButton
             label={t('pdf.find')}
             icon={<Search size={16} />}
