@@ -20,6 +20,17 @@ export interface PdfViewState {
   matches: { current: number; total: number };
 }
 
+/** How many pages a key turns while one is shown at a time. */
+const pageSteps: Record<string, number> = {
+  ArrowRight: 1,
+  ArrowDown: 1,
+  PageDown: 1,
+  ' ': 1,
+  ArrowLeft: -1,
+  ArrowUp: -1,
+  PageUp: -1,
+};
+
 const FOLLOWS_PANE = new Set(['auto', 'page-fit', 'page-width']);
 
 /** The pages of one PDF file in one pane, drawn as they come into view. */
@@ -99,6 +110,29 @@ export class PdfView {
 
   rotate(degrees: 90 | -90): void {
     this.#viewer.pagesRotation = (this.state.rotation + degrees + 360) % 360;
+  }
+
+  /** One page at a time on the whole screen, until Escape. */
+  async present(): Promise<void> {
+    const { scaleValue } = this.state;
+    await this.container.requestFullscreen();
+    const turn = ({ key }: KeyboardEvent) => {
+      const step = pageSteps[key];
+      if (step) this.goTo(this.state.pageNumber + step);
+    };
+    const turnOn = () => this.goTo(this.state.pageNumber + 1);
+    this.#viewer.scrollMode = components.ScrollMode.PAGE;
+    this.#viewer.currentScaleValue = 'page-fit';
+    const leaving = new AbortController();
+    this.container.addEventListener('click', turnOn, { signal: leaving.signal });
+    window.addEventListener('keydown', turn, { signal: leaving.signal });
+    const leave = () => {
+      if (document.fullscreenElement === this.container) return;
+      leaving.abort();
+      this.#viewer.scrollMode = components.ScrollMode.VERTICAL;
+      this.#viewer.currentScaleValue = scaleValue;
+    };
+    this.container.addEventListener('fullscreenchange', leave, { signal: leaving.signal });
   }
 
   /** An empty text ends the search. */

@@ -4,6 +4,8 @@ import {
   Download,
   Ellipsis,
   type LucideIcon,
+  Presentation,
+  Printer,
   RotateCcw,
   RotateCw,
 } from 'lucide-react';
@@ -12,6 +14,7 @@ import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import type { PdfView } from '../pdf-view.ts';
+import { printPdf } from '../print-pdf.ts';
 import styles from './tools-menu.module.css';
 
 interface ToolsMenuProps {
@@ -27,6 +30,8 @@ export function ToolsMenu({ view, renderUrl }: ToolsMenuProps) {
 
   const tools: [string, LucideIcon, () => void][] = [
     [t('pdf.download'), Download, () => void window.torvan.app.downloadUrl(renderUrl)],
+    [t('pdf.print'), Printer, () => void printPdf(view.pdf).catch(reportFailure)],
+    [t('pdf.present'), Presentation, () => void view.present().catch(reportFailure)],
     [t('pdf.firstPage'), ArrowUpToLine, () => view.goTo(1)],
     [t('pdf.lastPage'), ArrowDownToLine, () => view.goTo(view.getState().pagesCount)],
     [t('pdf.rotateRight'), RotateCw, () => view.rotate(90)],
@@ -60,4 +65,8 @@ export function ToolsMenu({ view, renderUrl }: ToolsMenuProps) {
       </Popover>
     </>
   );
+}
+
+function reportFailure(error: unknown): void {
+  console.warn('[PdfDocumentViewer] 도구 실행 실패', error);
 }
