@@ -38,6 +38,8 @@ export default defineConfig(({ mode }) => ({
     outDir: 'dist',
     emptyOutDir: true,
     target: 'esnext',
+    // The engines of the viewers are large, and come when a document needs them.
+    chunkSizeWarningLimit: 4000,
     license: { fileName: 'third-party-notices.md' },
     rolldownOptions: {
       input: (mode === 'development' ? [...pages, 'components'] : pages).map((page) =>

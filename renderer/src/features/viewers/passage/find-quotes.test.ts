@@ -9,9 +9,9 @@ test.each([
     'across pieces and line breaks',
     ['The notice is six', ' ', 'months’ written.'],
     ['six months’'],
-    ['six', 'months'],
+    ['six', 'months’'],
   ],
-  ['in other signs', ['“Six  months’ ﬁne”, he said'], ['"six months\' fine"'], ['Six  months’ ﬁne']],
+  ['in other signs', ['“Six  months’ ﬁne”, he said'], ['"six months\' fine"'], ['Six  months’ ﬁne”']],
   [
     'in Korean that is put together differently',
     ['계약 해지는'.normalize('NFD'), '6개월 전'],

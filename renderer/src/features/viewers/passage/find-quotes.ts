@@ -10,6 +10,9 @@ interface Stretch {
   end: number;
 }
 
+/** Belong to the words before them, as the full stop to its sentence. */
+const closingSigns = /^[.!?…%"'\p{Pe}\p{Pf}]+/u;
+
 /** Of a very common word the first places will do. */
 const MAX_STARTS = 1000;
 
@@ -64,7 +67,10 @@ function toPieces(
     const count = letters[piece]?.length ?? 0;
     for (const { start, end } of stretches) {
       const [from, to] = [Math.max(0, start - before), Math.min(count, end - before)];
-      if (to > from) ranges.push({ piece, ...withinPiece(text, from, to) });
+      if (to <= from) continue;
+      const range = withinPiece(text, from, to);
+      if (end - before === to) range.end += closingSigns.exec(text.slice(range.end))?.[0].length ?? 0;
+      ranges.push({ piece, ...range });
     }
     before += count;
   }

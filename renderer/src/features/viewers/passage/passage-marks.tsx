@@ -25,7 +25,7 @@ export function MarginBookmark({ regions, number }: { regions: readonly Region[]
     <span
       className={styles.place}
       // Closer to the edge where the margin is narrow, so that no word is covered.
-      style={{ top: percent(topOf(regions)), left: `clamp(-12px, ${percent(start)} - 34px, 0px)` }}
+      style={{ top: percent(topOf(regions)), left: `clamp(-8px, ${percent(start)} - 30px, 0px)` }}
     >
       <Bookmark number={number} />
     </span>
