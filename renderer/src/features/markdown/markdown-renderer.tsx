@@ -16,7 +16,9 @@ import styles from './markdown-renderer.module.css';
 import { useMathRendering } from './math-rendering.ts';
 import { repairAutolinks } from './syntax/autolink-repair.ts';
 import { markDisplayMath, tokenizeExtendedMath } from './syntax/extended-math.ts';
+import { type MarkdownSection, splitSections } from './syntax/split-sections.ts';
 import { withoutStrikethrough } from './syntax/without-strikethrough.ts';
+import { byteRangesToCodeUnitRanges, type CodeUnitRange } from './text-ranges.ts';
 
 interface MarkdownRendererProps {
   text: string;
@@ -79,38 +81,73 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
     [disableStrikethrough, remarkPlugins],
   );
 
-  const highlight = useMemo<PluggableList>(
-    () =>
-      sourceHighlightRanges?.length
-        ? [[citationSourceHighlight, { source: text, ranges: sourceHighlightRanges }]]
-        : [],
-    [text, sourceHighlightRanges],
+  const htmlStage = useMemo<HtmlStage>(
+    () => ({
+      before: allowHtml ? htmlParsing : [],
+      after: [...(rehypePlugins ?? []), ...mathRendering, pairRawHtmlTags],
+    }),
+    [allowHtml, rehypePlugins, mathRendering],
   );
 
-  const htmlStage = useMemo<PluggableList>(
-    () => [
-      ...(allowHtml ? htmlParsing : []),
-      ...highlight,
-      ...(rehypePlugins ?? []),
-      ...mathRendering,
-      pairRawHtmlTags,
-    ],
-    [allowHtml, highlight, rehypePlugins, mathRendering],
+  const sections = useMemo(
+    () => withCited(splitSections(text), byteRangesToCodeUnitRanges(text, sourceHighlightRanges ?? [])),
+    [text, sourceHighlightRanges],
   );
 
   const allComponents = useMemo(() => ({ ...ownComponents, ...components }), [components]);
 
   return (
     <div ref={containerRef} className={`markdown-container ${styles.container} ${className}`}>
-      <Markdown
-        remarkPlugins={markdownStage}
-        rehypePlugins={htmlStage}
-        components={allComponents}
-        urlTransform={urlTransform}
-      >
-        {text}
-      </Markdown>
+      {sections.map(({ start, text, cited }) => (
+        <Section
+          key={start}
+          text={text}
+          cited={cited}
+          markdownStage={markdownStage}
+          htmlStage={htmlStage}
+          components={allComponents}
+          urlTransform={urlTransform}
+        />
+      ))}
       {overlay}
     </div>
   );
 });
+
+interface SectionProps {
+  text: string;
+  cited?: readonly CodeUnitRange[];
+  markdownStage: PluggableList;
+  htmlStage: HtmlStage;
+  components: Components;
+  urlTransform: UrlTransform;
+}
+
+/** What runs on the HTML tree before and after the highlight. */
+interface HtmlStage {
+  before: PluggableList;
+  after: PluggableList;
+}
+
+const Section = memo(function Section({ text, cited, markdownStage, htmlStage, ...output }: SectionProps) {
+  const { before, after } = htmlStage;
+  return (
+    <Markdown
+      remarkPlugins={markdownStage}
+      rehypePlugins={cited ? [...before, [citationSourceHighlight, cited], ...after] : [...before, ...after]}
+      {...output}
+    >
+      {text}
+    </Markdown>
+  );
+});
+
+/** The cited ranges of each section, counted from its beginning; none for the many that have none. */
+function withCited(sections: readonly MarkdownSection[], ranges: readonly CodeUnitRange[]) {
+  return sections.map(({ text, start }) => {
+    const cited = ranges
+      .filter((range) => range.start < start + text.length && range.end > start)
+      .map((range) => ({ start: range.start - start, end: range.end - start }));
+    return { text, start, cited: cited.length > 0 ? cited : undefined };
+  });
+}

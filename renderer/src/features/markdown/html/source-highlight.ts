@@ -1,26 +1,13 @@
 import type { Element, ElementContent, Root, RootContent, Text } from 'hast';
-import type { TextRange } from '#shared/service-api/conversations.ts';
-import { byteRangesToCodeUnitRanges, type CodeUnitRange } from '../text-ranges.ts';
+import type { CodeUnitRange } from '../text-ranges.ts';
 
 const blockTags = new Set('p li h1 h2 h3 h4 h5 h6 pre blockquote dt dd caption figcaption'.split(' '));
-
-interface CitedSource {
-  /** As the ranges count in it; a byte order mark at its beginning is not parsed and counts in them alone. */
-  source: string;
-  ranges: readonly TextRange[];
-}
 
 /**
  * Marks what the cited ranges of the source have become: the row of a table or the block that a range lies in, and in
  * a block the very words, where they stand in the source as they are shown.
  */
-export function citationSourceHighlight({ source, ranges }: CitedSource) {
-  const markLength = source.startsWith('\ufeff') ? 1 : 0;
-  const cited = byteRangesToCodeUnitRanges(source, ranges).map(({ start, end }) => ({
-    start: start - markLength,
-    end: end - markLength,
-  }));
-
+export function citationSourceHighlight(cited: readonly CodeUnitRange[]) {
   return (tree: Root) => {
     const chosen = new Set<Element>();
     choose(tree, []);
