@@ -49,6 +49,18 @@ for (const file of Object.keys(texts)) {
   });
 }
 
+test('the marks on a page of a PDF file lie under the cited words', async ({ page, pages }) => {
+  const quote = '소비 전력';
+  await pages.open(page, { viewers: 'one', file: '제품/GW-200 사용 설명서.pdf', quote });
+  const mark = page.locator('mark[data-passage]');
+  await expect(mark).toBeInViewport();
+  const words = page.locator('.textLayer').getByText(quote, { exact: true });
+  const [marked, written] = [await mark.boundingBox(), await words.boundingBox()];
+  for (const side of ['x', 'y', 'width', 'height'] as const) {
+    expect(Math.abs((marked?.[side] ?? 0) - (written?.[side] ?? 0)), side).toBeLessThan(4);
+  }
+});
+
 test('a picture is read for what is cited in it', async ({ page, pages }) => {
   const quote = 'The driver waited 40 minutes';
   await pages.open(page, { viewers: 'one', file: '스캔/Delivery note 4471.png', quote });

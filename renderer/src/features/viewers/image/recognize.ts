@@ -39,7 +39,9 @@ export async function recognize(image: HTMLImageElement, signal: AbortSignal): P
 
   try {
     const engine = await unlessAborted(starting);
-    await unlessAborted(engine.setParameters({ tessedit_pageseg_mode: PSM.SPARSE_TEXT }));
+    // It would write down as errors what it guesses on the way.
+    const parameters = { tessedit_pageseg_mode: PSM.SPARSE_TEXT, debug_file: '/dev/null' };
+    await unlessAborted(engine.setParameters(parameters));
     const picture = draw(image);
     const { data } = await unlessAborted(engine.recognize(picture, {}, { blocks: true, text: true }));
     return (data.blocks ?? []).flatMap(({ paragraphs }) => paragraphs.flatMap(({ lines }) => lines));

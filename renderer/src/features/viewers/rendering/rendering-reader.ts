@@ -20,7 +20,13 @@ export function createRenderingReader({ renderUrl, renewRenderUrl }: Rendering):
       throw new Error(`문서를 읽지 못했습니다 (${answer.status})`);
     }
     // Of several parts that are refused together, the first asks for all.
-    if (link === used) link = renewRenderUrl();
+    if (link === used) {
+      link = renewRenderUrl();
+      // The next one may have more luck.
+      link.catch(() => {
+        link = used;
+      });
+    }
     const renewed = await fetch(toProxyUrl(await link), init);
     if (!renewed.ok) throw new Error(`문서를 읽지 못했습니다 (${renewed.status})`);
     return renewed;
