@@ -93,6 +93,8 @@ for (const file of ['hostile.html', 'hostile.md']) {
       ? page.frameLocator('iframe')
       : page.locator('.markdown-container');
     await expect(document.getByText(sentence)).toBeVisible();
+    for (const frame of await page.locator('iframe').all())
+      await expect(frame).toHaveAttribute('sandbox', 'allow-same-origin');
     await document.getByText('Click').click();
     for (const button of await document.getByRole('button').all()) await button.click();
     expect(await page.evaluate(() => 'hacked' in window)).toBe(false);

@@ -9,19 +9,17 @@ import { ViewerErrorBoundary } from './viewer-error-boundary.tsx';
 import { isNonTextViewer, viewerKindForPath } from './viewer-kind.ts';
 import { ViewerLoadErrorView } from './viewer-load-error-view.tsx';
 
-const ExcelViewer = lazy(async () => ({ default: (await import('./excel/excel-viewer.tsx')).ExcelViewer }));
-const HtmlDocumentViewer = lazy(async () => ({
-  default: (await import('./html/html-document-viewer.tsx')).HtmlDocumentViewer,
-}));
-const ImageDocumentViewer = lazy(async () => ({
-  default: (await import('./image/image-document-viewer.tsx')).ImageDocumentViewer,
-}));
 const LocalTextFileViewer = lazy(async () => ({
   default: (await import('./text/local-text-file-viewer.tsx')).LocalTextFileViewer,
 }));
-const PdfDocumentViewer = lazy(async () => ({
-  default: (await import('./pdf/pdf-document-viewer.tsx')).PdfDocumentViewer,
-}));
+const viewers = {
+  excel: lazy(async () => ({ default: (await import('./excel/excel-viewer.tsx')).ExcelViewer })),
+  html: lazy(async () => ({ default: (await import('./html/html-document-viewer.tsx')).HtmlDocumentViewer })),
+  image: lazy(async () => ({
+    default: (await import('./image/image-document-viewer.tsx')).ImageDocumentViewer,
+  })),
+  pdf: lazy(async () => ({ default: (await import('./pdf/pdf-document-viewer.tsx')).PdfDocumentViewer })),
+};
 
 interface DocumentViewProps {
   pane: PaneId;
@@ -38,60 +36,67 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   const fileKind = panel.preferParsedText ? 'markdown' : viewerKindForPath(filePath);
   const needsRenderUrl = projectId !== null && status === 'COMPLETED' && isNonTextViewer(fileKind);
   const { renderUrlQuery, renewRenderUrl } = useRenderUrl({ projectId, documentId, enabled: needsRenderUrl });
-  const { render_url: renderUrl, prefer_parsed_text: prefersText } = renderUrlQuery.data ?? {};
+  const { render_url: renderUrl = '', prefer_parsed_text: prefersText } = renderUrlQuery.data ?? {};
 
-  const isText = !isNonTextViewer(fileKind) || prefersText;
-  const hasNoAddress = needsRenderUrl && !renderUrlQuery.isPending && !renderUrl && !isText;
-  const isOfThisDocument = citation?.documentId === undefined || citation.documentId === documentId;
+  // Web pages are read on this machine and need no address.
+  const isWebPage = fileKind === 'html';
+  const isText = !isNonTextViewer(fileKind) || (prefersText && !isWebPage);
+  const hasNoAddress = needsRenderUrl && !renderUrlQuery.isPending && !renderUrl && !isText && !isWebPage;
+  const isCitedOne = citation?.documentId === undefined || citation.documentId === documentId;
 
   const settle = useCallback((error?: Error) => navigation?.settle(error), [navigation]);
   const settleContent = useCallback((error?: Error) => navigation?.settle(error, 'content'), [navigation]);
 
-  const obstacle = !isOfThisDocument
-    ? '인용을 해석한 문서가 변경되었습니다.'
-    : status === 'FAILED'
-      ? '문서 처리가 실패했습니다.'
-      : hasNoAddress && fileKind !== 'html'
-        ? '문서 표시 주소를 읽지 못했습니다.'
-        : undefined;
+  const obstacle = obstacleOf({ isCitedOne, hasFailed: status === 'FAILED', hasNoAddress });
   useEffect(() => {
     if (obstacle && navigation && !navigation.signal.aborted) navigation.settle(new Error(obstacle));
   }, [obstacle, navigation]);
 
   if (status !== 'COMPLETED') return <EmptyPane />;
+  if (hasNoAddress) {
+    return <ViewerLoadErrorView onRetry={renderUrlQuery.refetch} retrying={renderUrlQuery.isFetching} />;
+  }
+  if (!isText && !isWebPage && !renderUrl) return <EmptyPane isLoading={needsRenderUrl} />;
 
-  const file = {
-    filePath,
-    citation: isOfThisDocument && !navigation?.signal.aborted ? citation : undefined,
-  };
-  const ownKey = `${filePath}\n${documentId}`;
-  const paneKey = `${pane}\n${ownKey}`;
-  const rendering = { renderUrl: renderUrl ?? '', renewRenderUrl };
-
+  const documentKey = `${filePath}\n${documentId}`;
+  const file = { filePath, citation: isCitedOne && !navigation?.signal.aborted ? citation : undefined };
+  const kind = viewerKindForPath(filePath, renderUrl);
   let viewer: ReactNode;
-  if (fileKind === 'html') {
-    viewer = <HtmlDocumentViewer key={ownKey} {...file} {...rendering} onContentSettled={settleContent} />;
-  } else if (isText) {
-    const format = fileKind === 'markdown' || prefersText ? 'markdown' : 'plain';
-    viewer = <LocalTextFileViewer key={ownKey} {...file} format={format} onContentSettled={settleContent} />;
-  } else if (hasNoAddress) {
-    const { refetch, isFetching } = renderUrlQuery;
-    return <ViewerLoadErrorView onRetry={refetch} retrying={isFetching} />;
-  } else if (!renderUrl) {
-    return <EmptyPane isLoading={needsRenderUrl} />;
+  if (isText || !isNonTextViewer(kind)) {
+    const format = fileKind === 'text' ? 'plain' : 'markdown';
+    viewer = (
+      <LocalTextFileViewer key={documentKey} {...file} format={format} onContentSettled={settleContent} />
+    );
   } else {
-    const kind = viewerKindForPath(filePath, renderUrl);
-    if (kind === 'excel') {
-      viewer = <ExcelViewer key={paneKey} {...file} {...rendering} onContentSettled={settle} />;
-    } else if (kind === 'image') {
-      viewer = (
-        <ImageDocumentViewer key={paneKey} {...file} {...rendering} onContentSettled={settleContent} />
-      );
-    } else viewer = <PdfDocumentViewer key={paneKey} {...file} {...rendering} onContentSettled={settle} />;
+    const Viewer = viewers[kind];
+    viewer = (
+      <Viewer
+        // A web page stays as it is when its tab moves to the other pane.
+        key={isWebPage ? documentKey : `${pane}\n${documentKey}`}
+        {...file}
+        renderUrl={renderUrl}
+        renewRenderUrl={renewRenderUrl}
+        onContentSettled={kind === 'html' || kind === 'image' ? settleContent : settle}
+      />
+    );
   }
   return (
-    <ViewerErrorBoundary key={paneKey} onError={settle}>
+    <ViewerErrorBoundary key={documentKey} onError={settle}>
       <Suspense fallback={<EmptyPane isLoading />}>{viewer}</Suspense>
     </ViewerErrorBoundary>
   );
+}
+
+interface Obstacles {
+  isCitedOne: boolean;
+  hasFailed: boolean;
+  hasNoAddress: boolean;
+}
+
+/** Why the cited passage cannot be shown, whatever its viewer does. */
+function obstacleOf({ isCitedOne, hasFailed, hasNoAddress }: Obstacles): string | undefined {
+  if (!isCitedOne) return '인용을 해석한 문서가 변경되었습니다.';
+  if (hasFailed) return '문서 처리가 실패했습니다.';
+  if (hasNoAddress) return '문서 표시 주소를 읽지 못했습니다.';
+  return undefined;
 }

@@ -1,4 +1,7 @@
-export type ViewerKind = 'markdown' | 'text' | 'excel' | 'image' | 'html' | 'pdf';
+export type TextKind = 'markdown' | 'text';
+/** What is shown as the service renders it. */
+export type RenderedKind = 'excel' | 'image' | 'html' | 'pdf';
+export type ViewerKind = TextKind | RenderedKind;
 
 const kindOfFile: Record<string, ViewerKind> = {
   md: 'markdown',
@@ -29,8 +32,7 @@ export function viewerKindForPath(path: string, renderUrl = ''): ViewerKind {
   return kindOfFile[endingOf(path)] ?? kindOfRendering[endingOf(renderUrl)] ?? 'pdf';
 }
 
-/** Whether the viewer shows what the service renders, not the text on this machine. */
-export function isNonTextViewer(kind: ViewerKind): boolean {
+export function isNonTextViewer(kind: ViewerKind): kind is RenderedKind {
   return kind !== 'text' && kind !== 'markdown';
 }
 

@@ -10,8 +10,8 @@ import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx
 import { MarginBookmark, PassageMarks, topOf } from '../passage/passage-marks.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
-import { listenToWheelZoom } from '../wheel-zoom.ts';
-import { ZoomControls } from '../zoom-controls.tsx';
+import { listenToWheelZoom } from '../zoom/wheel-zoom.ts';
+import { ZoomControls } from '../zoom/zoom-controls.tsx';
 import styles from './image-document-viewer.module.css';
 import { useCitedRegions } from './use-cited-regions.ts';
 import { usePicture } from './use-picture.ts';
