@@ -42,7 +42,11 @@ export class DevelopmentPages {
   }
 
   /** Shows the components. Further sample documents may come along, by their names. */
-  async open(page: Page, query: Record<string, string>, samples: Record<string, string> = {}): Promise<void> {
+  async open(
+    page: Page,
+    query: Record<string, string>,
+    samples: Record<string, string | Buffer> = {},
+  ): Promise<void> {
     await page.route(`${ORIGIN}/**`, async (route, request) => {
       const url = new URL(request.url());
       // What the application fetches for its pages comes from the samples here.

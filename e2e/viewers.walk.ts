@@ -1,4 +1,6 @@
+import { buffer } from 'node:stream/consumers';
 import { test as base, expect } from '@playwright/test';
+import PDFDocument from 'pdfkit';
 import { DevelopmentPages } from './development-pages.ts';
 
 const test = base.extend<object, { pages: DevelopmentPages }>({
@@ -61,11 +63,23 @@ test('the marks on a page of a PDF file lie under the cited words', async ({ pag
   }
 });
 
-test('a picture is read for what is cited in it', async ({ page, pages }) => {
-  const quote = 'The driver waited 40 minutes';
-  await pages.open(page, { viewers: 'one', file: '스캔/Delivery note 4471.png', quote });
-  await expect(page.locator('figure mark')).toBeInViewport();
-});
+const scan = '스캔/Delivery note 4471.png';
+
+for (const file of [scan, 'scan.pdf']) {
+  test(`${file} is read for what is cited in it`, async ({ page, pages }) => {
+    const quote = 'The driver waited 40 minutes';
+    await pages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan() });
+    await expect(page.locator('mark[data-passage]')).toBeInViewport();
+  });
+}
+
+/** A page that is nothing but a picture. */
+async function makeScan(): Promise<Buffer> {
+  const pdf = new PDFDocument({ size: 'A4' });
+  pdf.image(`service/samples/${scan}`, 0, 0, { width: pdf.page.width });
+  pdf.end();
+  return buffer(pdf);
+}
 
 const elsewhere = 'https://elsewhere.example/seen';
 const hostile = `<script>parent.hacked = hacked = 1</script><img src="${elsewhere}" onerror="parent.hacked = 1">

@@ -29,7 +29,9 @@ const samples: Sample[] = [
 export function ViewersPage() {
   const address = new URLSearchParams(location.search);
   const name = address.get('file');
-  const shown = name ? [{ name, quote: address.get('quote') ?? '' }] : samples;
+  const shown = name
+    ? [{ name, quote: address.get('quote') ?? '', page: Number(address.get('page') ?? 1) }]
+    : samples;
   return (
     <main className={styles.page}>
       {shown.map((sample) => (

@@ -8,6 +8,7 @@ import type { Region } from '#shared/service-api/conversations.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import { MarginBookmark, PassageMarks, topOf } from '../passage/passage-marks.tsx';
+import { PictureBeingRead } from '../passage/picture-being-read.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import { listenToWheelZoom } from '../zoom/wheel-zoom.ts';
@@ -74,11 +75,7 @@ export function ImageDocumentViewer({
   if (error) return <p className={styles.failed}>{t('imageLoadFailed')}</p>;
   return (
     <div className={styles.viewer}>
-      {isRecognized && !regions && (
-        <p role="status" className={styles.notice}>
-          {t('imageCitationLoading')}
-        </p>
-      )}
+      {isRecognized && !regions && <PictureBeingRead />}
       {citation && image && regions?.length === 0 && <CitationNotFoundNotice />}
       <div className={styles.body}>
         <div ref={scrollerRef} className={styles.scroller} onPointerDown={drag}>

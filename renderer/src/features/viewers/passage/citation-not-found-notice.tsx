@@ -1,6 +1,6 @@
 import { Info } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import styles from './citation-not-found-notice.module.css';
+import styles from './notice.module.css';
 
 /** Says why nothing is marked in a document that was opened for its passage. */
 export function CitationNotFoundNotice() {

@@ -3,6 +3,7 @@ import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import { topOf } from '../passage/passage-marks.tsx';
+import { PictureBeingRead } from '../passage/picture-being-read.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import { ViewerErrorView } from '../viewer-error-boundary.tsx';
@@ -51,7 +52,8 @@ export function PdfDocumentViewer({
           onToggleThumbnails={() => setShowsThumbnails(!showsThumbnails)}
         />
       )}
-      {passage?.regions.length === 0 && <CitationNotFoundNotice />}
+      {passage?.isBeingRead && <PictureBeingRead />}
+      {passage?.regions.length === 0 && !passage.isBeingRead && <CitationNotFoundNotice />}
       <div className={styles.body}>
         {view && showsThumbnails && <Thumbnails view={view} />}
         <div className={styles.desk}>

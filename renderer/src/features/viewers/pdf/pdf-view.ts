@@ -173,6 +173,12 @@ export class PdfView {
     return regionsOf(found, texts, styles, page.getViewport({ scale: 1 }), measureText);
   }
 
+  /** Whether a page has no text, only the picture of one. */
+  async isScanned(pageNumber: number): Promise<boolean> {
+    const { items } = await (await this.pdf.getPage(pageNumber)).getTextContent();
+    return !items.some((item) => 'str' in item && item.str.trim());
+  }
+
   #follow(): void {
     const on = (name: string, listener: (event: never) => void) => this.#events.on(name, listener);
     on('pagechanging', ({ pageNumber }: { pageNumber: number }) => this.#change({ pageNumber }));

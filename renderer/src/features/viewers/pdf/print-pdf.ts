@@ -1,7 +1,5 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-
-/** Dots per inch; a point of the file is 1/72 inch. */
-const RESOLUTION = 150;
+import { drawPage } from './draw-page.ts';
 
 /** Hands all pages to the system's print dialog, as pictures in a frame that nobody sees. */
 export async function printPdf(pdf: PDFDocumentProxy): Promise<void> {
@@ -30,16 +28,4 @@ export async function printPdf(pdf: PDFDocumentProxy): Promise<void> {
     for (const address of addresses) URL.revokeObjectURL(address);
     frame.remove();
   }
-}
-
-async function drawPage(pdf: PDFDocumentProxy, pageNumber: number): Promise<Blob> {
-  const page = await pdf.getPage(pageNumber);
-  const viewport = page.getViewport({ scale: RESOLUTION / 72 });
-  const canvas = document.createElement('canvas');
-  canvas.width = viewport.width;
-  canvas.height = viewport.height;
-  await page.render({ canvas, viewport, intent: 'print' }).promise;
-  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92));
-  if (!picture) throw new Error(`${pageNumber}쪽을 그리지 못했습니다`);
-  return picture;
 }

@@ -1,6 +1,9 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
 import type { Region } from '#shared/service-api/conversations.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
+import { findInImage } from '../image/find-in-image.ts';
+import { drawPage } from './draw-page.ts';
 import type { PdfView } from './pdf-view.ts';
 
 export interface FoundPassage {
@@ -8,6 +11,8 @@ export interface FoundPassage {
   page: HTMLElement;
   /** Fractions of the page as it is first shown; none where the page alone is known. */
   regions: readonly Region[];
+  /** The page is a picture, and being read for the passage. */
+  isBeingRead?: boolean;
 }
 
 /** Finds what is cited, on its page or on those beside it. */
@@ -19,28 +24,67 @@ export function useCitedPassage(view: PdfView | undefined, citation: CitationTar
       setPassage(undefined);
       return;
     }
-    let isWanted = true;
-    findPassage(view, citation).then(
-      (found) => isWanted && setPassage(found),
-      (error) => console.warn('[PdfDocumentViewer] 인용 위치 찾기 실패', error),
-    );
-    return () => {
-      isWanted = false;
+    const gone = new AbortController();
+    const show = async () => {
+      for await (const found of findPassage(view, citation, gone.signal)) {
+        if (gone.signal.aborted) return;
+        setPassage(found);
+      }
     };
+    show().catch((error) => {
+      if (!gone.signal.aborted) console.warn('[PdfDocumentViewer] 인용 위치 찾기 실패', error);
+    });
+    return () => gone.abort();
   }, [view, citation]);
 
   return passage;
 }
 
-async function findPassage(view: PdfView, citation: CitationTarget): Promise<FoundPassage> {
+/** What is known so far, until there is no more to find out. */
+async function* findPassage(
+  view: PdfView,
+  citation: CitationTarget,
+  signal: AbortSignal,
+): AsyncGenerator<FoundPassage> {
   const { pageNumber, regions, quotes } = citation;
   const lastPage = view.getState().pagesCount;
   const own = Math.min(Math.max(1, pageNumber), lastPage);
-  if (regions.length > 0) return { citation, page: await view.pageElement(own), regions };
+  const page = await view.pageElement(own);
+  if (regions.length > 0) {
+    yield { citation, page, regions };
+    return;
+  }
   for (const number of [own, own + 1, own - 1]) {
     if (number < 1 || number > lastPage) continue;
     const found = await view.findOnPage(number, quotes);
-    if (found.length > 0) return { citation, page: await view.pageElement(number), regions: found };
+    if (found.length === 0) continue;
+    yield { citation, page: await view.pageElement(number), regions: found };
+    return;
   }
-  return { citation, page: await view.pageElement(own), regions: [] };
+  if (!(await view.isScanned(own))) {
+    yield { citation, page, regions: [] };
+    return;
+  }
+  yield { citation, page, regions: [], isBeingRead: true };
+  yield { citation, page, regions: await readScannedPage(view.pdf, own, quotes, signal) };
+}
+
+async function readScannedPage(
+  pdf: PDFDocumentProxy,
+  pageNumber: number,
+  quotes: readonly string[],
+  signal: AbortSignal,
+): Promise<Region[]> {
+  const address = URL.createObjectURL(await drawPage(pdf, pageNumber));
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    return await findInImage(image, quotes, signal);
+  } catch (error) {
+    if (!signal.aborted) console.warn('[PdfDocumentViewer] 스캔한 쪽의 문자 인식 실패', error);
+    return [];
+  } finally {
+    URL.revokeObjectURL(address);
+  }
 }

@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronUp, Minus, PanelLeft, Plus, Search } from 'lucide-react';
-import { useState, useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { listenToFindKeys } from '../../find-keys.ts';
 import type { PdfView } from '../pdf-view.ts';
 import { FindBar } from './find-bar.tsx';
 import { PageField } from './page-field.tsx';
@@ -22,6 +23,8 @@ export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnail
   const { t } = useTranslation('viewers');
   const { pageNumber, pagesCount, scale, scaleValue } = useSyncExternalStore(view.subscribe, view.getState);
   const [isFinding, setIsFinding] = useState(false);
+
+  useEffect(() => listenToFindKeys(view.container, () => setIsFinding(true)), [view]);
 
   const percentOf = (value: number) => ({ value: String(value), label: `${Math.round(value * 100)}%` });
   const zooms = [
