@@ -115,9 +115,8 @@ function fitToDocument(frame: HTMLIFrameElement, page: Document, scroller: HTMLE
   const { documentElement: root } = page;
   root.style.setProperty('zoom', String(zoom));
   frame.style.height = `${scroller.clientHeight}px`;
-  frame.style.width = '100%';
-  if (root.scrollWidth > frame.clientWidth) frame.style.width = `${root.scrollWidth}px`;
-  frame.style.height = `${root.scrollHeight}px`;
+  const scrollbarHeight = frame.clientHeight - root.clientHeight;
+  frame.style.height = `${root.scrollHeight + scrollbarHeight}px`;
   scroller.scrollTop = scrollTop;
 }
 

@@ -121,10 +121,12 @@ export function ImageDocumentViewer({
   );
 }
 
-/** The cited lines are as high as those of other texts, within the picture's own size and the pane's width. */
+/** The cited lines are as high as those of other texts, where they fit into the pane. */
 function readableZoom(scroller: HTMLElement, image: HTMLImageElement, regions: readonly Region[]): number {
   const lineHeight = Math.min(...regions.map(({ height }) => height)) * image.naturalHeight;
-  return Math.max(scroller.clientWidth / image.naturalWidth, Math.min(1, READABLE_LINE_PX / lineHeight));
+  const end = Math.max(...regions.map(({ x, width }) => x + width)) * image.naturalWidth;
+  const readable = Math.min(1, READABLE_LINE_PX / lineHeight, scroller.clientWidth / end);
+  return Math.max(scroller.clientWidth / image.naturalWidth, readable);
 }
 
 /** Moves the picture under the pointer. */
