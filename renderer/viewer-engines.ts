@@ -6,16 +6,16 @@ import type { Plugin } from 'vite';
 const { resolve } = createRequire(import.meta.url);
 const folderOf = (name: string) => dirname(resolve(`${name}/package.json`));
 
-const [pdf, recogniser, recogniserCore] = ['pdfjs-dist', 'tesseract.js', 'tesseract.js-core'].map(folderOf);
-
-/** What the PDF library and the text recogniser load by name while they run: the folder beside the pages, and where it comes from. */
-const sources: [folder: string, from: string, pattern: string][] = [
-  ['pdf/cmaps', join(pdf as string, 'cmaps'), '*.bcmap'],
-  ['pdf/standard_fonts', join(pdf as string, 'standard_fonts'), '*.{pfb,ttf}'],
-  ['pdf/wasm', join(pdf as string, 'wasm'), '*.{wasm,js}'],
-  ['pdf/iccs', join(pdf as string, 'iccs'), '*.icc'],
-  ['ocr', join(recogniser as string, 'dist'), 'worker.min.js'],
-  ['ocr', recogniserCore as string, 'tesseract-core*-lstm.wasm.js'],
+/** What the engines load by name while they run: the folder beside the pages, where its files come from, and which. */
+const sources: [folder: string, from: string, files: string][] = [
+  // With their licences.
+  ...['cmaps', 'standard_fonts', 'wasm', 'iccs'].map((part): [string, string, string] => [
+    `pdf/${part}`,
+    join(folderOf('pdfjs-dist'), part),
+    '*',
+  ]),
+  ['ocr', join(folderOf('tesseract.js'), 'dist'), 'worker.min.js'],
+  ['ocr', folderOf('tesseract.js-core'), 'tesseract-core*-lstm.wasm.js'],
   ...['eng', 'kor'].map((language): [string, string, string] => [
     'ocr',
     join(folderOf(`@tesseract.js-data/${language}`), '4.0.0_best_int'),
