@@ -2,7 +2,9 @@ import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { pageHead } from './page-head.ts';
+import { sampleDocuments } from './sample-documents.ts';
 import { standaloneSettings } from './standalone-settings.ts';
+import { viewerEngines } from './viewer-engines.ts';
 
 const pages = ['workspace', 'auth', 'project-launcher', 'team-admin', 'code', 'app-update'];
 
@@ -11,7 +13,12 @@ export default defineConfig(({ mode }) => ({
   root: pathOf('.'),
   // The pages are served from the root of their own scheme, and from a guarded folder on machines without it.
   base: './',
-  plugins: [react(), pageHead(), mode === 'development' && standaloneSettings()],
+  plugins: [
+    react(),
+    pageHead(),
+    viewerEngines(),
+    mode === 'development' && [standaloneSettings(), sampleDocuments()],
+  ],
   // The fonts lie beside the pages: text may wait for them a moment instead of changing its face.
   css: {
     postcss: {
@@ -31,6 +38,8 @@ export default defineConfig(({ mode }) => ({
     outDir: 'dist',
     emptyOutDir: true,
     target: 'esnext',
+    // The engines of the viewers are large, and come when a document needs them.
+    chunkSizeWarningLimit: 4000,
     license: { fileName: 'third-party-notices.md' },
     rolldownOptions: {
       input: (mode === 'development' ? [...pages, 'components'] : pages).map((page) =>

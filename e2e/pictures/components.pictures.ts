@@ -1,27 +1,13 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { build } from 'vite';
-import { projectRoot } from '#scripts/lib/project.ts';
+import { DevelopmentPages } from '../development-pages.ts';
 import { expect, inEveryLanguage, studio } from './studio.ts';
 
-const ADDRESS = 'https://components.test';
-
-/** The pages as developers build them; only there the shared components have one of their own. */
-const withDevelopmentPages = studio.extend<object, { developmentPages: string }>({
+const withDevelopmentPages = studio.extend<object, { developmentPages: DevelopmentPages }>({
   developmentPages: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
     async ({}, use) => {
-      const outDir = await mkdtemp(join(tmpdir(), 'torvan-pages-'));
-      const configFile = join(projectRoot, 'renderer/vite.config.ts');
-      await build({
-        configFile,
-        mode: 'development',
-        logLevel: 'warn',
-        build: { outDir, emptyOutDir: true },
-      });
-      await use(outDir);
-      await rm(outDir, { recursive: true });
+      const pages = await DevelopmentPages.build();
+      await use(pages);
+      await pages.remove();
     },
     { scope: 'worker' },
   ],
@@ -30,12 +16,9 @@ const scene = inEveryLanguage(withDevelopmentPages);
 
 scene('the shared components', async ({ page, developmentPages, language, take }) => {
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  await page.route(`${ADDRESS}/**`, (route, request) =>
-    route.fulfill({ path: join(developmentPages, new URL(request.url()).pathname) }),
-  );
   // High enough for all of them: notes go when their page scrolls.
   await page.setViewportSize({ width: 1000, height: 2000 });
-  await page.goto(`${ADDRESS}/components.html?language=${language}`);
+  await developmentPages.open(page, { language });
   await expect(page.getByRole('heading').first()).toBeVisible();
   await take(page, 'all');
 
@@ -61,4 +44,12 @@ scene('the shared components', async ({ page, developmentPages, language, take }
 
   for (const name of ['success', 'error', 'loading']) await press(name);
   await take(page, 'toasts');
+});
+
+scene('the document viewers', async ({ page, developmentPages, language, take }) => {
+  await page.setViewportSize({ width: 1440, height: 1124 });
+  await developmentPages.open(page, { language, viewers: 'all' });
+  // Reading the picture takes the longest.
+  await expect(page.locator('figure mark')).toBeVisible({ timeout: 50_000 });
+  await take(page, 'viewers');
 });

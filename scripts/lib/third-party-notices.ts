@@ -11,16 +11,22 @@ interface LockedPackage {
   peer?: boolean;
 }
 
+/** What the pages bring along beside their own code, whose licences the build collects. */
+const filesOfPages = ['pretendard', 'tesseract.js-core', '@tesseract.js-data/eng', '@tesseract.js-data/kor'];
+
 /** The licences of everything that the packaged application brings along, as one text. */
 export function writeThirdPartyNotices(file: string): void {
   const lock = JSON.parse(readFileSync(join(projectRoot, 'package-lock.json'), 'utf8'));
   const packages = Object.entries<LockedPackage>(lock.packages).filter(
     ([path, { dev, devOptional, optional, peer }]) => path && !(dev || devOptional || optional || peer),
   );
-  const font: [string, LockedPackage] = ['node_modules/pretendard', lock.packages['node_modules/pretendard']];
+  const besideCode = filesOfPages.map((name): [string, LockedPackage] => {
+    const path = `node_modules/${name}`;
+    return [path, lock.packages[path]];
+  });
   const ofPages = readFileSync(join(projectRoot, 'renderer/dist/third-party-notices.md'), 'utf8');
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, [...[...packages, font].map(noticeOf), ofPages].join('\n\n'));
+  writeFileSync(file, [...[...packages, ...besideCode].map(noticeOf), ofPages].join('\n\n'));
 }
 
 function noticeOf([path, { version, license }]: [string, LockedPackage]): string {

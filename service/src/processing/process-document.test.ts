@@ -55,6 +55,15 @@ test.each([
   expect(passages.find((passage) => passage.text.includes(text))).toMatchObject({ place, pageNumber });
 });
 
+test('a byte order mark moves no passage of a markdown file', async () => {
+  const content = Buffer.from('\ufeff# 제목\n\n본문 글.\n\n| a | b |\n|---|---|\n| 하나 | 둘 |');
+  const cited = (await readFile('a.md', content)).map(({ place }) => {
+    if (place.kind !== 'text_range') throw new Error('No range');
+    return content.subarray(place.range.start_byte, place.range.end_byte).toString();
+  });
+  expect(cited).toEqual(['# 제목', '본문 글.', '| a | b |', '| 하나 | 둘 |']);
+});
+
 test('a region lies on the line of the image that it names', { timeout: 30_000 }, async () => {
   const { passages } = await readSample('스캔/Delivery note 4471.png');
   const { place } = passages.find(({ text }) => text.includes('loading dock')) ?? {};

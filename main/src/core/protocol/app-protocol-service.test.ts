@@ -43,7 +43,7 @@ test.each([
   const answer = await request(url);
   expect(await answer.text()).toBe(page);
   expect(answer.headers.get('content-security-policy')).toContain(
-    `connect-src 'self' ${productionSettings.apiBaseUrl} `,
+    `connect-src 'self' blob: ${productionSettings.apiBaseUrl} `,
   );
 });
 

@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import { baseName } from '#renderer/shared/paths.ts';
+import type { CitationNavigation, CitationTarget } from './citation-target.ts';
 import { pageStore } from './page-store.ts';
 
 export type PaneId = 'main' | 'sub';
@@ -11,6 +12,11 @@ export interface Panel {
   label: string;
   /** Of a file: relative to the project folder. */
   filePath?: string;
+  /** Of a file: show the text that was taken out of it. */
+  preferParsedText?: boolean;
+  /** Of a file: what an answer cites in it, and the click that leads there as long as it goes on. */
+  citation?: CitationTarget;
+  navigation?: CitationNavigation;
   canvasId?: number;
   conversationId?: string | null;
   artifactId?: string;

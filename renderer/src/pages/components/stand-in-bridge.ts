@@ -1,4 +1,5 @@
 import type { PageBridge } from '#shared/ipc/types.ts';
+import { decodeText } from '#shared/service-api/decode-text.ts';
 
 const unsubscribe = () => {};
 
@@ -9,5 +10,16 @@ export function publishStandInBridge(): void {
     set: async () => ({ ok: true, data: undefined }),
     setListener: () => unsubscribe,
   };
-  window.torvan = { config } as PageBridge;
+  const docSync: Pick<PageBridge['docSync'], 'readTextFile'> = {
+    readTextFile: async (path) => {
+      const file = await fetch(`./samples/${path}`);
+      return file.ok
+        ? { ok: true, data: decodeText(new Uint8Array(await file.arrayBuffer())) }
+        : { ok: false, error: file.statusText };
+    },
+  };
+  const similaritySearch: Pick<PageBridge['similaritySearch'], 'searchPage'> = {
+    searchPage: async () => ({ ok: true, data: [] }),
+  };
+  window.torvan = { config, docSync, similaritySearch } as PageBridge;
 }

@@ -9,8 +9,12 @@ import { byteCounter, locatePieces } from './plain-text.ts';
 
 const parser = unified().use(remarkParse).use(remarkGfm);
 
-export function readMarkdown(source: string): Passage[] {
-  const startOf = byteCounter(source);
+export function readMarkdown(markedSource: string): Passage[] {
+  // The parser does not count a byte order mark, and ranges do.
+  const source = markedSource.replace(/^\ufeff/, '');
+  const markBytes = Buffer.byteLength(markedSource) - Buffer.byteLength(source);
+  const bytesBefore = byteCounter(source);
+  const startOf = (position: number) => markBytes + bytesBefore(position);
 
   function read(node: Nodes): Passage[] {
     const [start, end] = [node.position?.start.offset ?? 0, node.position?.end.offset ?? 0];

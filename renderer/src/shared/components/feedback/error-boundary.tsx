@@ -1,14 +1,13 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { reportRenderError } from '../../diagnostics/render-errors.ts';
-import { Button } from '../controls/button.tsx';
-import { AlertIcon } from '../icons/alert-icon.tsx';
-import styles from './error-boundary.module.css';
+import { Failure } from './failure.tsx';
 
 interface ErrorBoundaryProps {
   /** Under which the log has what it caught. */
   name: string;
   children: ReactNode;
+  onError?(error: unknown): void;
   /** Stands in place of what failed; `retry` renders that anew. */
   fallback?(retry: () => void): ReactNode;
 }
@@ -29,6 +28,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
       componentStack: componentStack ?? undefined,
       caughtBy: 'error-boundary',
     });
+    this.props.onError?.(error);
   }
 
   readonly #retry = () => this.setState({ hasFailed: false });
@@ -41,13 +41,6 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
 }
 
 function PartFailed({ retry }: { retry: () => void }) {
-  const { t } = useTranslation(['errors', 'common']);
-  return (
-    <div role="alert" className={styles.failed}>
-      <AlertIcon />
-      <p className={styles.title}>{t('partFailed')}</p>
-      <p className={styles.description}>{t('partFailedDescription')}</p>
-      <Button onClick={retry}>{t('common:retry')}</Button>
-    </div>
-  );
+  const { t } = useTranslation('errors');
+  return <Failure title={t('partFailed')} description={t('partFailedDescription')} onRetry={retry} />;
 }

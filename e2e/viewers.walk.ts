@@ -1,0 +1,118 @@
+import { buffer } from 'node:stream/consumers';
+import { test as base, expect } from '@playwright/test';
+import PDFDocument from 'pdfkit';
+import { DevelopmentPages } from './development-pages.ts';
+
+const test = base.extend<object, { pages: DevelopmentPages }>({
+  pages: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+    async ({}, use) => {
+      const pages = await DevelopmentPages.build();
+      await use(pages);
+      await pages.remove();
+    },
+    { scope: 'worker' },
+  ],
+});
+
+// In one worker, which builds the pages once.
+test.describe.configure({ mode: 'default' });
+
+const filler = (line: string) => Array.from({ length: 200 }, (_, i) => `${line} ${i + 1}.`);
+const sentence = 'The cited sentence stands here.';
+const lines = [...filler('Before'), sentence, ...filler('After')];
+
+const texts: Record<string, string> = {
+  'long.txt': lines.join('\n'),
+  'long.md': `# Long\n\n${lines.join('\n\n')}`,
+  'long.html': `<h1>Long</h1>${lines.map((line) => `<p>${line}</p>`).join('')}`,
+};
+
+for (const file of Object.keys(texts)) {
+  test(`the cited passage of ${file} lands at a third of the pane, with its bookmark`, async ({
+    page,
+    pages,
+  }) => {
+    await pages.open(page, { viewers: 'one', file, quote: sentence }, texts);
+    const frame = file.endsWith('.html') ? page.frameLocator('iframe') : page;
+    const mark = frame.locator('mark[data-passage]');
+    await expect(mark).toHaveText(sentence);
+    await expect(mark).toBeInViewport();
+    const pane = page.locator('main section');
+    const place = async () => {
+      const [inner, outer] = [await mark.boundingBox(), await pane.boundingBox()];
+      return ((inner?.y ?? 0) - (outer?.y ?? 0)) / (outer?.height ?? 1);
+    };
+    await expect.poll(place).toBeCloseTo(1 / 3, 1);
+    const bookmark = page.locator('[data-ui="viewer.bookmark"]');
+    await expect(bookmark).toHaveText('1');
+    const [beside, passage] = [await bookmark.boundingBox(), await mark.boundingBox()];
+    expect(Math.abs((beside?.y ?? 0) - (passage?.y ?? 0))).toBeLessThan(4);
+  });
+}
+
+test('the marks on a page of a PDF file lie under the cited words', async ({ page, pages }) => {
+  const quote = '소비 전력';
+  await pages.open(page, { viewers: 'one', file: '제품/GW-200 사용 설명서.pdf', quote });
+  const mark = page.locator('mark[data-passage]');
+  await expect(mark).toBeInViewport();
+  const words = page.locator('.textLayer').getByText(quote, { exact: true });
+  const [marked, written] = [await mark.boundingBox(), await words.boundingBox()];
+  for (const side of ['x', 'y', 'width', 'height'] as const) {
+    expect(Math.abs((marked?.[side] ?? 0) - (written?.[side] ?? 0)), side).toBeLessThan(4);
+  }
+});
+
+const scan = '스캔/Delivery note 4471.png';
+
+for (const file of [scan, 'scan.pdf']) {
+  test(`${file} is read for what is cited in it`, async ({ page, pages }) => {
+    const quote = 'The driver waited 40 minutes';
+    await pages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan() });
+    await expect(page.locator('mark[data-passage]')).toBeInViewport();
+  });
+}
+
+/** A page that is nothing but a picture. */
+async function makeScan(): Promise<Buffer> {
+  const pdf = new PDFDocument({ size: 'A4' });
+  pdf.image(`service/samples/${scan}`, 0, 0, { width: pdf.page.width });
+  pdf.end();
+  return buffer(pdf);
+}
+
+const elsewhere = 'https://elsewhere.example/seen';
+const hostile = `<script>parent.hacked = hacked = 1</script><img src="${elsewhere}" onerror="parent.hacked = 1">
+<style>@import "${elsewhere}"; p { background: url(${elsewhere}) } body { cursor: url(${elsewhere}), auto }</style>
+<link rel="stylesheet" href="${elsewhere}"><link rel="prefetch" href="${elsewhere}"><iframe src="${elsewhere}"></iframe>
+<meta http-equiv="refresh" content="0; url=${elsewhere}"><object data="${elsewhere}"></object><video src="${elsewhere}"></video>
+<svg onload="parent.hacked = 1"><image href="${elsewhere}"/><script>parent.hacked = 1</script></svg>
+<form action="${elsewhere}"><button>Send</button></form><p style="background: url(${elsewhere})">${sentence}</p>
+<a href="javascript:parent.hacked=1">Click</a>`;
+
+for (const file of ['hostile.html', 'hostile.md']) {
+  test(`${file} runs nothing and reaches nobody`, async ({ page, pages }) => {
+    const reached: string[] = [];
+    await page.route('https://elsewhere.example/**', (route) => {
+      reached.push(route.request().url());
+      return route.abort();
+    });
+    const markdown = `${hostile}\n\n![x](${elsewhere}) [y](javascript:parent.hacked=1)`;
+    await pages.open(
+      page,
+      { viewers: 'one', file, quote: sentence },
+      { [file]: file.endsWith('.md') ? markdown : hostile },
+    );
+    const document = file.endsWith('.html')
+      ? page.frameLocator('iframe')
+      : page.locator('.markdown-container');
+    await expect(document.getByText(sentence)).toBeVisible();
+    for (const frame of await page.locator('iframe').all())
+      await expect(frame).toHaveAttribute('sandbox', 'allow-same-origin');
+    await document.getByText('Click').click();
+    for (const button of await document.getByRole('button').all()) await button.click();
+    expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
+    expect(page.url()).toContain('components.html');
+    expect(reached).toEqual([]);
+  });
+}

@@ -1,0 +1,100 @@
+// @vitest-environment jsdom
+import '#renderer/shared/testing/clean-dom.ts';
+import { render, waitFor } from '@testing-library/react';
+import type { ComponentProps } from 'react';
+import { expect, test } from 'vitest';
+import { MarkdownRenderer } from './markdown-renderer.tsx';
+
+type Options = Omit<ComponentProps<typeof MarkdownRenderer>, 'text'>;
+
+function show(text: string, options: Options = {}) {
+  const { container } = render(<MarkdownRenderer text={text} {...options} />);
+  return container.querySelector('.markdown-container') as HTMLElement;
+}
+
+/** The markup without what only styles and addresses need. */
+function markupOf(text: string, options?: Options): string {
+  return show(text, options)
+    .innerHTML.replace(/ (?:target|rel|class)="[^"]*"/g, '')
+    .replace(/\n/g, '');
+}
+
+test.each([
+  ['www.example.com에서 받기', '<a href="http://www.example.com">www.example.com</a>에서 받기'],
+  [
+    'https://a.kr/search?q=정수기 참고',
+    '<a href="https://a.kr/search?q=%EC%A0%95%EC%88%98%EA%B8%B0">https://a.kr/search?q=정수기</a> 참고',
+  ],
+  ['**www.example.com**에서', '<strong><a href="http://www.example.com">www.example.com</a></strong>에서'],
+  ['(https://a.kr/x)와', '(<a href="https://a.kr/x">https://a.kr/x</a>)와'],
+  ['https://a.kr/x_(y)를', '<a href="https://a.kr/x_(y)">https://a.kr/x_(y)</a>를'],
+  ['***앞 https://a.kr***가', '<em><strong>앞 <a href="https://a.kr">https://a.kr</a></strong></em>가'],
+  ['[www.example.com에서](https://a.kr)', '<a href="https://a.kr">www.example.com에서</a>'],
+])('an address ends where its text goes on: %s', (text, markup) => {
+  expect(markupOf(text)).toBe(`<p>${markup}</p>`);
+});
+
+test.each([
+  ['$x$ und $$y$$', ['x', 'y']],
+  ['$ x$ \n\n $x $ \n\n $x$5 \n\n $5 and $10 \n\n \\$x$', []],
+  ['\\(a\\) \\[b\\]', ['a', '[b]']],
+  ['§a§ §§b§c§§', ['a', '[b§c]']],
+  ['§§a§ \\(\\) \\(open', []],
+  ['§1 and §2, § 3 and § 4, §§ 5 §§', []],
+  ['$a\\$b$ \\(a\\\\b\\)', ['a\\$b', 'a\\\\b']],
+  ['$a\nb$', ['a b']],
+  ['| $x$ |\n|-|\n| \\(y\\) |', ['x', 'y']],
+  ['$$\nz\n$$', ['[z]']],
+  ['`$x$` \\\\(x\\\\)', []],
+])('finds the formulas of %j', async (text, formulas) => {
+  const shown = show(`$first$ ${text.startsWith('|') || text.startsWith('$$\n') ? '\n\n' : ''}${text}`);
+  await waitFor(() => expect(shown.querySelector('.katex')).not.toBeNull());
+  const found = [...shown.querySelectorAll('annotation')].map(({ textContent, parentElement }) => {
+    const source = textContent?.replace(/\s/g, ' ');
+    return parentElement?.closest('.katex-display') ? `[${source}]` : source;
+  });
+  expect(found).toEqual(['first', ...formulas]);
+});
+
+test('a formula with a mistake shows it, and the text goes on', async () => {
+  const shown = show('$\\frac{1$ **goes on**');
+  await waitFor(() => expect(shown.querySelector('.katex-error')?.textContent).toBe('\\frac{1'));
+  expect(shown.querySelector('strong')?.textContent).toBe('goes on');
+});
+
+test('a text full of open brackets is read through once, not once for each', () => {
+  const text = '\\(a '.repeat(20_000);
+  expect(show(text).textContent).toHaveLength(text.length - 20_000 - 1);
+});
+
+test('emphasis works beside Korean, tildes when they are wanted', () => {
+  expect(markupOf('**정수기(GW-200)**를 ~~샀다~~')).toBe(
+    '<p><strong>정수기(GW-200)</strong>를 <del>샀다</del></p>',
+  );
+  expect(markupOf('10~20, ~~30~~', { disableStrikethrough: true })).toBe('<p>10~20, ~~30~~</p>');
+});
+
+test('without parsing, harmless tags shape the text and all others show', () => {
+  const text = '<u onclick="a()">x<b>y</b></u><br><i>open <iframe src="a"></iframe>';
+  expect(markupOf(text)).toBe(
+    '<p><u>x<b>y</b></u><br>&lt;i&gt;open &lt;iframe src="a"&gt;&lt;/iframe&gt;</p>',
+  );
+});
+
+test('parsed HTML keeps what documents need and loses what acts', () => {
+  const png = 'data:image/png;base64,AA==';
+  const shown = show(
+    `<table><colgroup><col width="80" onclick="a()"></colgroup><caption>Sales</caption><tr><td>1</td></tr></table>
+
+<img src="${png}" onerror="a()"> <a href="data:text/html,x">x</a> <a href="javascript:a()">y</a>
+<script>a()</script><style>body { display: none }</style><form action="https://a.kr"><input name="q"></form>
+<iframe src="https://a.kr"></iframe><svg><a href="https://a.kr"><circle onload="a()"/></a></svg><b id="root">z</b>`,
+    { allowHtml: true },
+  );
+  expect(shown.querySelector('col')?.outerHTML).toBe('<col width="80">');
+  expect(shown.querySelector('caption')?.textContent).toBe('Sales');
+  expect(shown.querySelector('img')?.outerHTML).toBe(`<img alt="" src="${png}">`);
+  const addresses = [...shown.querySelectorAll('a')].map((link) => link.getAttribute('href'));
+  expect(addresses).toEqual(['https://a.kr']);
+  expect(shown.querySelector('script, style, form, iframe, svg, circle, [onclick], [id="root"]')).toBeNull();
+});

@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react';
+import type { PluggableList } from 'unified';
+
+/** What a formula can begin with, in any of the forms that the parser knows. */
+const mayHoldMath = /\$|§|\\[([]|```\s*math|~~~\s*math/;
+
+const none: PluggableList = [];
+let mathRendering = none;
+
+/** Draws formulas. It is large and most texts have none, so it comes when the first text with one does. */
+export function useMathRendering(text: string): PluggableList {
+  const [rendering, setRendering] = useState(mathRendering);
+  const isMissing = rendering === none && mayHoldMath.test(text);
+
+  useEffect(() => {
+    if (!isMissing) return;
+    let isWanted = true;
+    loadMathRendering().then(
+      (loaded) => isWanted && setRendering(loaded),
+      // Until the next try formulas show as they are written.
+      (error) => console.warn('[MarkdownRenderer] 수식 표시 준비 실패', error),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [isMissing]);
+
+  return rendering;
+}
+
+async function loadMathRendering(): Promise<PluggableList> {
+  const { rehypeKatex } = await import('./katex.ts');
+  mathRendering = [[rehypeKatex, { strict: 'ignore' }]];
+  return mathRendering;
+}

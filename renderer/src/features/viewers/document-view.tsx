@@ -1,0 +1,102 @@
+import { useAtomValue } from 'jotai';
+import { lazy, type ReactNode, Suspense, useCallback, useEffect } from 'react';
+import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { PaneId, Panel } from '../page-values/panels.ts';
+import { projectIdAtom } from '../page-values/project.ts';
+import { EmptyPane } from './empty-pane.tsx';
+import { useRenderUrl } from './rendering/use-render-url.ts';
+import { ViewerErrorBoundary } from './viewer-error-boundary.tsx';
+import { isNonTextViewer, viewerKindForPath } from './viewer-kind.ts';
+import { ViewerLoadErrorView } from './viewer-load-error-view.tsx';
+
+const LocalTextFileViewer = lazy(async () => ({
+  default: (await import('./text/local-text-file-viewer.tsx')).LocalTextFileViewer,
+}));
+const viewers = {
+  excel: lazy(async () => ({ default: (await import('./excel/excel-viewer.tsx')).ExcelViewer })),
+  html: lazy(async () => ({ default: (await import('./html/html-document-viewer.tsx')).HtmlDocumentViewer })),
+  image: lazy(async () => ({
+    default: (await import('./image/image-document-viewer.tsx')).ImageDocumentViewer,
+  })),
+  pdf: lazy(async () => ({ default: (await import('./pdf/pdf-document-viewer.tsx')).PdfDocumentViewer })),
+};
+
+interface DocumentViewProps {
+  pane: PaneId;
+  panel: Panel;
+  filePath: string;
+  document: ProjectDocument;
+}
+
+/** Chooses the viewer for a document that the service knows, and tells a click on a reference how it ends. */
+export function DocumentView({ pane, panel, filePath, document }: DocumentViewProps) {
+  const { navigation, citation } = panel;
+  const { documentId, status } = document;
+  const projectId = useAtomValue(projectIdAtom);
+  const fileKind = panel.preferParsedText ? 'markdown' : viewerKindForPath(filePath);
+  const needsRenderUrl = projectId !== null && status === 'COMPLETED' && isNonTextViewer(fileKind);
+  const { renderUrlQuery, renewRenderUrl } = useRenderUrl({ projectId, documentId, enabled: needsRenderUrl });
+  const { render_url: renderUrl = '', prefer_parsed_text: prefersText } = renderUrlQuery.data ?? {};
+
+  // Web pages are read on this machine and need no address.
+  const isWebPage = fileKind === 'html';
+  const isText = !isNonTextViewer(fileKind) || (prefersText && !isWebPage);
+  const hasNoAddress = needsRenderUrl && !renderUrlQuery.isPending && !renderUrl && !isText && !isWebPage;
+  const isCitedOne = citation?.documentId === undefined || citation.documentId === documentId;
+
+  const settle = useCallback((error?: Error) => navigation?.settle(error), [navigation]);
+  const settleContent = useCallback((error?: Error) => navigation?.settle(error, 'content'), [navigation]);
+
+  const obstacle = obstacleOf({ isCitedOne, hasFailed: status === 'FAILED', hasNoAddress });
+  useEffect(() => {
+    if (obstacle && navigation && !navigation.signal.aborted) navigation.settle(new Error(obstacle));
+  }, [obstacle, navigation]);
+
+  if (status !== 'COMPLETED') return <EmptyPane />;
+  if (hasNoAddress) {
+    return <ViewerLoadErrorView onRetry={renderUrlQuery.refetch} retrying={renderUrlQuery.isFetching} />;
+  }
+  if (!isText && !isWebPage && !renderUrl) return <EmptyPane isLoading={needsRenderUrl} />;
+
+  const documentKey = `${filePath}\n${documentId}`;
+  const file = { filePath, citation: isCitedOne && !navigation?.signal.aborted ? citation : undefined };
+  const kind = viewerKindForPath(filePath, renderUrl);
+  let viewer: ReactNode;
+  if (isText || !isNonTextViewer(kind)) {
+    const format = fileKind === 'text' ? 'plain' : 'markdown';
+    viewer = (
+      <LocalTextFileViewer key={documentKey} {...file} format={format} onContentSettled={settleContent} />
+    );
+  } else {
+    const Viewer = viewers[kind];
+    viewer = (
+      <Viewer
+        // A web page stays as it is when its tab moves to the other pane.
+        key={isWebPage ? documentKey : `${pane}\n${documentKey}`}
+        {...file}
+        renderUrl={renderUrl}
+        renewRenderUrl={renewRenderUrl}
+        onContentSettled={kind === 'html' || kind === 'image' ? settleContent : settle}
+      />
+    );
+  }
+  return (
+    <ViewerErrorBoundary key={documentKey} onError={settle}>
+      <Suspense fallback={<EmptyPane isLoading />}>{viewer}</Suspense>
+    </ViewerErrorBoundary>
+  );
+}
+
+interface Obstacles {
+  isCitedOne: boolean;
+  hasFailed: boolean;
+  hasNoAddress: boolean;
+}
+
+/** Why the cited passage cannot be shown, whatever its viewer does. */
+function obstacleOf({ isCitedOne, hasFailed, hasNoAddress }: Obstacles): string | undefined {
+  if (!isCitedOne) return '인용을 해석한 문서가 변경되었습니다.';
+  if (hasFailed) return '문서 처리가 실패했습니다.';
+  if (hasNoAddress) return '문서 표시 주소를 읽지 못했습니다.';
+  return undefined;
+}

@@ -1,0 +1,27 @@
+import { useAtomValue } from 'jotai';
+import { ChevronRight } from 'lucide-react';
+import { Fragment } from 'react';
+import { pathSegments, toProjectRelativePath } from '#renderer/shared/paths.ts';
+import type { Panel } from '../page-values/panels.ts';
+import { projectNameAtom, projectPathAtom } from '../page-values/project.ts';
+import styles from './file-breadcrumb.module.css';
+
+/** Where an open file lies in its project. */
+export function FileBreadcrumb({ activePanel }: { activePanel: Panel | null }) {
+  const projectPath = useAtomValue(projectPathAtom);
+  const projectName = useAtomValue(projectNameAtom);
+  if (activePanel?.type !== 'file' || activePanel.filePath === undefined) return null;
+  const segments = pathSegments(toProjectRelativePath(activePanel.filePath, projectPath));
+  const names = [projectName, ...segments.map(({ name }) => name)].filter((name) => name !== null);
+  return (
+    <div className={styles.path} data-ui="file-breadcrumb.path">
+      {names.map((name, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: folders may share their names
+        <Fragment key={index}>
+          {index > 0 && <ChevronRight size={12} aria-hidden="true" />}
+          <span>{name}</span>
+        </Fragment>
+      ))}
+    </div>
+  );
+}

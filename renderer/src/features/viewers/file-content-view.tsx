@@ -1,0 +1,37 @@
+import { useEffect } from 'react';
+import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { PaneId, Panel } from '../page-values/panels.ts';
+import { DocumentView } from './document-view.tsx';
+import styles from './file-content-view.module.css';
+
+interface FileContentViewProps {
+  pane: PaneId;
+  activePanel: Panel | null;
+  pathToMd5: ReadonlyMap<string, string> | null;
+  md5ToDocument: ReadonlyMap<string, ProjectDocument> | null;
+  /** False while something outside needs the pointer. */
+  mouseEventsEnabled: boolean;
+}
+
+/** The content of a pane whose active panel is a file. */
+export function FileContentView({
+  pane,
+  activePanel,
+  pathToMd5,
+  md5ToDocument,
+  mouseEventsEnabled,
+}: FileContentViewProps) {
+  const { filePath, navigation } = activePanel?.type === 'file' ? activePanel : {};
+  const md5 = filePath === undefined ? undefined : pathToMd5?.get(filePath);
+  const document = md5 === undefined ? undefined : md5ToDocument?.get(md5);
+
+  useEffect(() => navigation?.attach(), [navigation]);
+
+  return (
+    <div className={`${styles.content} ${mouseEventsEnabled ? '' : styles.untouchable}`}>
+      {activePanel && filePath !== undefined && document && (
+        <DocumentView pane={pane} panel={activePanel} filePath={filePath} document={document} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,21 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { listenToFindKeys } from './find-keys.ts';
+
+test.each([
+  ['in the focused pane', 'true', '#viewer', { ctrlKey: true }, true],
+  ['beside it, with nobody writing', 'true', 'main', { metaKey: true }, true],
+  ['in the other pane', 'false', '#viewer', { ctrlKey: true }, false],
+  ['while somebody writes elsewhere', 'true', '#question', { ctrlKey: true }, false],
+  ['with another key held', 'true', '#viewer', { ctrlKey: true, shiftKey: true }, false],
+])('Ctrl+F %s', (_where, focused, target, keys, isHeard) => {
+  document.body.innerHTML = `<main><div data-workspace-pane data-pane-focused="${focused}"><p id="viewer"></p></div><input id="question"></main>`;
+  const [openFind, other] = [vi.fn(), vi.fn()];
+  const stop = listenToFindKeys(document.querySelector('#viewer') as HTMLElement, openFind);
+  document.body.addEventListener('keydown', other, { once: true });
+  document
+    .querySelector(target)
+    ?.dispatchEvent(new KeyboardEvent('keydown', { key: 'f', bubbles: true, ...keys }));
+  stop();
+  expect([openFind.mock.calls.length, other.mock.calls.length]).toEqual(isHeard ? [1, 0] : [0, 1]);
+});

@@ -1,0 +1,22 @@
+const TEXT_FIELDS = 'input, textarea, [contenteditable]:not([contenteditable="false"]), [role="textbox"]';
+
+/**
+ * Hears of Ctrl+F and ⌘F before the rest of the page, when they are meant for this viewer: its pane has the focus, and
+ * nobody writes elsewhere. Answers how to stop.
+ */
+export function listenToFindKeys(viewer: HTMLElement, openFind: () => void): () => void {
+  const listen = (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey, altKey, shiftKey, target } = event;
+    if (key.toLowerCase() !== 'f' || !(ctrlKey || metaKey) || altKey || shiftKey) return;
+    const isInside = target instanceof Node && viewer.contains(target);
+    const pane = viewer.closest<HTMLElement>('[data-workspace-pane]');
+    const hasFocus = pane ? pane.dataset.paneFocused === 'true' : isInside;
+    const isWritingElsewhere = !isInside && target instanceof Element && target.closest(TEXT_FIELDS) !== null;
+    if (!hasFocus || isWritingElsewhere) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    openFind();
+  };
+  window.addEventListener('keydown', listen, { capture: true });
+  return () => window.removeEventListener('keydown', listen, { capture: true });
+}

@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react';
+import { decodeText } from '#shared/service-api/decode-text.ts';
+import { createRenderingReader, type Rendering } from '../rendering/rendering-reader.ts';
+import { type TextFile, useTextFile } from '../text/use-text-file.ts';
+
+/** The file on this machine is there at once; where it cannot be read, the service has it, too. */
+export function useHtmlSource(filePath: string, { renderUrl, renewRenderUrl }: Rendering): TextFile {
+  const local = useTextFile(filePath);
+  const [remote, setRemote] = useState<TextFile>();
+  const needsRemote = local.hasError && renderUrl !== '';
+
+  useEffect(() => {
+    if (!needsRemote) return;
+    const gone = new AbortController();
+    createRenderingReader({ renderUrl, renewRenderUrl })({ signal: gone.signal })
+      .then(async (answer) => decodeText(new Uint8Array(await answer.arrayBuffer())))
+      .then(
+        (content) => setRemote({ content, hasError: false }),
+        () => !gone.signal.aborted && setRemote({ content: null, hasError: true }),
+      );
+    return () => {
+      gone.abort();
+      setRemote(undefined);
+    };
+  }, [needsRemote, renderUrl, renewRenderUrl]);
+
+  return needsRemote ? (remote ?? { content: null, hasError: false }) : local;
+}

@@ -1,0 +1,47 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
+import type { ReadRendering } from '../rendering/rendering-reader.ts';
+import { pdfjs } from './pdfjs.ts';
+import { RangeTransport } from './range-transport.ts';
+
+/** Smaller files come whole; of larger ones only the parts that are looked at. */
+const FIRST_PART_BYTES = 4 * 1024 * 1024;
+/** Where pages stand one by one in the file, each has to be touched to count them: few large parts are quicker. */
+const PART_BYTES = 1024 * 1024;
+
+/** Opens a PDF file until the signal is raised. Its scripts and forms stay asleep: it is here to be read. */
+export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise<PDFDocumentProxy> {
+  const answer = await read({ headers: { range: `bytes=0-${FIRST_PART_BYTES - 1}` }, signal });
+  const firstPart = new Uint8Array(await answer.arrayBuffer());
+  const length = Number(/\/(\d+)$/.exec(answer.headers.get('content-range') ?? '')?.[1] ?? firstPart.length);
+  const isWhole = firstPart.length >= length;
+
+  const port = new Worker(workerUrl, { type: 'module' });
+  const worker = new pdfjs.PDFWorker({ port } as never);
+  const loading = pdfjs.getDocument({
+    ...(isWhole ? { data: firstPart } : { range: new RangeTransport(length, firstPart, read, signal) }),
+    worker,
+    rangeChunkSize: PART_BYTES,
+    disableAutoFetch: !isWhole,
+    disableStream: true,
+    isEvalSupported: false,
+    // Korean fonts name their letters by these tables; others are not in the file at all.
+    cMapUrl: addressOf('cmaps/'),
+    standardFontDataUrl: addressOf('standard_fonts/'),
+    wasmUrl: addressOf('wasm/'),
+    iccUrl: addressOf('iccs/'),
+    verbosity: pdfjs.VerbosityLevel.ERRORS,
+  });
+  const close = () => {
+    loading.destroy().finally(() => {
+      worker.destroy();
+      port.terminate();
+    });
+  };
+  signal.addEventListener('abort', close, { once: true });
+  return loading.promise;
+}
+
+function addressOf(folder: string): string {
+  return new URL(`pdf/${folder}`, document.baseURI).href;
+}

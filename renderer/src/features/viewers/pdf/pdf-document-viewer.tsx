@@ -1,0 +1,102 @@
+import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
+import type { CitationTarget } from '../../page-values/citation-target.ts';
+import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
+import { topOf } from '../passage/passage-marks.tsx';
+import { PictureBeingRead } from '../passage/picture-being-read.tsx';
+import { revealPassage } from '../passage/reveal-passage.ts';
+import type { Rendering } from '../rendering/rendering-reader.ts';
+import { ViewerErrorView } from '../viewer-error-boundary.tsx';
+import { CitedPassage } from './cited-passage.tsx';
+import styles from './pdf-document-viewer.module.css';
+import type { PdfView } from './pdf-view.ts';
+import { rotateRegion } from './rotate-region.ts';
+import { Thumbnails } from './thumbnails.tsx';
+import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
+import { type FoundPassage, useCitedPassage } from './use-cited-passage.ts';
+import { usePdfView } from './use-pdf-view.ts';
+
+interface PdfDocumentViewerProps extends Rendering {
+  /** The document's name for the user. */
+  filePath: string;
+  citation?: CitationTarget;
+  onContentSettled?(error?: Error): void;
+}
+
+/** Shows a PDF file, or what the service made one of, with its cited passage in view. */
+export function PdfDocumentViewer({
+  filePath,
+  citation,
+  onContentSettled,
+  ...rendering
+}: PdfDocumentViewerProps) {
+  const containerRef = useRef<HTMLDivElement>(null);
+  const { view, error, retry } = usePdfView(containerRef, rendering);
+  const passage = useCitedPassage(view, citation);
+  const [showsThumbnails, setShowsThumbnails] = useState(false);
+  const isShown = view !== undefined && (!citation || passage !== undefined);
+
+  useEffect(() => {
+    if (error) onContentSettled?.(error);
+    else if (isShown) onContentSettled?.();
+  }, [error, isShown, onContentSettled]);
+
+  if (error) return <ViewerErrorView onRetry={retry} />;
+  return (
+    <div className={styles.viewer}>
+      {view && (
+        <PdfToolbar
+          view={view}
+          renderUrl={rendering.renderUrl}
+          showsThumbnails={showsThumbnails}
+          onToggleThumbnails={() => setShowsThumbnails(!showsThumbnails)}
+        />
+      )}
+      {passage?.isBeingRead && <PictureBeingRead />}
+      {passage?.regions.length === 0 && !passage.isBeingRead && <CitationNotFoundNotice />}
+      <div className={styles.body}>
+        {view && showsThumbnails && <Thumbnails view={view} />}
+        <div className={styles.desk}>
+          <div
+            ref={containerRef}
+            className={styles.pages}
+            data-shown={isShown}
+            role="document"
+            aria-label={filePath}
+          >
+            <div className="pdfViewer" />
+          </div>
+          {!isShown && (
+            <div className={styles.pending}>
+              <Pending />
+            </div>
+          )}
+        </div>
+      </div>
+      {view && passage && <Passage view={view} passage={passage} />}
+    </div>
+  );
+}
+
+/** The marks on the page, which come into view with each click on a reference. */
+function Passage({ view, passage }: { view: PdfView; passage: FoundPassage }) {
+  const { rotation } = useSyncExternalStore(view.subscribe, view.getState);
+  const { page, citation } = passage;
+  const regions = passage.regions.map((region) => rotateRegion(region, rotation));
+  const isFirstView = useRef(true);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that is turned stays where it is
+  useLayoutEffect(() => {
+    const top = topOf(regions);
+    const distance = () => {
+      const { top: pageTop, height } = page.getBoundingClientRect();
+      return pageTop + top * height - view.container.getBoundingClientRect().top;
+    };
+    const wasFirstView = isFirstView.current;
+    isFirstView.current = false;
+    const landing = regions.length > 0 ? undefined : 0;
+    return revealPassage({ scroller: view.container, distance, landing }, wasFirstView);
+  }, [view, passage]);
+
+  return <CitedPassage page={page} regions={regions} number={citation.number} />;
+}

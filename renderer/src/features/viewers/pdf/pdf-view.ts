@@ -1,0 +1,212 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { TextItem } from 'pdfjs-dist/types/src/display/api.js';
+import type { Region } from '#shared/service-api/conversations.ts';
+import { findQuotes } from '../passage/find-quotes.ts';
+import { findSimilar } from '../passage/find-similar.ts';
+import { measureText } from './measure-text.ts';
+import { regionsOf } from './passage-regions.ts';
+import { components, pdfjs } from './pdfjs.ts';
+import { silentL10n } from './silent-l10n.ts';
+
+export interface PdfViewState {
+  pageNumber: number;
+  pagesCount: number;
+  /** 1 is the size on paper. */
+  scale: number;
+  /** A number, or what the scale follows: "auto", "page-width" and the like. */
+  scaleValue: string;
+  /** Degrees clockwise. */
+  rotation: number;
+  matches: { current: number; total: number };
+}
+
+/** How many pages a key turns while one is shown at a time. */
+const pageSteps: Record<string, number> = {
+  ArrowRight: 1,
+  ArrowDown: 1,
+  PageDown: 1,
+  ' ': 1,
+  ArrowLeft: -1,
+  ArrowUp: -1,
+  PageUp: -1,
+};
+
+const FOLLOWS_PANE = new Set(['auto', 'page-fit', 'page-width']);
+
+/** The pages of one PDF file in one pane, drawn as they come into view. */
+export class PdfView {
+  readonly container: HTMLDivElement;
+  readonly pdf: PDFDocumentProxy;
+  readonly #events = new components.EventBus();
+  readonly #links = new components.PDFLinkService({
+    eventBus: this.#events,
+    externalLinkTarget: components.LinkTarget.BLANK,
+  });
+  readonly #viewer: InstanceType<typeof components.PDFViewer>;
+  readonly #listeners = new Set<() => void>();
+  readonly #end = new AbortController();
+  readonly isReady: Promise<void>;
+  state: PdfViewState;
+
+  constructor(container: HTMLDivElement, pdf: PDFDocumentProxy) {
+    this.container = container;
+    this.pdf = pdf;
+    const findController = new components.PDFFindController({
+      eventBus: this.#events,
+      linkService: this.#links,
+    });
+    this.#viewer = new components.PDFViewer({
+      container,
+      eventBus: this.#events,
+      linkService: this.#links,
+      findController,
+      l10n: silentL10n as never,
+      removePageBorders: true,
+      annotationMode: pdfjs.AnnotationMode.ENABLE,
+      annotationEditorMode: pdfjs.AnnotationEditorType.DISABLE,
+      abortSignal: this.#end.signal,
+    } as never);
+    this.#links.setViewer(this.#viewer);
+    this.state = {
+      pageNumber: 1,
+      pagesCount: pdf.numPages,
+      scale: 1,
+      scaleValue: 'auto',
+      rotation: 0,
+      matches: { current: 0, total: 0 },
+    };
+    this.isReady = this.#once('pagesinit').then(() => {
+      this.#viewer.currentScaleValue = 'auto';
+    });
+    this.#follow();
+    this.#viewer.setDocument(pdf);
+    this.#links.setDocument(pdf);
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  readonly getState = (): PdfViewState => this.state;
+
+  close(): void {
+    this.#end.abort();
+    this.#viewer.setDocument(null as never);
+    this.#links.setDocument(null as never);
+  }
+
+  goTo(pageNumber: number): void {
+    this.#viewer.currentPageNumber = Math.min(Math.max(1, pageNumber), this.state.pagesCount);
+  }
+
+  setScale(value: string): void {
+    this.#viewer.currentScaleValue = value;
+  }
+
+  zoom(steps: 1 | -1): void {
+    this.#viewer.updateScale({ steps } as never);
+  }
+
+  rotate(degrees: 90 | -90): void {
+    this.#viewer.pagesRotation = (this.state.rotation + degrees + 360) % 360;
+  }
+
+  /** One page at a time on the whole screen, until Escape. */
+  async present(): Promise<void> {
+    const { scaleValue } = this.state;
+    await this.container.requestFullscreen();
+    const turn = ({ key }: KeyboardEvent) => {
+      const step = pageSteps[key];
+      if (step) this.goTo(this.state.pageNumber + step);
+    };
+    const turnOn = () => this.goTo(this.state.pageNumber + 1);
+    this.#viewer.scrollMode = components.ScrollMode.PAGE;
+    this.#viewer.currentScaleValue = 'page-fit';
+    const leaving = new AbortController();
+    this.container.addEventListener('click', turnOn, { signal: leaving.signal });
+    window.addEventListener('keydown', turn, { signal: leaving.signal });
+    const leave = () => {
+      if (document.fullscreenElement === this.container) return;
+      leaving.abort();
+      this.#viewer.scrollMode = components.ScrollMode.VERTICAL;
+      this.#viewer.currentScaleValue = scaleValue;
+    };
+    this.container.addEventListener('fullscreenchange', leave, { signal: leaving.signal });
+  }
+
+  /** An empty text ends the search. */
+  find(query: string, direction?: 'next' | 'previous'): void {
+    if (query === '') {
+      this.#events.dispatch('findbarclose', { source: this });
+      this.#change({ matches: { current: 0, total: 0 } });
+      return;
+    }
+    this.#events.dispatch('find', {
+      source: this,
+      type: direction ? 'again' : '',
+      query,
+      caseSensitive: false,
+      entireWord: false,
+      highlightAll: true,
+      findPrevious: direction === 'previous',
+      matchDiacritics: false,
+    });
+  }
+
+  /** The element of a page, at the size that the page really has. */
+  async pageElement(pageNumber: number): Promise<HTMLElement> {
+    const page = await this.pdf.getPage(pageNumber);
+    const view = this.#viewer.getPageView(pageNumber - 1);
+    if (!view.pdfPage) view.setPdfPage(page);
+    return view.div;
+  }
+
+  /** Where the quotes stand on a page, as fractions of it. */
+  async findOnPage(pageNumber: number, quotes: readonly string[]): Promise<Region[]> {
+    const page = await this.pdf.getPage(pageNumber);
+    const { items, styles } = await page.getTextContent();
+    const texts = items.filter((item): item is TextItem => 'str' in item);
+    const pieces = texts.map(({ str }) => str);
+    const ranges = findQuotes(pieces, quotes);
+    const found = ranges.length > 0 ? ranges : await findSimilar(pieces, quotes);
+    return regionsOf(found, texts, styles, page.getViewport({ scale: 1 }), measureText);
+  }
+
+  /** Whether a page has no text, only the picture of one. */
+  async isScanned(pageNumber: number): Promise<boolean> {
+    const { items } = await (await this.pdf.getPage(pageNumber)).getTextContent();
+    return !items.some((item) => 'str' in item && item.str.trim());
+  }
+
+  #follow(): void {
+    const on = (name: string, listener: (event: never) => void) => this.#events.on(name, listener);
+    on('pagechanging', ({ pageNumber }: { pageNumber: number }) => this.#change({ pageNumber }));
+    on('scalechanging', ({ scale, presetValue }: { scale: number; presetValue?: string }) =>
+      this.#change({ scale, scaleValue: presetValue ?? String(scale) }),
+    );
+    on('rotationchanging', ({ pagesRotation }: { pagesRotation: number }) =>
+      this.#change({ rotation: pagesRotation }),
+    );
+    const setMatches = ({ matchesCount }: { matchesCount: PdfViewState['matches'] }) =>
+      this.#change({ matches: matchesCount });
+    on('updatefindmatchescount', setMatches);
+    on('updatefindcontrolstate', setMatches);
+
+    const observer = new ResizeObserver(() => {
+      if (FOLLOWS_PANE.has(this.state.scaleValue)) this.#viewer.currentScaleValue = this.state.scaleValue;
+      this.#viewer.update();
+    });
+    observer.observe(this.container);
+    this.#end.signal.addEventListener('abort', () => observer.disconnect());
+  }
+
+  #once(name: string): Promise<void> {
+    return new Promise((resolve) => this.#events.on(name, () => resolve(), { once: true }));
+  }
+
+  #change(changes: Partial<PdfViewState>): void {
+    this.state = { ...this.state, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+}

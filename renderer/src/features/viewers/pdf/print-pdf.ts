@@ -1,0 +1,31 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { drawPage } from './draw-page.ts';
+
+/** Hands all pages to the system's print dialog, as pictures in a frame that nobody sees. */
+export async function printPdf(pdf: PDFDocumentProxy): Promise<void> {
+  const frame = document.createElement('iframe');
+  frame.style.display = 'none';
+  document.body.append(frame);
+  const paper = frame.contentDocument;
+  if (!paper) return;
+  const style = paper.createElement('style');
+  style.textContent =
+    '@page { margin: 0 } body { margin: 0 } img { display: block; width: 100%; break-after: page }';
+  paper.head.append(style);
+  const addresses: string[] = [];
+  try {
+    for (let pageNumber = 1; pageNumber <= pdf.numPages; pageNumber++) {
+      const address = URL.createObjectURL(await drawPage(pdf, pageNumber));
+      addresses.push(address);
+      const image = paper.createElement('img');
+      image.src = address;
+      paper.body.append(image);
+      await image.decode();
+    }
+    // Returns when the dialog has closed.
+    frame.contentWindow?.print();
+  } finally {
+    for (const address of addresses) URL.revokeObjectURL(address);
+    frame.remove();
+  }
+}

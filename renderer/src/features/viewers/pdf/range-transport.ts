@@ -1,0 +1,36 @@
+import type { ReadRendering } from '../rendering/rendering-reader.ts';
+import { pdfjs } from './pdfjs.ts';
+
+const RETRY_MS = 3000;
+
+/** Brings the parts of a large file that its pages need. */
+export class RangeTransport extends pdfjs.PDFDataRangeTransport {
+  readonly #read: ReadRendering;
+  readonly #signal: AbortSignal;
+
+  constructor(length: number, firstPart: Uint8Array, read: ReadRendering, signal: AbortSignal) {
+    super(length, firstPart);
+    this.#read = read;
+    this.#signal = signal;
+  }
+
+  override requestDataRange(begin: number, end: number): void {
+    void this.#bring(begin, end);
+  }
+
+  /** A page waits for its part, also while the network is away. */
+  async #bring(begin: number, end: number): Promise<void> {
+    while (!this.#signal.aborted) {
+      try {
+        const range = { range: `bytes=${begin}-${end - 1}` };
+        const answer = await this.#read({ headers: range, signal: this.#signal });
+        this.onDataRange(begin, new Uint8Array(await answer.arrayBuffer()));
+        return;
+      } catch (error) {
+        if (this.#signal.aborted) return;
+        console.warn('[PdfDocumentViewer] 문서 일부를 읽지 못해 다시 시도', error);
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      }
+    }
+  }
+}

@@ -1,0 +1,52 @@
+import { ChevronDown, ChevronUp, X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useState, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import type { PdfView } from '../pdf-view.ts';
+import styles from './find-bar.module.css';
+
+/** Finds words in the document. */
+export function FindBar({ view, onClose }: { view: PdfView; onClose(): void }) {
+  const { t } = useTranslation(['viewers', 'common']);
+  const [query, setQuery] = useState('');
+  const { matches } = useSyncExternalStore(view.subscribe, view.getState);
+
+  useEffect(() => view.find(query), [view, query]);
+  useEffect(() => () => view.find(''), [view]);
+
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter') view.find(query, event.shiftKey ? 'previous' : 'next');
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    onClose();
+  };
+
+  return (
+    <search className={styles.bar}>
+      <input
+        // biome-ignore lint/a11y/noAutofocus: whoever opens it wants to write
+        autoFocus
+        aria-label={t('pdf.find')}
+        placeholder={t('pdf.find')}
+        value={query}
+        onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+        onKeyDown={handleKey}
+      />
+      <output>{query && (matches.total > 0 ? t('pdf.matches', matches) : t('pdf.noMatches'))}</output>
+      <IconButton
+        label={t('pdf.findPrevious')}
+        icon={<ChevronUp size={16} />}
+        disabled={matches.total === 0}
+        onClick={() => view.find(query, 'previous')}
+      />
+      <IconButton
+        label={t('pdf.findNext')}
+        icon={<ChevronDown size={16} />}
+        disabled={matches.total === 0}
+        onClick={() => view.find(query, 'next')}
+      />
+      <IconButton label={t('common:close')} icon={<X size={16} />} onClick={onClose} />
+    </search>
+  );
+}

@@ -1,0 +1,89 @@
+import { ChevronDown, ChevronUp, Minus, PanelLeft, Plus, Search } from 'lucide-react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
+import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { listenToFindKeys } from '../../find-keys.ts';
+import type { PdfView } from '../pdf-view.ts';
+import { FindBar } from './find-bar.tsx';
+import { PageField } from './page-field.tsx';
+import styles from './pdf-toolbar.module.css';
+import { ToolsMenu } from './tools-menu.tsx';
+
+const PERCENTS = [50, 75, 100, 125, 150, 200, 300, 400];
+
+interface PdfToolbarProps {
+  view: PdfView;
+  renderUrl: string;
+  showsThumbnails: boolean;
+  onToggleThumbnails(): void;
+}
+
+export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnails }: PdfToolbarProps) {
+  const { t } = useTranslation('viewers');
+  const { pageNumber, pagesCount, scale, scaleValue } = useSyncExternalStore(view.subscribe, view.getState);
+  const [isFinding, setIsFinding] = useState(false);
+
+  useEffect(() => listenToFindKeys(view.container, () => setIsFinding(true)), [view]);
+
+  const percentOf = (value: number) => ({ value: String(value), label: `${Math.round(value * 100)}%` });
+  const zooms = [
+    { value: 'auto', label: t('pdf.zoomAuto') },
+    { value: 'page-actual', label: t('imageActualSize') },
+    { value: 'page-fit', label: t('pdf.zoomPage') },
+    { value: 'page-width', label: t('pdf.zoomWidth') },
+    ...PERCENTS.map((percent) => percentOf(percent / 100)),
+  ];
+  // Between the steps, the size that the zoom buttons made.
+  const isListed = zooms.some(({ value }) => value === scaleValue);
+
+  return (
+    <>
+      <div className={styles.toolbar} role="toolbar" aria-label={t('pdf.zoom')}>
+        <div className={styles.group}>
+          <IconButton
+            label={t('pdf.pages')}
+            icon={<PanelLeft size={16} />}
+            aria-pressed={showsThumbnails}
+            onClick={onToggleThumbnails}
+          />
+          <IconButton
+            label={t('pdf.find')}
+            icon={<Search size={16} />}
+            aria-pressed={isFinding}
+            onClick={() => setIsFinding(!isFinding)}
+          />
+        </div>
+        <div className={styles.group}>
+          <IconButton
+            label={t('pdf.previousPage')}
+            icon={<ChevronUp size={16} />}
+            disabled={pageNumber <= 1}
+            onClick={() => view.goTo(pageNumber - 1)}
+          />
+          <PageField pageNumber={pageNumber} pagesCount={pagesCount} onChange={(page) => view.goTo(page)} />
+          <IconButton
+            label={t('pdf.nextPage')}
+            icon={<ChevronDown size={16} />}
+            disabled={pageNumber >= pagesCount}
+            onClick={() => view.goTo(pageNumber + 1)}
+          />
+        </div>
+        <div className={`${styles.group} ${styles.end}`}>
+          <IconButton label={t('imageZoomOut')} icon={<Minus size={16} />} onClick={() => view.zoom(-1)} />
+          <IconButton label={t('imageZoomIn')} icon={<Plus size={16} />} onClick={() => view.zoom(1)} />
+          <CompactSelect
+            ariaLabel={t('pdf.zoom')}
+            className={styles.zoom}
+            dropdownClassName={styles.zooms}
+            options={isListed ? zooms : [{ ...percentOf(scale), value: scaleValue }, ...zooms]}
+            value={scaleValue}
+            onChange={(value) => view.setScale(value)}
+          />
+          <ToolsMenu view={view} renderUrl={renderUrl} />
+        </div>
+      </div>
+      {isFinding && <FindBar view={view} onClose={() => setIsFinding(false)} />}
+    </>
+  );
+}

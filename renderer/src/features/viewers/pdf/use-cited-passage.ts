@@ -1,0 +1,90 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { useEffect, useState } from 'react';
+import type { Region } from '#shared/service-api/conversations.ts';
+import type { CitationTarget } from '../../page-values/citation-target.ts';
+import { findInImage } from '../image/find-in-image.ts';
+import { drawPage } from './draw-page.ts';
+import type { PdfView } from './pdf-view.ts';
+
+export interface FoundPassage {
+  citation: CitationTarget;
+  page: HTMLElement;
+  /** Fractions of the page as it is first shown; none where the page alone is known. */
+  regions: readonly Region[];
+  /** The page is a picture, and being read for the passage. */
+  isBeingRead?: boolean;
+}
+
+/** Finds what is cited, on its page or on those beside it. */
+export function useCitedPassage(view: PdfView | undefined, citation: CitationTarget | undefined) {
+  const [passage, setPassage] = useState<FoundPassage>();
+
+  useEffect(() => {
+    if (!view || !citation) {
+      setPassage(undefined);
+      return;
+    }
+    const gone = new AbortController();
+    const show = async () => {
+      for await (const found of findPassage(view, citation, gone.signal)) {
+        if (gone.signal.aborted) return;
+        setPassage(found);
+      }
+    };
+    show().catch((error) => {
+      if (!gone.signal.aborted) console.warn('[PdfDocumentViewer] 인용 위치 찾기 실패', error);
+    });
+    return () => gone.abort();
+  }, [view, citation]);
+
+  return passage;
+}
+
+/** What is known so far, until there is no more to find out. */
+async function* findPassage(
+  view: PdfView,
+  citation: CitationTarget,
+  signal: AbortSignal,
+): AsyncGenerator<FoundPassage> {
+  const { pageNumber, regions, quotes } = citation;
+  const lastPage = view.getState().pagesCount;
+  const own = Math.min(Math.max(1, pageNumber), lastPage);
+  const page = await view.pageElement(own);
+  if (regions.length > 0) {
+    yield { citation, page, regions };
+    return;
+  }
+  for (const number of [own, own + 1, own - 1]) {
+    if (number < 1 || number > lastPage) continue;
+    const found = await view.findOnPage(number, quotes);
+    if (found.length === 0) continue;
+    yield { citation, page: await view.pageElement(number), regions: found };
+    return;
+  }
+  if (!(await view.isScanned(own))) {
+    yield { citation, page, regions: [] };
+    return;
+  }
+  yield { citation, page, regions: [], isBeingRead: true };
+  yield { citation, page, regions: await readScannedPage(view.pdf, own, quotes, signal) };
+}
+
+async function readScannedPage(
+  pdf: PDFDocumentProxy,
+  pageNumber: number,
+  quotes: readonly string[],
+  signal: AbortSignal,
+): Promise<Region[]> {
+  const address = URL.createObjectURL(await drawPage(pdf, pageNumber));
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    return await findInImage(image, quotes, signal);
+  } catch (error) {
+    if (!signal.aborted) console.warn('[PdfDocumentViewer] 스캔한 쪽의 문자 인식 실패', error);
+    return [];
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}

@@ -1,0 +1,41 @@
+import { type RefObject, useCallback, useEffect, useState } from 'react';
+import { createRenderingReader, type Rendering } from '../rendering/rendering-reader.ts';
+import { openPdf } from './open-pdf.ts';
+import { PdfView } from './pdf-view.ts';
+
+/** Opens the file of a rendering in the container; again when asked to after a failure. */
+export function usePdfView(
+  containerRef: RefObject<HTMLDivElement | null>,
+  { renderUrl, renewRenderUrl }: Rendering,
+) {
+  const [view, setView] = useState<PdfView>();
+  const [error, setError] = useState<Error>();
+  const [attempt, setAttempt] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is one more
+  useEffect(() => {
+    const closing = new AbortController();
+    let opened: PdfView | undefined;
+    setError(undefined);
+    openPdf(createRenderingReader({ renderUrl, renewRenderUrl }), closing.signal)
+      .then(async (pdf) => {
+        if (closing.signal.aborted || !containerRef.current) return;
+        opened = new PdfView(containerRef.current, pdf);
+        await opened.isReady;
+        if (!closing.signal.aborted) setView(opened);
+      })
+      .catch((reason) => {
+        if (closing.signal.aborted) return;
+        console.warn('[PdfDocumentViewer] PDF 로드 실패', reason);
+        setError(reason instanceof Error ? reason : new Error(String(reason)));
+      });
+    return () => {
+      setView(undefined);
+      opened?.close();
+      closing.abort();
+    };
+  }, [containerRef, renderUrl, renewRenderUrl, attempt]);
+
+  const retry = useCallback(() => setAttempt((count) => count + 1), []);
+  return { view, error, retry };
+}

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createRenderingReader } from './rendering-reader.ts';
+
+const fetchStub = vi.fn<(url: string) => Promise<Response>>();
+const addressOf = (name: string) => `./proxy?url=${encodeURIComponent(name)}`;
+
+beforeEach(() => {
+  fetchStub.mockReset();
+  vi.stubGlobal('fetch', fetchStub);
+});
+
+test('a link that has run out is renewed once for all that wait, and then used', async () => {
+  fetchStub.mockImplementation(
+    async (url) => new Response('part', { status: url.includes('old') ? 403 : 200 }),
+  );
+  const renewRenderUrl = vi.fn(async () => 'http://s/new');
+  const read = createRenderingReader({ renderUrl: 'http://s/old', renewRenderUrl });
+  const parts = await Promise.all([read(), read(), read()]);
+  expect(parts.map(({ status }) => status)).toEqual([200, 200, 200]);
+  await read();
+  expect(renewRenderUrl).toHaveBeenCalledTimes(1);
+  expect(fetchStub.mock.calls.at(-1)?.[0]).toBe(addressOf('http://s/new'));
+});
+
+test.each([
+  ['gone', 404, async () => 'http://s/new'],
+  ['closed for good', 403, async () => 'http://s/old'],
+  ['not to be renewed', 403, undefined],
+])('a document that is %s is a failure', async (_how, status, renewRenderUrl) => {
+  fetchStub.mockImplementation(async () => new Response('', { status }));
+  await expect(createRenderingReader({ renderUrl: 'http://s/old', renewRenderUrl })()).rejects.toThrow(
+    `${status}`,
+  );
+});
+
+test('what the page holds itself needs no way around', async () => {
+  fetchStub.mockImplementation(async () => new Response(''));
+  await createRenderingReader({ renderUrl: 'blob:x' })();
+  expect(fetchStub.mock.calls).toEqual([['blob:x', undefined]]);
+});

@@ -1,0 +1,28 @@
+import { useQuery } from '@tanstack/react-query';
+import { useCallback } from 'react';
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import type { RenderAnswer } from '#shared/service-api/documents.ts';
+
+interface DocumentAddress {
+  projectId: number | null;
+  documentId: number;
+  enabled: boolean;
+}
+
+/** Where the service shows a document. The link runs out, so each opening of the document asks for its own. */
+export function useRenderUrl({ projectId, documentId, enabled }: DocumentAddress) {
+  const path = `/v2/projects/${projectId}/documents/${documentId}/render`;
+  const renderUrlQuery = useQuery({
+    queryKey: ['document-render-url', projectId, documentId],
+    queryFn: ({ signal }) => rendererApiClient.get<RenderAnswer>(path, { signal }),
+    enabled,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+  });
+  /** For a viewer that still reads when its link has run out. */
+  const renewRenderUrl = useCallback(
+    async () => (await rendererApiClient.get<RenderAnswer>(path)).render_url,
+    [path],
+  );
+  return { renderUrlQuery, renewRenderUrl };
+}

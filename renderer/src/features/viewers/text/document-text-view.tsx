@@ -1,0 +1,88 @@
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { TextRange } from '#shared/service-api/conversations.ts';
+import { MarkdownRenderer } from '../../markdown/markdown-renderer.tsx';
+import type { CitationTarget } from '../../page-values/citation-target.ts';
+import { Bookmark } from '../passage/bookmark.tsx';
+import { revealPassage } from '../passage/reveal-passage.ts';
+import styles from './document-text-view.module.css';
+import { PlainText } from './plain-text.tsx';
+
+interface DocumentTextViewProps {
+  /** Null while it is not read yet. */
+  content: string | null;
+  hasError: boolean;
+  format: 'markdown' | 'plain';
+  /** What to mark. */
+  textRanges?: readonly TextRange[];
+  /** What the marks are for: each new one leads to them. */
+  citation?: Pick<CitationTarget, 'key' | 'number'>;
+  onContentSettled?(error?: Error): void;
+}
+
+const PASSAGE = '[data-passage], [data-citation-source-highlight]:not(:has([data-passage]))';
+
+/** Above this a page would stand still while the markup is read; the text itself can be read as well. */
+const MAX_MARKDOWN_LENGTH = 500_000;
+
+/** Shows a text to read, with its cited passage in view. */
+export function DocumentTextView({
+  content,
+  hasError,
+  format,
+  textRanges,
+  citation,
+  onContentSettled,
+}: DocumentTextViewProps) {
+  const { t } = useTranslation('viewers');
+  const scrollerRef = useRef<HTMLDivElement>(null);
+  const isFirstView = useRef(true);
+  const citationKey = citation?.key;
+
+  useEffect(() => {
+    if (hasError) onContentSettled?.(new Error('문서 본문을 읽지 못했습니다.'));
+    else if (content !== null) onContentSettled?.();
+  }, [hasError, content, onContentSettled]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new click on the same passage leads there again
+  useLayoutEffect(() => {
+    const scroller = scrollerRef.current;
+    if (content === null || !scroller) return;
+    const passage = scroller.querySelector<HTMLElement>(PASSAGE);
+    const wasFirstView = isFirstView.current;
+    isFirstView.current = false;
+    if (!passage) return;
+    passage.style.setProperty('anchor-name', '--passage');
+    const distance = () => passage.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+    const stop = revealPassage({ scroller, distance }, wasFirstView);
+    return () => {
+      stop();
+      passage.style.removeProperty('anchor-name');
+    };
+  }, [content, textRanges, format, citationKey]);
+
+  if (hasError) return <p className={styles.failed}>{t('fileLoadFailed')}</p>;
+  if (content === null) return <div className={styles.scroller} />;
+  const bookmark =
+    citation?.number && textRanges?.length ? (
+      <Bookmark number={citation.number} className={styles.bookmark} />
+    ) : null;
+  return (
+    <div ref={scrollerRef} className={styles.scroller}>
+      {format === 'markdown' && content.length <= MAX_MARKDOWN_LENGTH ? (
+        <MarkdownRenderer
+          text={content}
+          allowHtml
+          className={styles.text}
+          sourceHighlightRanges={textRanges}
+          overlay={bookmark}
+        />
+      ) : (
+        <div className={styles.text}>
+          <PlainText text={content} ranges={textRanges} />
+          {bookmark}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,44 @@
+import { useMemo } from 'react';
+import type { CitationTarget } from '../../page-values/citation-target.ts';
+import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
+import { DocumentTextView } from './document-text-view.tsx';
+import { findCitationByteRange } from './find-citation.ts';
+import styles from './local-text-file-viewer.module.css';
+import { useTextFile } from './use-text-file.ts';
+
+interface LocalTextFileViewerProps {
+  filePath: string;
+  format: 'markdown' | 'plain';
+  citation?: CitationTarget;
+  onContentSettled(error?: Error): void;
+}
+
+/** Shows a text that lies in the project's folder, with the passage that is cited. */
+export function LocalTextFileViewer({
+  filePath,
+  format,
+  citation,
+  onContentSettled,
+}: LocalTextFileViewerProps) {
+  const { content, hasError } = useTextFile(filePath);
+
+  const quote = citation?.quotes.join('\n') ?? '';
+  const textRanges = useMemo(
+    () => citation?.textRanges ?? (content !== null && quote ? findCitationByteRange(content, quote) : []),
+    [citation?.textRanges, content, quote],
+  );
+
+  return (
+    <div className={styles.viewer}>
+      {content !== null && quote !== '' && textRanges.length === 0 && <CitationNotFoundNotice />}
+      <DocumentTextView
+        content={content}
+        hasError={hasError}
+        format={format}
+        textRanges={textRanges}
+        citation={citation}
+        onContentSettled={onContentSettled}
+      />
+    </div>
+  );
+}

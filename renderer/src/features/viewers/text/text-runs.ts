@@ -1,0 +1,53 @@
+import type { TextRange } from '#shared/service-api/conversations.ts';
+import { byteRangesToCodeUnitRanges } from '../../markdown/text-ranges.ts';
+
+export interface TextRun {
+  text: string;
+  isCited: boolean;
+}
+
+/** Lines that are laid out together, or not at all while they are out of sight. */
+const BLOCK_LENGTH = 10_000;
+
+/** A text in blocks of whole lines, and these in runs that are cited or not. */
+export function renderTextWithHighlights(text: string, ranges: readonly TextRange[]): TextRun[][] {
+  const cuts = byteRangesToCodeUnitRanges(text, ranges).flatMap(({ start, end }) => [
+    { at: start, depth: 1 },
+    { at: end, depth: -1 },
+  ]);
+  cuts.sort((a, b) => a.at - b.at);
+
+  let depth = 0;
+  let next = 0;
+  return blocksOf(text).map(({ start, end }) => {
+    const runs: TextRun[] = [];
+    let position = start;
+    const add = (to: number) => {
+      const run = { text: text.slice(position, to), isCited: depth > 0 };
+      const last = runs.at(-1);
+      if (last?.isCited === run.isCited) last.text += run.text;
+      else if (run.text) runs.push(run);
+      position = to;
+    };
+    for (let cut = cuts[next]; cut && cut.at <= end; cut = cuts[++next]) {
+      add(cut.at);
+      depth += cut.depth;
+    }
+    add(end);
+    return runs;
+  });
+}
+
+/** The line break between two blocks belongs to neither: they stand below each other anyway. */
+function blocksOf(text: string): { start: number; end: number }[] {
+  const blocks: { start: number; end: number }[] = [];
+  let start = 0;
+  while (start + BLOCK_LENGTH < text.length) {
+    const end = text.indexOf('\n', start + BLOCK_LENGTH);
+    if (end === -1) break;
+    blocks.push({ start, end });
+    start = end + 1;
+  }
+  blocks.push({ start, end: text.length });
+  return blocks;
+}

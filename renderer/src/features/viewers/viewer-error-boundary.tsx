@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
+
+interface ViewerErrorBoundaryProps {
+  onError?(error: Error): void;
+  children: ReactNode;
+}
+
+/** Keeps a document that its viewer cannot cope with from taking the workspace along. */
+export function ViewerErrorBoundary({ onError, children }: ViewerErrorBoundaryProps) {
+  return (
+    <ErrorBoundary
+      name="ViewerErrorBoundary"
+      onError={(error) => onError?.(error instanceof Error ? error : new Error(String(error)))}
+      fallback={(retry) => <ViewerErrorView onRetry={retry} />}
+    >
+      {children}
+    </ErrorBoundary>
+  );
+}
+
+export function ViewerErrorView({ onRetry }: { onRetry(): void }) {
+  const { t } = useTranslation('viewers');
+  return <Failure title={t('displayFailed')} description={t('displayFailedHelp')} onRetry={onRetry} />;
+}

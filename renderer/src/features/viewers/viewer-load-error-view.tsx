@@ -1,0 +1,20 @@
+import { useTranslation } from 'react-i18next';
+import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
+
+interface ViewerLoadErrorViewProps {
+  onRetry(): void;
+  retrying: boolean;
+}
+
+/** The service did not say where the document can be seen. */
+export function ViewerLoadErrorView({ onRetry, retrying }: ViewerLoadErrorViewProps) {
+  const { t } = useTranslation('viewers');
+  return (
+    <Failure
+      title={t('fileLoadFailed')}
+      description={t('renderingUrlLoadFailed')}
+      onRetry={onRetry}
+      retrying={retrying}
+    />
+  );
+}

@@ -1,0 +1,43 @@
+import { Minus, Plus } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
+import styles from './zoom-controls.module.css';
+
+export const ZOOM_STEP = 1.25;
+
+interface ZoomControlsProps {
+  zoom: number;
+  onZoom(zoom: number): void;
+  /** What a press on the percentage does. */
+  resetLabel: string;
+  /** How it goes without the buttons. */
+  hint: string;
+  children?: ReactNode;
+}
+
+/** Lie over the corner of a picture or web page while the pointer is there. */
+export function ZoomControls({ zoom, onZoom, resetLabel, hint, children }: ZoomControlsProps) {
+  const { t } = useTranslation('viewers');
+  return (
+    <div className={styles.controls} role="toolbar" aria-label={t('pdf.zoom')}>
+      <IconButton
+        label={t('imageZoomOut')}
+        icon={<Minus size={16} />}
+        onClick={() => onZoom(zoom / ZOOM_STEP)}
+      />
+      <Tooltip content={`${resetLabel} · ${hint}`}>
+        <button type="button" className={styles.reset} onClick={() => onZoom(1)}>
+          {`${Math.round(zoom * 100)}%`}
+        </button>
+      </Tooltip>
+      <IconButton
+        label={t('imageZoomIn')}
+        icon={<Plus size={16} />}
+        onClick={() => onZoom(zoom * ZOOM_STEP)}
+      />
+      {children}
+    </div>
+  );
+}

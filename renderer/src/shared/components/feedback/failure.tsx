@@ -1,0 +1,27 @@
+import { useTranslation } from 'react-i18next';
+import { Button } from '../controls/button.tsx';
+import { AlertIcon } from '../icons/alert-icon.tsx';
+import styles from './failure.module.css';
+
+interface FailureProps {
+  title: string;
+  description: string;
+  onRetry(): void;
+  /** The next try is under way. */
+  retrying?: boolean;
+}
+
+/** Stands in place of what could not be shown, and offers to try again. */
+export function Failure({ title, description, onRetry, retrying }: FailureProps) {
+  const { t } = useTranslation('common');
+  return (
+    <div role="alert" className={styles.failure}>
+      <AlertIcon />
+      <p className={styles.title}>{title}</p>
+      <p className={styles.description}>{description}</p>
+      <Button onClick={onRetry} loading={retrying}>
+        {t('retry')}
+      </Button>
+    </div>
+  );
+}
