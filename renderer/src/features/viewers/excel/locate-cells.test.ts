@@ -65,8 +65,17 @@ test('without a range, the row that holds all quotes is cited', async () => {
   expect(locateCells(workbook, citation({ quotes: [...quotes, 'nowhere'] }))).toBeUndefined();
 });
 
-test('a range of a sheet that is not there leads nowhere', async () => {
-  const workbook = await parseSample(samples[0] as (typeof samples)[0]);
-  const cellRange = { sheet_name: '?', row_start: 1, row_end: 1, column_start: 1, column_end: 1 };
-  expect(locateCells(workbook, citation({ cellRange }))).toBeUndefined();
+test('a range ends with the grid, and one outside of it leads nowhere', async () => {
+  const workbook = await parseSample(
+    samples.find(({ path }) => path.endsWith('.xls')) as (typeof samples)[0],
+  );
+  const sheet_name = Object.values(workbook.sheets)[0]?.name ?? '';
+  const whole = { sheet_name, row_start: 2, row_end: 1_048_576, column_start: 1, column_end: 16_384 };
+  expect(locateCells(workbook, citation({ cellRange: whole }))?.area).toMatchObject({
+    endRow: 99,
+    endColumn: 25,
+  });
+  for (const wrong of [{ sheet_name: '?' }, { row_start: 101 }, { column_start: 27 }]) {
+    expect(locateCells(workbook, citation({ cellRange: { ...whole, ...wrong } }))).toBeUndefined();
+  }
 });

@@ -9,13 +9,15 @@ export function locateCells(workbook: WorkbookSnapshot, citation: CitationTarget
   const sheets = workbook.sheetOrder.flatMap((id) => workbook.sheets[id] ?? []);
   if (!cellRange) return findQuotes(sheets, citation);
   const sheet = sheets.find(({ name }) => name === cellRange.sheet_name);
+  if (!sheet || cellRange.row_start > sheet.rowCount || cellRange.column_start > sheet.columnCount) return;
   const area = {
     startRow: cellRange.row_start - 1,
     startColumn: cellRange.column_start - 1,
-    endRow: cellRange.row_end - 1,
-    endColumn: cellRange.column_end - 1,
+    // Whole rows and columns end with the grid.
+    endRow: Math.min(cellRange.row_end, sheet.rowCount) - 1,
+    endColumn: Math.min(cellRange.column_end, sheet.columnCount) - 1,
   };
-  return sheet && { sheetId: sheet.id, area, number };
+  return { sheetId: sheet.id, area, number };
 }
 
 /** As the grid's own margins name them. */
