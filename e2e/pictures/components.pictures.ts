@@ -1,3 +1,4 @@
+import { readSampleFiles } from '#service/testing/sample-files.ts';
 import { DevelopmentPages } from '../development-pages.ts';
 import { expect, inEveryLanguage, studio } from './studio.ts';
 
@@ -52,4 +53,57 @@ scene('the document viewers', async ({ page, developmentPages, language, take })
   // Reading the picture takes the longest.
   await expect(page.locator('figure mark')).toBeVisible({ timeout: 50_000 });
   await take(page, 'viewers');
+});
+
+scene('workbooks side by side', async ({ page, developmentPages, language, take }) => {
+  await page.setViewportSize({ width: 1440, height: 560 });
+  await developmentPages.open(page, { language, workbooks: 'all' });
+  await expect(page.locator('[data-file$=".csv"]').getByRole('status')).toContainText('1204');
+  await take(page, 'workbooks');
+
+  await page.locator('[data-file$=".csv"] canvas >> visible=true').click();
+  await page.keyboard.press('Control+f');
+  await page.locator('input:focus').fill('GW-350');
+  await expect(page.getByRole('dialog')).toContainText('/');
+  await take(page, 'workbooks-find');
+});
+
+scene('the files that an answer made', async ({ page, developmentPages, language, take }) => {
+  const samples = new Map(readSampleFiles().map(({ path, content }) => [path, content]));
+  const rows = Array.from({ length: 40 }, (_, i) => [
+    `DW-${25_000 + i}`,
+    'GW-200',
+    `${i % 4}`,
+    `${i * 489_000}`,
+  ]);
+  const previews: Record<string, object> = {
+    'orders.csv': { status: 'ready', kind: 'table', table_url: '/made/table' },
+    'prices.xlsx': { status: 'ready', kind: 'excel', excel_url: '/made/가격/2025 소비자 가격표.xlsx' },
+    'letter.md': {
+      kind: 'text',
+      text_format: 'markdown',
+      text_content: '# GW-200\n\n489,000',
+      truncated: true,
+    },
+    'terms.pdf': { kind: 'pdf', pdf_url: '/made/계약/정수기 렌탈 약관.pdf', truncated: true, page_count: 2 },
+    'slow.docx': { status: 'processing', kind: 'pdf' },
+    'broken.docx': { status: 'failed', kind: 'pdf' },
+  };
+  await page.setViewportSize({ width: 1440, height: 1120 });
+  await page.route(/\/(artifact-previews|made)\//, async (route, request) => {
+    const headers = {
+      'access-control-allow-origin': new URL(page.url()).origin,
+      'access-control-allow-credentials': 'true',
+      'access-control-allow-headers': 'content-type',
+    };
+    const path = decodeURIComponent(new URL(request.url()).pathname);
+    const file = samples.get(path.replace(/^.*\/made\//, ''));
+    const table = { rows, tail: rows.slice(-3), tail_start_row: 4999, rows_total: 5001, columns_total: 4 };
+    const json = path.endsWith('/table') ? table : previews[path.replace(/^.*\//, '')];
+    await route.fulfill(file ? { headers, body: file } : { headers, json: json ?? {} });
+  });
+  await developmentPages.open(page, { language, artifacts: 'all' });
+  await expect(page.locator('[data-file="prices.xlsx"]').getByRole('tab')).toHaveCount(3);
+  await expect(page.locator('[data-file="terms.pdf"] canvas')).toBeVisible();
+  await take(page, 'artifacts');
 });

@@ -22,9 +22,23 @@ export interface Panel {
   artifactId?: string;
   filename?: string;
   rootArtifactId?: string;
+  /** Of an artifact: 1 when absent. */
   versionNumber?: number;
-  versionNotice?: unknown;
+  versionNotice?: ArtifactVersionNotice;
+  downloadUrl?: string;
 }
+
+/** One of the files that an answer made one after the other, each in place of the last. */
+export interface ArtifactVersion {
+  artifactId: string;
+  filename: string;
+  downloadUrl?: string;
+  versionNumber: number;
+}
+
+/** What a panel says after it has changed to another version, and which one it offers. */
+export type ArtifactVersionNotice =
+  { kind: 'updated'; previous: ArtifactVersion } | { kind: 'previous'; latest: ArtifactVersion };
 
 interface Pane {
   readonly panelIds: readonly string[];
@@ -108,6 +122,18 @@ export function updatePanel(panelId: string, changes: Partial<Panel>): void {
     if (!panel) return panels;
     return { ...panels, panelMap: new Map(panels.panelMap).set(panelId, { ...panel, ...changes }) };
   });
+}
+
+export function switchArtifactVersion(
+  panelId: string,
+  version: ArtifactVersion,
+  versionNotice?: ArtifactVersionNotice,
+): void {
+  updatePanel(panelId, { ...version, label: version.filename, versionNotice });
+}
+
+export function dismissArtifactVersionNotice(panelId: string): void {
+  updatePanel(panelId, { versionNotice: undefined });
 }
 
 export function setActivePanel(panelId: string): void {

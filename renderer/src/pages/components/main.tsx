@@ -1,7 +1,13 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
+import { ArtifactsPage } from './artifacts-page.tsx';
 import { ComponentsPage } from './components-page.tsx';
 import { publishStandInBridge } from './stand-in-bridge.ts';
 import { ViewersPage } from './viewers-page.tsx';
+import { WorkbooksPage } from './workbooks-page.tsx';
+
+/** By their name in the page's address: `components.html?viewers`. */
+const pages = { viewers: ViewersPage, workbooks: WorkbooksPage, artifacts: ArtifactsPage };
 
 publishStandInBridge();
-void renderPage(new URLSearchParams(location.search).has('viewers') ? ViewersPage : ComponentsPage);
+const query = new URLSearchParams(location.search);
+void renderPage(Object.entries(pages).find(([name]) => query.has(name))?.[1] ?? ComponentsPage);

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import type { CitationTarget } from '#renderer/features/page-values/citation-target.ts';
+import { ExcelViewer } from '#renderer/features/viewers/excel/excel-viewer.tsx';
 import { HtmlDocumentViewer } from '#renderer/features/viewers/html/html-document-viewer.tsx';
 import { ImageDocumentViewer } from '#renderer/features/viewers/image/image-document-viewer.tsx';
 import { PdfDocumentViewer } from '#renderer/features/viewers/pdf/pdf-document-viewer.tsx';
@@ -56,6 +57,8 @@ function viewerOf(file: { filePath: string; renderUrl: string; citation: Citatio
       return <LocalTextFileViewer {...file} format="markdown" onContentSettled={ignore} />;
     case 'text':
       return <LocalTextFileViewer {...file} format="plain" onContentSettled={ignore} />;
+    case 'excel':
+      return <ExcelViewer {...file} />;
     case 'html':
       return <HtmlDocumentViewer {...file} />;
     case 'image':

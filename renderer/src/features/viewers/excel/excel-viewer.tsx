@@ -1,12 +1,91 @@
+import { Tabs } from 'radix-ui';
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
-import type { Rendering } from '../rendering/rendering-reader.ts';
+import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
+import styles from './excel-viewer.module.css';
+import type { SheetControl } from './kit/sheet-control.ts';
+import type { SheetView } from './kit/sheet-view.ts';
+import type { WorkbookSource } from './load/load-workbook.ts';
+import { describeCells, locateCells } from './locate-cells.ts';
+import { SheetTabs } from './sheet-tabs.tsx';
+import { useWorkbook } from './use-workbook.ts';
 
-export interface ExcelViewerProps extends Rendering {
-  filePath: string;
+interface ExcelViewerProps extends WorkbookSource {
   citation?: CitationTarget;
   onContentSettled?(error?: Error): void;
+  /** Lets the owner lead through the workbook, once it is shown. */
+  ref?: Ref<SheetControl | undefined>;
 }
 
-export function ExcelViewer(_props: ExcelViewerProps) {
-  return null;
+/** Shows a workbook or a text table to read, with its cited cells in view. */
+export function ExcelViewer({ citation, onContentSettled, ref, ...source }: ExcelViewerProps) {
+  const { t } = useTranslation('viewers');
+  const gridRef = useRef<HTMLDivElement>(null);
+  const { view, workbook, error } = useWorkbook(source, gridRef);
+  const activeSheetId = useActiveSheetId(view);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new click on the same reference has a new key
+  const citedCells = useMemo(
+    () => workbook && citation && locateCells(workbook, citation),
+    [workbook, citation?.key],
+  );
+
+  useImperativeHandle(ref, () => view?.control, [view]);
+
+  // Before the host hears that the workbook is shown.
+  useEffect(() => {
+    view?.showCells(citedCells);
+  }, [view, citedCells]);
+
+  const settle = useEffectEvent(() => onContentSettled?.(error));
+  useEffect(() => {
+    if (view || error) settle();
+  }, [view, error]);
+
+  if (error) {
+    return (
+      <div role="alert" className={styles.notice}>
+        <AlertIcon />
+        <h2>{t('fileLoadFailed')}</h2>
+        <p>{t('tryAgainLater')}</p>
+      </div>
+    );
+  }
+  const sheets = view?.control.getAllSheets() ?? [];
+  return (
+    <Tabs.Root
+      className={styles.viewer}
+      value={activeSheetId ?? ''}
+      onValueChange={(id) => view?.control.activateSheet({ id })}
+    >
+      {view && citation && !citedCells && <CitationNotFoundNotice />}
+      {/* The grid is a picture to those who do not see it. */}
+      {view && workbook && citedCells && (
+        <p role="status" className="visually-hidden">
+          {t('citationSheetRange', describeCells(workbook, citedCells))}
+        </p>
+      )}
+      <div ref={gridRef} className={styles.grid} data-ui="excel-viewer.grid" />
+      {sheets.length > 1 && <SheetTabs sheets={sheets} />}
+      {!view && (
+        <div role="status" className={styles.notice}>
+          <h2 className={styles.loading}>{t('fileLoading')}</h2>
+          <p>{t('pleaseWait')}</p>
+        </div>
+      )}
+    </Tabs.Root>
+  );
+}
+
+function useActiveSheetId(view: SheetView | undefined): string | undefined {
+  const [id, setId] = useState<string>();
+  useEffect(() => {
+    if (!view) return;
+    const follow = () => setId(view.control.getActiveSheetId());
+    follow();
+    const following = view.onSheetChange(follow);
+    return () => following[Symbol.dispose]();
+  }, [view]);
+  return id;
 }

@@ -1,0 +1,120 @@
+import { test as base, expect, type Locator } from '@playwright/test';
+import { DevelopmentPages } from './development-pages.ts';
+
+const test = base.extend<object, { pages: DevelopmentPages }>({
+  pages: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+    async ({}, use) => {
+      const pages = await DevelopmentPages.build();
+      await use(pages);
+      await pages.remove();
+    },
+    { scope: 'worker' },
+  ],
+});
+
+// The pages are built once for all of them.
+test.describe.configure({ mode: 'default' });
+
+/** Another canvas beside it shows nothing. */
+const CELLS = 'canvas >> visible=true';
+
+/** Where the cited cells begin, as a part of the grid's height; nothing when none are in view. */
+function placeOfMark(pane: Locator): Promise<number | undefined> {
+  return pane.locator(CELLS).evaluate((element) => {
+    const { width, height } = element as HTMLCanvasElement;
+    const context = (element as HTMLCanvasElement).getContext('2d');
+    const column = context?.getImageData(Math.round(width / 3), 0, 1, height).data ?? [];
+    const passage = getComputedStyle(document.documentElement)
+      .getPropertyValue('--color-page-passage')
+      .trim();
+    for (let y = 0; y < height; y++) {
+      const [red = 0, green = 0, blue = 0] = column.slice(4 * y, 4 * y + 3);
+      const colour = `#${[red, green, blue].map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
+      if (colour === passage) return y / height;
+    }
+  });
+}
+
+test('workbooks side by side show their cited cells, and each is searched and read for itself', async ({
+  page,
+  pages,
+}) => {
+  await page.setViewportSize({ width: 1440, height: 600 });
+  await pages.open(page, { workbooks: 'all', language: 'en' });
+  const [prices, orders] = ['소비자 가격표', '주문'].map((name) =>
+    page.locator(`[data-file*="${name}"]`),
+  ) as [Locator, Locator];
+  await expect(prices.getByRole('status')).toHaveText('정수기 · Rows 3 · Columns A–E');
+  await expect(orders.getByRole('status')).toHaveText('Sheet1 · Rows 1204 · Columns A–G');
+  await expect.poll(() => placeOfMark(orders)).toBeCloseTo(1 / 3, 0.5);
+  await expect.poll(() => placeOfMark(prices)).toBeLessThan(0.2);
+
+  const find = async (pane: Locator, text: string) => {
+    await pane.locator(CELLS).click({ position: { x: 150, y: 200 } });
+    await page.keyboard.press('Control+f');
+    await expect(page.locator('input:focus')).toBeVisible();
+    await page.keyboard.type(text);
+  };
+  await find(orders, 'DW-26202');
+  const dialogs = page.getByRole('dialog');
+  await expect(dialogs).toContainText('1/1');
+  await find(prices, 'DW-26202');
+  await expect(dialogs).toHaveCount(2);
+  await expect(dialogs.filter({ hasText: 'No Result' })).toHaveCount(1);
+  await page.keyboard.press('Escape');
+  await expect(dialogs).toHaveCount(1);
+
+  await prices.getByRole('tab', { name: '소모품' }).click();
+  await expect.poll(() => placeOfMark(prices)).toBeUndefined();
+});
+
+test('nothing that is typed, pasted or cut changes a workbook', async ({ page, pages }) => {
+  await pages.open(page, { workbooks: 'all', language: 'en' });
+  const prices = page.locator('[data-file*="소비자 가격표"]');
+  await expect(prices.getByRole('status')).toContainText('정수기');
+  const cells = prices.locator(CELLS);
+  const cell = { position: { x: 100, y: 50 } };
+  await cells.click(cell);
+  await page.keyboard.type('typed');
+  await page.keyboard.press('Enter');
+  await cells.dblclick(cell);
+  await page.keyboard.type('typed');
+  for (const key of ['Delete', 'Control+x', 'Control+v', 'Control+b', 'F2']) await page.keyboard.press(key);
+  await cells.click({ position: { x: 100, y: 200 } });
+
+  for (const [text, count] of [
+    ['GW-100', '1/1'],
+    ['typed', 'No Result'],
+  ] as const) {
+    await page.keyboard.press('Control+f');
+    await expect(page.locator('input:focus')).toBeVisible();
+    await page.keyboard.press('Control+a');
+    await page.keyboard.type(text);
+    await expect(page.getByRole('dialog')).toContainText(count);
+  }
+});
+
+test('a hostile table runs nothing and reaches nobody', async ({ page, pages }) => {
+  const elsewhere = 'https://elsewhere.example/seen';
+  const reached: string[] = [];
+  await page.route('https://elsewhere.example/**', (route) => {
+    reached.push(route.request().url());
+    return route.abort();
+  });
+  const cells = [
+    `=WEBSERVICE(""${elsewhere}"")`,
+    `=HYPERLINK(""${elsewhere}"")`,
+    `=IMAGE(""${elsewhere}"")`,
+    `<img src=${elsewhere} onerror=hacked=1>`,
+    elsewhere,
+  ];
+  const table = cells.map((cell) => `"${cell}"`).join('\n');
+  await pages.open(page, { workbooks: 'one', language: 'en', file: 'hostile.csv' }, { 'hostile.csv': table });
+  await expect(page.getByRole('status')).toHaveText('Sheet1 · Rows 1 · Columns A');
+  for (const y of [30, 50, 70, 90, 110]) {
+    await page.locator(CELLS).click({ position: { x: 100, y } });
+  }
+  expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
+  expect([page.url().includes('components.html'), reached]).toEqual([true, []]);
+});

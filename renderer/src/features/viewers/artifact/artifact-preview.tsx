@@ -1,0 +1,142 @@
+import { lazy, type ReactNode, Suspense } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import type { ArtifactVersionNotice as Notice } from '../../page-values/panels.ts';
+import { ViewerErrorBoundary } from '../viewer-error-boundary.tsx';
+import styles from './artifact-preview.module.css';
+import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
+import { ArtifactTablePreview } from './artifact-table-preview.tsx';
+import { ArtifactVersionNotice } from './artifact-version-notice.tsx';
+import { usePreview } from './use-preview.ts';
+import { type PreviewFile, previewFilePath, usePreviewFile } from './use-preview-file.ts';
+
+const DocumentTextView = lazy(async () => ({
+  default: (await import('../text/document-text-view.tsx')).DocumentTextView,
+}));
+const ExcelViewer = lazy(async () => ({ default: (await import('../excel/excel-viewer.tsx')).ExcelViewer }));
+const HtmlFrame = lazy(async () => ({ default: (await import('../html/html-frame.tsx')).HtmlFrame }));
+const ImageDocumentViewer = lazy(async () => ({
+  default: (await import('../image/image-document-viewer.tsx')).ImageDocumentViewer,
+}));
+const PdfDocumentViewer = lazy(async () => ({
+  default: (await import('../pdf/pdf-document-viewer.tsx')).PdfDocumentViewer,
+}));
+
+interface ArtifactPreviewProps {
+  conversationId: string;
+  artifactId: string;
+  filename: string;
+  /** The first version of the file; its versions are one preview. */
+  rootArtifactId?: string;
+  versionNumber?: number;
+  downloadUrl?: string;
+  panelId?: string;
+  versionNotice?: Notice;
+}
+
+/** Shows a file that an answer made, and leads between its versions. */
+export function ArtifactPreview({ panelId, versionNotice, ...artifact }: ArtifactPreviewProps) {
+  const { conversationId, rootArtifactId, artifactId, filename, downloadUrl, versionNumber = 1 } = artifact;
+  return (
+    <div className={styles.frame}>
+      {panelId && versionNotice && (
+        <ArtifactVersionNotice
+          panelId={panelId}
+          notice={versionNotice}
+          current={{ artifactId, filename, downloadUrl, versionNumber }}
+        />
+      )}
+      <Preview
+        key={[conversationId, ...(rootArtifactId ? [rootArtifactId] : [artifactId, filename])].join('\n')}
+        {...artifact}
+      />
+    </div>
+  );
+}
+
+function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewProps) {
+  const { t } = useTranslation('viewers');
+  const { preview, hasFailed, isTakingLonger, askedAt, askAgain } = usePreview(artifact, downloadUrl);
+  const [file, setFile] = usePreviewFile(preview, askedAt);
+
+  if (preview?.kind === 'text' && preview.text_content !== undefined && !hasFailed) {
+    return (
+      <>
+        {preview.truncated && <p className={styles.note}>{t('previewTextTruncated')}</p>}
+        <Content>
+          <DocumentTextView
+            content={preview.text_content}
+            hasError={false}
+            format={preview.text_format === 'markdown' ? 'markdown' : 'plain'}
+          />
+        </Content>
+      </>
+    );
+  }
+  if (preview?.kind === 'table' && preview.table_url) {
+    return <ArtifactTablePreview tableUrl={preview.table_url} />;
+  }
+
+  const isRefused = hasFailed || preview?.status === 'failed' || preview?.status === 'unavailable';
+  const isOverdue = isTakingLonger && !previewFilePath(preview);
+  if (isRefused || file.status === 'failed' || isOverdue) {
+    return (
+      <div className={styles.message}>
+        <p>{t(isTakingLonger && !isRefused ? 'previewTakingLonger' : 'previewUnavailable')}</p>
+        <Button
+          onClick={() => {
+            setFile({ status: 'loading' });
+            askAgain();
+          }}
+        >
+          {t('checkPreviewAgain')}
+        </Button>
+      </div>
+    );
+  }
+  if (file.status !== 'ready') return <ArtifactPreviewLoading />;
+
+  const { conversationId, artifactId, filename } = artifact;
+  return (
+    <>
+      {file.kind === 'pdf' && preview?.truncated && (
+        <p className={styles.note}>{t('previewFirstPagesOnly', { pages: preview.page_count ?? 0 })}</p>
+      )}
+      <Content>
+        <FileViewer
+          file={file}
+          filename={filename}
+          filePath={`artifact-preview:${conversationId}:${rootArtifactId ?? artifactId}:${filename}`}
+          onFailure={() => setFile({ status: 'failed' })}
+        />
+      </Content>
+    </>
+  );
+}
+
+interface FileViewerProps {
+  file: Extract<PreviewFile, { status: 'ready' }>;
+  filename: string;
+  /** Known to no folder; its ending is the file's. */
+  filePath: string;
+  onFailure(): void;
+}
+
+function FileViewer({ file, filename, filePath, onFailure }: FileViewerProps) {
+  if (file.kind === 'html') return <HtmlFrame html={file.html} title={filename} />;
+  const shown = { filePath, renderUrl: file.objectUrl };
+  if (file.kind === 'excel') return <ExcelViewer {...shown} />;
+  if (file.kind === 'pdf') return <PdfDocumentViewer {...shown} />;
+  return <ImageDocumentViewer {...shown} alt={filename} onContentSettled={(error) => error && onFailure()} />;
+}
+
+/** What shows the file loads on first use. */
+function Content({ children }: { children: ReactNode }) {
+  return (
+    <div className={styles.content}>
+      <ViewerErrorBoundary>
+        <Suspense fallback={<ArtifactPreviewLoading />}>{children}</Suspense>
+      </ViewerErrorBoundary>
+    </div>
+  );
+}

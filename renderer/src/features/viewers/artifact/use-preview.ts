@@ -1,0 +1,41 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
+import { type ArtifactFile, fetchArtifactPreview } from './preview-api.ts';
+
+const POLL_MS = 1500;
+const PATIENCE_MS = 120_000;
+
+/** Asks for a preview until the service has made it, or for two minutes. */
+export function usePreview(file: ArtifactFile, downloadUrl: string | undefined) {
+  const { conversationId, artifactId, filename } = file;
+  const [askedAt, setAskedAt] = useState(() => Date.now());
+  const [isTakingLonger, setIsTakingLonger] = useState(false);
+
+  const query = useQuery({
+    queryKey: ['artifact-preview', conversationId, artifactId, filename, downloadUrl],
+    queryFn: ({ signal }) => fetchArtifactPreview(file, signal),
+    placeholderData: keepPreviousData,
+    retry: false,
+    refetchOnWindowFocus: false,
+    refetchInterval: ({ state }) =>
+      isInTheMaking(state.data) && Date.now() - askedAt < PATIENCE_MS ? POLL_MS : false,
+    refetchIntervalInBackground: true,
+  });
+
+  useEffect(() => {
+    setIsTakingLonger(false);
+    const timer = setTimeout(() => setIsTakingLonger(true), askedAt + PATIENCE_MS - Date.now());
+    return () => clearTimeout(timer);
+  }, [askedAt]);
+
+  const askAgain = () => {
+    setAskedAt(Date.now());
+    void query.refetch();
+  };
+  return { preview: query.data, hasFailed: query.isError, isTakingLonger, askedAt, askAgain };
+}
+
+function isInTheMaking(preview: ArtifactPreview | undefined): boolean {
+  return preview?.status === 'pending' || preview?.status === 'processing';
+}

@@ -1,0 +1,62 @@
+import '@univerjs/preset-sheets-core/lib/index.css';
+import '@univerjs/preset-sheets-find-replace/lib/index.css';
+import './kit.css';
+import { UniverSheetsCorePreset } from '@univerjs/preset-sheets-core';
+import sheetsEn from '@univerjs/preset-sheets-core/locales/en-US';
+import sheetsKo from '@univerjs/preset-sheets-core/locales/ko-KR';
+import { UniverSheetsFindReplacePreset } from '@univerjs/preset-sheets-find-replace';
+import findEn from '@univerjs/preset-sheets-find-replace/locales/en-US';
+import findKo from '@univerjs/preset-sheets-find-replace/locales/ko-KR';
+import { createUniver, defaultTheme, LocaleType, mergeLocales, type Theme } from '@univerjs/presets';
+import i18next from 'i18next';
+import { PaperColours, PaperColoursPlugin, readToken } from './paper-colours.ts';
+
+/** The spreadsheet kit in its own element, bare of all that edits. */
+export function createKit(container: HTMLElement) {
+  const colours = new PaperColours();
+  const kit = createUniver({
+    locale: i18next.language === 'ko' ? LocaleType.KO_KR : LocaleType.EN_US,
+    locales: {
+      [LocaleType.EN_US]: mergeLocales(sheetsEn, findEn),
+      [LocaleType.KO_KR]: mergeLocales(sheetsKo, findKo),
+    },
+    theme: kitTheme(),
+    presets: [
+      UniverSheetsCorePreset({
+        container,
+        header: false,
+        toolbar: false,
+        contextMenu: false,
+        formulaBar: false,
+        footer: false,
+        disableAutoFocus: true,
+        disableTextFormatAlert: true,
+        disableTextFormatMark: true,
+        sheets: {
+          enableFillHandle: false,
+          selectionAnimation: false,
+          disableForceStringAlert: true,
+          disableForceStringMark: true,
+          protectedRangeShadow: false,
+        },
+      }),
+      UniverSheetsFindReplacePreset(),
+      { plugins: [[PaperColoursPlugin, { colours }]] },
+    ],
+  });
+  return { ...kit, colours };
+}
+
+export type Kit = ReturnType<typeof createKit>;
+
+/** The selection in the accent, and what is found, too: yellow is for cited passages. */
+export function kitTheme(): Theme {
+  const accent = readToken('--color-accent');
+  return {
+    ...defaultTheme,
+    primary: { ...defaultTheme.primary, 600: accent },
+    // Of the handles that freeze rows and columns.
+    gray: { ...defaultTheme.gray, 300: readToken('--color-control-border') },
+    yellow: { ...defaultTheme.yellow, 400: accent },
+  };
+}

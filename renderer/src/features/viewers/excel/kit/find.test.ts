@@ -1,0 +1,100 @@
+// @vitest-environment jsdom
+import type { IDialogPartMethodOptions, IDialogService } from '@univerjs/preset-sheets-core';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pinFindDialogToViewer } from './find-dialog.ts';
+import { bindFindShortcut } from './find-shortcut.ts';
+
+let viewer: HTMLElement;
+let bounds: DOMRect;
+let resized: () => void;
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <div data-workspace-pane="main" data-pane-focused="true"><div id="viewer"><i></i></div></div>
+    <div class="torvan-excel-find-dialog"><input id="search"></div>
+    <input id="composer">`;
+  viewer = document.getElementById('viewer') as HTMLElement;
+  bounds = new DOMRect(100, 50, 600, 400);
+  viewer.getBoundingClientRect = () => bounds;
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      constructor(callback: () => void) {
+        resized = callback;
+      }
+      observe() {}
+      disconnect() {}
+    },
+  );
+});
+afterEach(() => vi.unstubAllGlobals());
+
+function pressFind(target: Element, init: KeyboardEventInit = {}): boolean {
+  const keys = { key: 'F', ctrlKey: true, bubbles: true, cancelable: true, ...init };
+  return !target.dispatchEvent(new KeyboardEvent('keydown', keys));
+}
+
+test('the keys open the find dialog in the focused pane, and leave other text fields their own', () => {
+  const open = vi.fn();
+  using _bound = bindFindShortcut(viewer, open);
+  const pane = viewer.parentElement as HTMLElement;
+  const [inside, search, composer] = ['i', '#search', '#composer'].map((one) =>
+    document.querySelector(one),
+  ) as [Element, Element, Element];
+
+  expect([inside, search, document.body].map((target) => pressFind(target))).toEqual([true, true, true]);
+  expect(pressFind(composer)).toBe(false);
+  expect(pressFind(inside, { shiftKey: true })).toBe(false);
+  expect(pressFind(inside, { altKey: true })).toBe(false);
+  pane.dataset.paneFocused = 'false';
+  expect(pressFind(inside)).toBe(false);
+  pane.removeAttribute('data-workspace-pane');
+  expect([pressFind(inside), pressFind(document.body)]).toEqual([true, false]);
+  bounds = new DOMRect();
+  expect(pressFind(inside)).toBe(false);
+  expect(open).toHaveBeenCalledTimes(4);
+});
+
+test('the find dialog follows its viewer, and closes when that has no room', async () => {
+  let tell: (dialogs: IDialogPartMethodOptions[]) => void = () => {};
+  let dialog = {
+    id: 'DESKTOP_FIND_REPLACE_DIALOG',
+    open: true,
+    onClose: vi.fn(),
+  } as IDialogPartMethodOptions;
+  const dialogs = {
+    open: vi.fn((next: IDialogPartMethodOptions) => {
+      dialog = next;
+      tell([dialog]);
+    }),
+    close: vi.fn(),
+    getDialogs$: () => ({
+      subscribe(listener: typeof tell) {
+        tell = listener;
+        return { unsubscribe() {} };
+      },
+    }),
+  };
+  using _pinned = pinFindDialogToViewer(viewer, dialogs as unknown as IDialogService);
+
+  tell([dialog]);
+  await Promise.resolve();
+  await Promise.resolve();
+  expect(dialogs.open).toHaveBeenCalledOnce();
+  expect(dialog).toMatchObject({
+    draggable: false,
+    width: 350,
+    style: { left: 338, top: 62, maxHeight: 376 },
+  });
+
+  bounds = new DOMRect(100, 50, 200, 400);
+  resized();
+  await Promise.resolve();
+  expect(dialog).toMatchObject({ width: 176, style: { left: 112 } });
+
+  bounds = new DOMRect(100, 50, 0, 400);
+  resized();
+  await Promise.resolve();
+  expect(dialog.onClose).toHaveBeenCalledOnce();
+  expect(dialogs.close).toHaveBeenCalledWith('DESKTOP_FIND_REPLACE_DIALOG');
+});

@@ -1,0 +1,39 @@
+import type { FWorksheet } from '@univerjs/preset-sheets-core';
+import type { FUniver } from '@univerjs/presets';
+import type { CellArea } from '../worker/snapshot.ts';
+import { readToken } from './paper-colours.ts';
+import type { CitedCells } from './passage-mark.ts';
+
+const PLACE_IN_PANE = 1 / 3;
+
+/**
+ * Brings the cells to a third of the pane's height: by scrolling when they are near, so that the reader sees the way,
+ * else at once. The first one is selected, to go on from with the keyboard.
+ */
+export function revealCells(api: FUniver, { sheetId, area }: CitedCells, pane: HTMLElement): void {
+  const workbook = api.getActiveWorkbook();
+  const sheet = workbook?.getSheetBySheetId(sheetId);
+  if (!workbook || !sheet) return;
+  const isOtherSheet = workbook.getActiveSheet().getSheetId() !== sheetId;
+  if (isOtherSheet) workbook.setActiveSheet(sheet);
+  // One cell only: the kit would search within several.
+  workbook.setActiveRange(sheet.getRange(area.startRow, area.startColumn));
+  scrollTo(sheet, area, pane, isOtherSheet);
+}
+
+function scrollTo(
+  sheet: FWorksheet,
+  { startRow, startColumn }: CellArea,
+  { clientWidth, clientHeight }: HTMLElement,
+  isOtherSheet: boolean,
+): void {
+  const { rowHeightAccumulation: rowEnds = [], columnWidthAccumulation: columnEnds = [] } =
+    sheet.getSkeleton() ?? {};
+  const wantedTop = (rowEnds[startRow - 1] ?? 0) - clientHeight * PLACE_IN_PANE;
+  const topRow = rowEnds.findIndex((end) => end > wantedTop);
+  const isInFirstColumns = (columnEnds[startColumn] ?? 0) < clientWidth * (1 - PLACE_IN_PANE);
+  const shownTop = rowEnds[sheet.getScrollState().sheetViewStartRow - 1] ?? 0;
+  const isNear = !isOtherSheet && Math.abs(wantedTop - shownTop) < 1.5 * clientHeight;
+  const duration = Number.parseFloat(readToken('--duration-slow'));
+  sheet.scrollToCell(Math.max(0, topRow), isInFirstColumns ? 0 : startColumn, isNear ? duration : 0);
+}

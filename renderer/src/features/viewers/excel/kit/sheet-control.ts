@@ -1,0 +1,82 @@
+import type { FWorksheet } from '@univerjs/preset-sheets-core';
+import type { FUniver } from '@univerjs/presets';
+import { columnLetters } from './column-letters.ts';
+
+export interface SheetEntry {
+  id: string;
+  name: string;
+  order: number;
+}
+
+/** Rows, columns and the index count from 1. Without a name or index it is the first sheet. */
+export interface RangeAddress {
+  sheetName?: string;
+  sheetIndex?: number;
+  columnStart: number;
+  rowStart: number;
+  columnEnd: number;
+  rowEnd: number;
+}
+
+/** Where a workbook is open at. None of this ever fails; what cannot be done is left and logged. */
+export interface SheetControl {
+  /** The index counts from 0. */
+  activateSheet(sheet: { id: string } | { index: number }): void;
+  /** Selects the range and scrolls to its first cell. */
+  activateRange(range: RangeAddress): void;
+  getActiveSheetId(): string | undefined;
+  getActiveSheetIndex(): number | undefined;
+  getAllSheets(): SheetEntry[];
+}
+
+export function createSheetControl(api: FUniver): SheetControl {
+  const sheets = () => api.getActiveWorkbook()?.getSheets() ?? [];
+  const activeId = () => api.getActiveWorkbook()?.getActiveSheet().getSheetId();
+  const activate = (sheet: FWorksheet | undefined) => {
+    if (sheet && sheet.getSheetId() !== activeId()) api.getActiveWorkbook()?.setActiveSheet(sheet);
+  };
+  return {
+    activateSheet: (sheet) =>
+      attempt('activateSheet', undefined, () =>
+        activate(
+          'id' in sheet ? sheets().find((one) => one.getSheetId() === sheet.id) : sheets()[sheet.index],
+        ),
+      ),
+    activateRange: ({ sheetName, sheetIndex = 1, ...range }) =>
+      attempt('activateRange', undefined, () => {
+        const sheet =
+          sheetName === undefined
+            ? sheets()[Math.max(1, sheetIndex) - 1]
+            : sheets().find((one) => one.getSheetName() === sheetName);
+        if (!sheet) return;
+        activate(sheet);
+        const cells = sheet.getRange(a1Notation(range));
+        api.getActiveWorkbook()?.setActiveRange(cells);
+        sheet.scrollToCell(cells.getRow(), cells.getColumn());
+      }),
+    getActiveSheetId: () => attempt('getActiveSheetId', undefined, activeId),
+    getActiveSheetIndex: () =>
+      attempt('getActiveSheetIndex', undefined, () => {
+        const index = sheets().findIndex((sheet) => sheet.getSheetId() === activeId());
+        return index === -1 ? undefined : index;
+      }),
+    getAllSheets: () =>
+      attempt('getAllSheets', [], () =>
+        sheets().map((sheet, order) => ({ id: sheet.getSheetId(), name: sheet.getSheetName(), order })),
+      ),
+  };
+}
+
+function a1Notation({ columnStart, rowStart, columnEnd, rowEnd }: RangeAddress): string {
+  const cell = (column: number, row: number) => `${columnLetters(column)}${Math.max(1, row)}`;
+  return `${cell(columnStart, rowStart)}:${cell(columnEnd, rowEnd)}`;
+}
+
+function attempt<Result>(name: string, otherwise: Result, action: () => Result): Result {
+  try {
+    return action();
+  } catch (error) {
+    console.error(`[ExcelViewer] ${name}`, error);
+    return otherwise;
+  }
+}

@@ -1,0 +1,96 @@
+import { IDialogService } from '@univerjs/preset-sheets-core';
+import { OpenFindDialogOperation, SheetsFindReplaceController } from '@univerjs/preset-sheets-find-replace';
+import { ICommandService, IUniverInstanceService, LifecycleStages } from '@univerjs/presets';
+import type { WorkbookSnapshot } from '../worker/snapshot.ts';
+import { createKit, kitTheme } from './create-kit.ts';
+import { pinFindDialogToViewer } from './find-dialog.ts';
+import { bindFindShortcut } from './find-shortcut.ts';
+import { BookmarkMark, type CitedCells, PassageMark } from './passage-mark.ts';
+import { isReadingCommand, keepFromEditing, ReadonlyModeBlock } from './read-only.ts';
+import { revealCells } from './reveal-cells.ts';
+import { createSheetControl, type SheetControl } from './sheet-control.ts';
+
+/** A workbook drawn in an element, to be read only. Several on a page know nothing of each other. */
+export interface SheetView extends Disposable {
+  readonly control: SheetControl;
+  readonly whenDrawn: Promise<void>;
+  /** Marks the cells and brings them into view; nothing takes the mark away. */
+  showCells(cells: CitedCells | undefined): void;
+  /** Calls with each change of the active sheet. */
+  onSheetChange(listener: () => void): Disposable;
+}
+
+export function openSheetView(container: HTMLElement, snapshot: WorkbookSnapshot): SheetView {
+  using preparing = new DisposableStack();
+  const host = preparing.adopt(document.createElement('div'), (element) => element.remove());
+  container.replaceChildren(host);
+  // These listen before the kit does.
+  preparing.use(bindFindShortcut(container, openFindDialog));
+  preparing.use(keepFromEditing(host));
+  const { univer, univerAPI: api, colours } = createKit(host);
+  preparing.defer(() => univer.dispose());
+  const injector = univer.__getInjector();
+
+  const workbook = api.createWorkbook(withRoomForRowNumbers(snapshot));
+  const commands = injector.get(ICommandService);
+  commands.beforeCommandExecuted(({ id }) => {
+    if (!isReadingCommand(id)) throw new ReadonlyModeBlock(id);
+  });
+  const findDialog = preparing.use(pinFindDialogToViewer(container, injector.get(IDialogService)));
+  preparing.use(
+    onThemeChange(() => {
+      colours.forget();
+      api.setTheme(kitTheme());
+    }),
+  );
+
+  let marks = new DisposableStack();
+  preparing.defer(() => marks.dispose());
+  const cleanUp = preparing.move();
+  return {
+    control: createSheetControl(api),
+    whenDrawn: new Promise((resolve) => {
+      const check = () => api.getCurrentLifecycleStage() >= LifecycleStages.Rendered && resolve();
+      api.addEvent(api.Event.LifeCycleChanged, check);
+      check();
+    }),
+    showCells(cells) {
+      marks.dispose();
+      marks = new DisposableStack();
+      if (!cells) return;
+      const unitId = workbook.getId();
+      const inCells = api.registerSheetMainExtension(unitId, new PassageMark(cells));
+      const inMargin = api.registerSheetRowHeaderExtension(unitId, new BookmarkMark(cells));
+      marks.defer(() => inCells.dispose());
+      marks.defer(() => inMargin.dispose());
+      revealCells(api, cells, container);
+    },
+    onSheetChange(listener) {
+      const listening = api.addEvent(api.Event.ActiveSheetChanged, listener);
+      return { [Symbol.dispose]: () => listening.dispose() };
+    },
+    [Symbol.dispose]: () => cleanUp.dispose(),
+  };
+
+  function openFindDialog(): void {
+    // The kit itself waits seconds before it starts this.
+    injector.get(SheetsFindReplaceController);
+    injector.get(IUniverInstanceService).focusUnit(workbook.getId());
+    void api.executeCommand(OpenFindDialogOperation.id).then(findDialog.focusField);
+  }
+}
+
+/** The margin holds the longest row number beside a bookmark. */
+function withRoomForRowNumbers(snapshot: WorkbookSnapshot): WorkbookSnapshot {
+  const sheets = Object.entries(snapshot.sheets).map(([id, sheet]) => {
+    const width = 28 + 8 * String(sheet.rowCount).length;
+    return [id, { ...sheet, rowHeader: { width } }];
+  });
+  return { ...snapshot, sheets: Object.fromEntries(sheets) };
+}
+
+function onThemeChange(listener: () => void): Disposable {
+  const observer = new MutationObserver(listener);
+  observer.observe(document.documentElement, { attributeFilter: ['class'] });
+  return { [Symbol.dispose]: () => observer.disconnect() };
+}

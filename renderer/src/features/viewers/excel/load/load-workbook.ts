@@ -1,0 +1,47 @@
+import i18next from 'i18next';
+import { AppError } from '#shared/errors/app-error.ts';
+import { messageOf } from '#shared/errors/describe-error.ts';
+import type { Rendering } from '../../rendering/rendering-reader.ts';
+import { serializeError } from '../serialize-error.ts';
+import type { WorkbookSnapshot } from '../worker/snapshot.ts';
+import { fetchBytes } from './fetch-bytes.ts';
+import { parseInWorker } from './parse-in-worker.ts';
+
+export interface WorkbookSource extends Rendering {
+  /** Its ending tells how a text file is separated. */
+  filePath: string;
+}
+
+/** Fetches, parses and shows a workbook. A failure is followed by one more try, at a fresh address. */
+export async function loadWorkbook(
+  { filePath, renderUrl, renewRenderUrl }: WorkbookSource,
+  show: (workbook: WorkbookSnapshot) => Promise<void>,
+  signal: AbortSignal,
+): Promise<void> {
+  if (!renderUrl) {
+    throw new AppError({
+      code: ['ExcelViewer', 'FilePathMissing'],
+      message: i18next.t('viewers:filePathMissing'),
+    });
+  }
+  const loadFrom = async (url: string) =>
+    show(await parseInWorker(await fetchBytes(url, signal), filePath, signal));
+
+  try {
+    await loadFrom(renderUrl);
+  } catch (error) {
+    signal.throwIfAborted();
+    console.warn('[ExcelViewer] 로드 실패, 재시도 시작...', serializeError(error));
+    if (!renewRenderUrl || /^(blob|data):/.test(renderUrl)) throw error;
+    await renewRenderUrl()
+      .then(loadFrom)
+      .catch((retryError) => {
+        signal.throwIfAborted();
+        throw new AppError({
+          code: ['ExcelViewer', 'RetryFailed'],
+          message: i18next.t('viewers:retryFailed', { message: messageOf(retryError) }),
+          cause: retryError,
+        });
+      });
+  }
+}

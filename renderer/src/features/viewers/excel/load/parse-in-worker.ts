@@ -1,0 +1,93 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import type { ParseAnswer, ParseRequest } from '../worker/parse-workbook.ts';
+import type { WorkbookSnapshot } from '../worker/snapshot.ts';
+
+const TIMEOUT_MS = 30_000;
+
+/** Parses a workbook in a worker of its own, which takes the bytes along and ends with its answer. */
+export async function parseInWorker(
+  buffer: ArrayBuffer,
+  filePath: string,
+  signal: AbortSignal,
+  createWorker = createParserWorker,
+): Promise<WorkbookSnapshot> {
+  signal.throwIfAborted();
+  const worker = start(createWorker);
+  const settled = new AbortController();
+  try {
+    return await new Promise((resolve, reject) => {
+      const timer = setTimeout(() => reject(timeoutError()), TIMEOUT_MS);
+      const until = { signal: settled.signal };
+      settled.signal.addEventListener('abort', () => clearTimeout(timer));
+      signal.addEventListener('abort', () => reject(signal.reason), until);
+      worker.addEventListener('error', (event) => reject(workerError(event)), until);
+      worker.addEventListener(
+        'message',
+        ({ data }: MessageEvent<ParseAnswer>) =>
+          data.success ? resolve(data.data) : reject(parseError(data)),
+        until,
+      );
+      send(worker, { buffer, textFormat: textFormatOf(filePath) });
+    });
+  } finally {
+    settled.abort();
+    worker.terminate();
+  }
+}
+
+function createParserWorker(): Worker {
+  return new Worker(new URL('../worker/parser-worker.ts', import.meta.url), { type: 'module' });
+}
+
+function start(createWorker: () => Worker): Worker {
+  try {
+    return createWorker();
+  } catch (cause) {
+    throw new AppError({
+      code: ['ExcelViewer', 'WorkerCreate'],
+      message: 'ExcelViewer Worker 생성 실패',
+      cause,
+    });
+  }
+}
+
+function send(worker: Worker, request: ParseRequest): void {
+  try {
+    worker.postMessage(request, [request.buffer]);
+  } catch (cause) {
+    throw new AppError({
+      code: ['ExcelViewer', 'WorkerPostMessage'],
+      message: 'ExcelViewer Worker 메시지 전송 실패',
+      cause,
+    });
+  }
+}
+
+function textFormatOf(filePath: string): ParseRequest['textFormat'] {
+  const [, format] = /\.(csv|tsv)$/i.exec(filePath) ?? [];
+  return format?.toLowerCase() as ParseRequest['textFormat'];
+}
+
+function timeoutError(): AppError {
+  return new AppError({
+    code: ['ExcelViewer', 'WorkerTimeout'],
+    message: 'Excel 파싱 타임아웃 (30초 초과)',
+    timeoutMs: TIMEOUT_MS,
+  });
+}
+
+function workerError({ message, error }: ErrorEvent): AppError {
+  return new AppError({
+    code: ['ExcelViewer', 'WorkerError'],
+    message: 'ExcelViewer Worker 오류 발생',
+    cause: error ?? message,
+  });
+}
+
+function parseError({ error, stack, details }: Extract<ParseAnswer, { success: false }>): AppError {
+  return new AppError({
+    code: ['ExcelViewer', 'WorkerParse'],
+    message: 'ExcelViewer Worker 파싱 실패',
+    cause: details ?? { message: error, stack },
+  });
+}

@@ -1,0 +1,70 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { AppError } from '#shared/errors/app-error.ts';
+import { openSheetView, type SheetView } from './kit/sheet-view.ts';
+import { loadWorkbook, type WorkbookSource } from './load/load-workbook.ts';
+import { serializeError } from './serialize-error.ts';
+import type { WorkbookSnapshot } from './worker/snapshot.ts';
+
+/** Nothing of it as long as the workbook loads. */
+interface ShownWorkbook {
+  view?: SheetView;
+  workbook?: WorkbookSnapshot;
+  error?: Error;
+}
+
+/** Loads a workbook and draws it in the container, anew when its address changes before the query. */
+export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLElement | null>): ShownWorkbook {
+  const [shown, setShown] = useState<ShownWorkbook>({});
+  const viewRef = useRef<SheetView>(undefined);
+
+  const show = async (workbook: WorkbookSnapshot, signal: AbortSignal) => {
+    if (!container.current) throw new AppError({ code: ['ExcelViewer', 'ContainerMissing'] });
+    const sheetName = activeSheetName(viewRef.current);
+    close(viewRef);
+    const view = openSheetView(container.current, workbook);
+    viewRef.current = view;
+    const sheet = view.control.getAllSheets().find(({ name }) => name === sheetName);
+    if (sheet) view.control.activateSheet(sheet);
+    await view.whenDrawn;
+    if (!signal.aborted) setShown({ view, workbook });
+  };
+
+  const load = useEffectEvent((signal: AbortSignal) => {
+    setShown({});
+    loadWorkbook(source, (workbook) => show(workbook, signal), signal).catch((error: unknown) => {
+      if (signal.aborted) return;
+      console.error('[ExcelViewer] 로드 실패', serializeError(error));
+      close(viewRef);
+      setShown({ error: error instanceof Error ? error : unknownError(error) });
+    });
+  });
+
+  const { filePath, renderUrl } = source;
+  // Its signature is renewed now and then; the file stays the same.
+  const address = renderUrl.split('?')[0];
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these say when it is another workbook
+  useEffect(() => {
+    const loading = new AbortController();
+    load(loading.signal);
+    return () => loading.abort();
+  }, [filePath, address]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next file does not start at this one's sheet
+  useEffect(() => () => close(viewRef), [filePath]);
+
+  return shown;
+}
+
+function close(view: RefObject<SheetView | undefined>): void {
+  view.current?.[Symbol.dispose]();
+  view.current = undefined;
+}
+
+function activeSheetName(view: SheetView | undefined): string | undefined {
+  const id = view?.control.getActiveSheetId();
+  return view?.control.getAllSheets().find((sheet) => sheet.id === id)?.name;
+}
+
+function unknownError(value: unknown): AppError {
+  return new AppError({ code: ['ExcelViewer', 'LoadFailed'], message: String(value) });
+}

@@ -1,0 +1,162 @@
+import { utils, write } from '@e965/xlsx';
+import ExcelJS, { type Worksheet } from 'exceljs';
+import { strToU8, zipSync } from 'fflate';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { encodeKorean } from '#scripts/samples/korean-encoding.ts';
+import { type ParseRequest, parseWorkbook } from './parse-workbook.ts';
+import type { SheetSnapshot } from './snapshot.ts';
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+async function parse(bytes: Uint8Array, textFormat?: ParseRequest['textFormat']) {
+  return parseWorkbook({ buffer: new Uint8Array(bytes).buffer, textFormat });
+}
+
+async function sheetsOf(
+  bytes: Uint8Array,
+  textFormat?: ParseRequest['textFormat'],
+): Promise<SheetSnapshot[]> {
+  const answer = await parse(bytes, textFormat);
+  if (!answer.success) throw new Error(answer.error);
+  return answer.data.sheetOrder.map((id) => answer.data.sheets[id] as SheetSnapshot);
+}
+
+async function ooxml(fill: (sheet: Worksheet, workbook: ExcelJS.Workbook) => void): Promise<Uint8Array> {
+  const workbook = new ExcelJS.Workbook();
+  fill(workbook.addWorksheet('A'), workbook);
+  return new Uint8Array(await workbook.xlsx.writeBuffer());
+}
+
+function values(sheet: SheetSnapshot | undefined): unknown[][] {
+  return Object.values(sheet?.cellData ?? {}).map((row) => Object.values(row).map(({ v }) => v));
+}
+
+test('values come as they are read, whatever holds them', async () => {
+  const [sheet] = await sheetsOf(
+    await ooxml((cells) => {
+      cells.getCell('A1').value = { richText: [{ text: 'Roter ' }, { font: { bold: true }, text: 'Fisch' }] };
+      cells.getCell('B1').value = { formula: '6*7', result: 42 };
+      cells.getCell('C1').value = { text: 'a link', hyperlink: 'https://example.com' };
+      cells.getCell('D1').value = { error: '#N/A' };
+      cells.getCell('E1').value = true;
+      cells.getCell('F1').value = 0.25;
+      cells.getCell('F1').numFmt = '0%';
+      cells.mergeCells('A2:B3');
+      cells.getCell('A2').value = 'merged';
+    }),
+  );
+  expect(values(sheet)).toEqual([['Roter Fisch', 42, 'a link', '#N/A', true, 0.25], ['merged']]);
+  expect(sheet?.cellData[0]?.[1]?.t).toBe(2);
+  expect(sheet?.cellData[0]?.[5]?.s?.n).toEqual({ pattern: '0%' });
+  expect(sheet?.mergeData).toEqual([{ startRow: 1, startColumn: 0, endRow: 2, endColumn: 1 }]);
+});
+
+test.each(['America/Los_Angeles', 'Asia/Seoul'])('a date is the same day in %s', async (zone) => {
+  vi.stubEnv('TZ', zone);
+  const bytes = await ooxml((cells) => {
+    cells.getCell('A1').value = new Date(Date.UTC(2025, 2, 5));
+  });
+  expect(values((await sheetsOf(bytes))[0])).toEqual([['3/5/2025']]);
+  vi.unstubAllEnvs();
+});
+
+test('styles keep their fonts, lines and theme colours', async () => {
+  const [sheet] = await sheetsOf(
+    await ooxml((cells) => {
+      const cell = cells.getCell('A1');
+      cell.font = { name: 'Arial', size: 14, bold: true, underline: 'double', color: { argb: 'FFFF0000' } };
+      cell.fill = { type: 'pattern', pattern: 'solid', fgColor: { theme: 4 } };
+      cell.alignment = { horizontal: 'center', vertical: 'middle', wrapText: true };
+      cell.border = { top: { style: 'hair' }, left: { style: 'double', color: { argb: 'FF00FF00' } } };
+      cells.getColumn(1).width = 10;
+      cells.getRow(1).height = 12;
+    }),
+  );
+  expect(sheet?.cellData[0]?.[0]).toEqual({
+    s: {
+      ff: 'Arial',
+      fs: 14,
+      bl: 1,
+      ul: { s: 1 },
+      cl: { rgb: '#FF0000' },
+      bg: { rgb: '#4f81bd' },
+      ht: 2,
+      vt: 2,
+      tb: 3,
+      bd: { t: { s: 1, cl: { rgb: '#000000' } }, l: { s: 6, cl: { rgb: '#00FF00' } } },
+    },
+  });
+  expect([sheet?.columnData, sheet?.rowData]).toEqual([{ 0: { w: 70 } }, { 0: { h: 16 } }]);
+});
+
+test.each([
+  ['C5', 100, 26],
+  ['C200', 249, 26],
+  ['AZ1', 100, 61],
+])('a sheet that ends at %s has %i rows and %i columns', async (cell, rowCount, columnCount) => {
+  const sheets = await sheetsOf(await ooxml((cells) => Object.assign(cells.getCell(cell), { value: 'x' })));
+  expect(sheets[0]).toMatchObject({ rowCount, columnCount });
+});
+
+test('sheets are known by their number in the workbook', async () => {
+  const bytes = await ooxml((_cells, workbook) => {
+    workbook.addWorksheet('B');
+    workbook.addWorksheet('C');
+    workbook.removeWorksheet('B');
+  });
+  expect((await sheetsOf(bytes)).map(({ id, name }) => [id, name])).toEqual([
+    ['sheet-0', 'A'],
+    ['sheet-2', 'C'],
+  ]);
+});
+
+test.each(['biff8', 'xlsb'] as const)(
+  'an older workbook (%s) is read by the other reader',
+  async (bookType) => {
+    const workbook = utils.book_new();
+    const cells = utils.aoa_to_sheet([['Preis', 29900, new Date(Date.UTC(2025, 2, 5))]], { UTC: true });
+    utils.book_append_sheet(workbook, cells, '가격');
+    const [sheet] = await sheetsOf(write(workbook, { type: 'buffer', bookType }));
+    expect([sheet?.name, values(sheet)]).toEqual(['가격', [['Preis', 29900, '2025-03-05']]]);
+  },
+);
+
+test.each([
+  [
+    'in an older Korean encoding',
+    encodeKorean('PK,지역\n1,제주'),
+    [
+      ['PK', '지역'],
+      [1, '제주'],
+    ],
+  ],
+  ['with a mark of its encoding', strToU8('\ufeff이름,값'), [['이름', '값']]],
+  [
+    'with what other programs take for numbers',
+    strToU8('01012345678,1e3,=1+1'),
+    [['01012345678', '1e3', '=1+1']],
+  ],
+])('a table %s is shown as it is written', async (_name, bytes, expected) => {
+  expect(values((await sheetsOf(bytes, 'csv'))[0])).toEqual(expected);
+});
+
+test('tabs separate where the file says so', async () => {
+  expect(values((await sheetsOf(strToU8('a,b\t2'), 'tsv'))[0])).toEqual([['a,b', 2]]);
+});
+
+test('what neither reader understands is an answer with both reasons', async () => {
+  const answer = await parse(Uint8Array.of(0xff, 0xfe, 0x00, 0xd8, 0x01), 'csv');
+  expect(answer).toMatchObject({
+    success: false,
+    error: expect.stringMatching(/^.+\n.+: .+\n.+: .+$/),
+    details: { cause: { ooxml: { name: 'Error' }, general: { message: expect.any(String) } } },
+  });
+});
+
+test('a workbook that says it would unpack to an outrageous size is refused unopened', async () => {
+  const bytes = Buffer.from(zipSync({ 'xl/workbook.xml': strToU8('<workbook/>') }, { level: 0 }));
+  bytes.writeUInt32LE(2 ** 30, bytes.indexOf('PK\x01\x02') + 24);
+  expect(await parse(bytes)).toMatchObject({ success: false, error: expect.stringContaining('too large') });
+});

@@ -1,0 +1,60 @@
+import { messageOf } from '#shared/errors/describe-error.ts';
+import { type SerializedError, serializeError } from '../serialize-error.ts';
+import { readAny } from './read-any.ts';
+import { readOoxml } from './read-ooxml.ts';
+import type { TextFormat } from './read-text.ts';
+import type { WorkbookSnapshot } from './snapshot.ts';
+
+export interface ParseRequest {
+  buffer: ArrayBuffer;
+  textFormat?: TextFormat;
+}
+
+export type ParseAnswer =
+  | { success: true; data: WorkbookSnapshot }
+  | { success: false; error: string; stack?: string; details: SerializedError };
+
+/** Every failure is an answer. */
+export async function parseWorkbook({ buffer, textFormat }: ParseRequest): Promise<ParseAnswer> {
+  try {
+    return { success: true, data: await readWorkbook(new Uint8Array(buffer), textFormat) };
+  } catch (error) {
+    return {
+      success: false,
+      error: messageOf(error),
+      stack: error instanceof Error ? error.stack : undefined,
+      details: serializeError(error),
+    };
+  }
+}
+
+async function readWorkbook(
+  bytes: Uint8Array,
+  textFormat: TextFormat | undefined,
+): Promise<WorkbookSnapshot> {
+  try {
+    return await readOoxml(bytes);
+  } catch (ooxmlError) {
+    const snapshot = readOtherwise(bytes, textFormat, ooxmlError);
+    console.warn('[ExcelParser] OOXML 읽기 실패, 대체 리더 사용', serializeError(ooxmlError));
+    return snapshot;
+  }
+}
+
+function readOtherwise(
+  bytes: Uint8Array,
+  textFormat: TextFormat | undefined,
+  ooxmlError: unknown,
+): WorkbookSnapshot {
+  try {
+    return readAny(bytes, textFormat);
+  } catch (generalError) {
+    const message = [
+      'OOXML 리더와 대체 리더가 모두 실패했습니다.',
+      `OOXML: ${messageOf(ooxmlError)}`,
+      `General: ${messageOf(generalError)}`,
+    ].join('\n');
+    const cause = { ooxml: serializeError(ooxmlError), general: serializeError(generalError) };
+    throw new Error(message, { cause });
+  }
+}
