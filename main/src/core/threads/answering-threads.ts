@@ -2,7 +2,7 @@ import type { Worker } from 'node:worker_threads';
 
 export interface AnsweringThreadsOptions {
   start: () => Worker;
-  /** How long the last thread waits for another question. */
+  /** How long a thread waits for another question. */
   idleTimeMs: number;
   /** What a question fails with whose thread ended without an answer. */
   toExitError: (exitCode: number) => Error;
@@ -10,58 +10,50 @@ export interface AnsweringThreadsOptions {
 
 /**
  * Answers each question in a thread of its own, so that none waits for another and the main thread for
- * none. Questions come in rows and starting a thread takes its time, so the last one is kept for a while.
+ * none. Questions come in rows and starting a thread takes its time, so threads are kept for a while.
  */
-export class AnsweringThreads<Question, Message> {
+export class AnsweringThreads<Question, Answer> {
   readonly #options: AnsweringThreadsOptions;
-  #idleThread: Worker | undefined;
-  #idleTimer: NodeJS.Timeout | undefined;
+  readonly #idleThreads = new Map<Worker, NodeJS.Timeout>();
 
   constructor(options: AnsweringThreadsOptions) {
     this.#options = options;
   }
 
-  /** All messages of the answer; a single one unless told which is the last. */
-  async ask(question: Question, isLast: (message: Message) => boolean = () => true): Promise<Message[]> {
+  async ask(question: Question): Promise<Answer> {
     const thread = this.#takeIdleThread() ?? this.#options.start();
-    const messages = await this.#answerOf(thread, question, isLast);
+    const answer = await this.#answerOf(thread, question);
     this.#keepForNextQuestion(thread);
-    return messages;
+    return answer;
   }
 
-  async #answerOf(
-    thread: Worker,
-    question: Question,
-    isLast: (message: Message) => boolean,
-  ): Promise<Message[]> {
-    const { promise: answer, resolve, reject } = Promise.withResolvers<Message[]>();
-    const messages: Message[] = [];
-    const receive = (message: Message) => {
-      messages.push(message);
-      if (isLast(message)) resolve(messages);
-    };
+  async #answerOf(thread: Worker, question: Question): Promise<Answer> {
+    const { promise: answer, resolve, reject } = Promise.withResolvers<Answer>();
     const endWithoutAnswer = (exitCode: number) => reject(this.#options.toExitError(exitCode));
-    thread.on('message', receive).on('error', reject).on('exit', endWithoutAnswer);
+    thread.on('message', resolve).on('error', reject).on('exit', endWithoutAnswer);
     thread.postMessage(question);
     try {
       return await answer;
     } finally {
-      thread.off('message', receive).off('error', reject).off('exit', endWithoutAnswer);
+      thread.off('message', resolve).off('error', reject).off('exit', endWithoutAnswer);
     }
   }
 
   #takeIdleThread(): Worker | undefined {
-    const thread = this.#idleThread;
-    this.#idleThread = undefined;
-    clearTimeout(this.#idleTimer);
-    thread?.ref();
+    const [thread] = this.#idleThreads.keys();
+    if (!thread) return undefined;
+    clearTimeout(this.#idleThreads.get(thread));
+    this.#idleThreads.delete(thread);
+    thread.ref();
     return thread;
   }
 
   #keepForNextQuestion(thread: Worker): void {
-    void this.#takeIdleThread()?.terminate();
     thread.unref();
-    this.#idleThread = thread;
-    this.#idleTimer = setTimeout(() => this.#takeIdleThread()?.terminate(), this.#options.idleTimeMs).unref();
+    const end = () => {
+      this.#idleThreads.delete(thread);
+      void thread.terminate();
+    };
+    this.#idleThreads.set(thread, setTimeout(end, this.#options.idleTimeMs).unref());
   }
 }

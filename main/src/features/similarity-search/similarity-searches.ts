@@ -32,7 +32,6 @@ export class SimilaritySearches {
   }
 
   async #run<Match>(search: SimilaritySearch): Promise<Match[]> {
-    const [matches] = await this.#threads.ask(search);
-    return matches as Match[];
+    return (await this.#threads.ask(search)) as Match[];
   }
 }
