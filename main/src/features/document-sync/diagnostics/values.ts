@@ -1,3 +1,5 @@
+import { Counts } from './counts.ts';
+
 const KIB = 1024;
 const MIB = 1024 * KIB;
 
@@ -42,17 +44,9 @@ export function roundTo(value: number, digits = 1): number {
   return Math.round(value * factor) / factor;
 }
 
-/** Counts by key, the most frequent first and equal ones by their key. */
-export function toOrderedCounts(keys: Iterable<string>, maxCount = Infinity): Record<string, number> {
-  const counts = new Map<string, number>();
-  for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1);
-  return orderCounts(counts, maxCount);
-}
-
-export function orderCounts(
-  counts: ReadonlyMap<string, number>,
-  maxCount = Infinity,
-): Record<string, number> {
-  const ordered = [...counts].sort(([a, countOfA], [b, countOfB]) => countOfB - countOfA || (a < b ? -1 : 1));
-  return Object.fromEntries(ordered.slice(0, maxCount));
+/** How often each key comes, the most frequent first. */
+export function toOrderedCounts(keys: Iterable<string>, maxCount?: number): Record<string, number> {
+  const counts = new Counts();
+  for (const key of keys) counts.add(key);
+  return counts.ordered(maxCount);
 }
