@@ -23,6 +23,11 @@ export interface BuildSettings {
   assetsBaseUrl: string;
   learnMoreMenuEnabled: boolean;
 
+  /** What the service knows documents by. */
+  hashMode: 'md5';
+  /** Hashes that were kept under another version are forgotten. */
+  hashAlgorithmVersion: string;
+
   diagnosticsHttpUploadDefault: boolean;
   errorReportingEnabled: boolean;
   errorReportingEndpoint: string;
@@ -46,6 +51,8 @@ export const productionSettings: BuildSettings = {
   docsBaseUrl: 'https://docs.torvan.example',
   assetsBaseUrl: 'https://assets.torvan.example',
   learnMoreMenuEnabled: true,
+  hashMode: 'md5',
+  hashAlgorithmVersion: '1',
   diagnosticsHttpUploadDefault: true,
   errorReportingEnabled: false,
   errorReportingEndpoint: '',
