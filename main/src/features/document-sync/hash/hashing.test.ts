@@ -51,7 +51,7 @@ test('a file is read again only when its size or time differ, over a restart too
   const entry = write('a', 'a');
   const { store, service } = open();
   expect(await service.calculate(folder, entry)).toEqual({ ...entry, hash: MD5_OF_A });
-  store[Symbol.dispose]();
+  await store[Symbol.asyncDispose]();
 
   write('a', 'b');
   const again = open();
@@ -63,7 +63,7 @@ test('a file is read again only when its size or time differ, over a restart too
     reason: 'mtime_changed',
     previous: { mtimeMs: entry.mtimeMs },
   });
-  again.store[Symbol.dispose]();
+  await again.store[Symbol.asyncDispose]();
   expect(open('2').store.lookup(entry.path, entry.size, entry.mtimeMs)).toMatchObject({ reason: 'new_path' });
 });
 
@@ -91,19 +91,7 @@ test('a broken cache costs hashes, not files', async () => {
   const { service, store } = open();
   db.exec('DROP TABLE hash_cache');
   expect(await service.calculate(folder, entry)).toMatchObject({ hash: MD5_OF_A });
-  db.close();
-  store[Symbol.dispose]();
-});
-
-test('what another connection keeps from being written is written after it', async () => {
-  const other = new DatabaseSync(path.join(folder, 'sync.db'));
-  const { store } = open();
-  store.set({ path: 'a', hash: MD5_OF_A, size: 1, mtimeMs: 1 });
-  other.exec('BEGIN IMMEDIATE');
-  store.flush();
-  other.exec('COMMIT');
-  await vi.waitFor(() => expect(other.prepare('SELECT path FROM hash_cache').all()).toHaveLength(1));
-  other.close();
+  await store[Symbol.asyncDispose]();
 });
 
 test('tells of the machine and the files while there is something to hash', async () => {

@@ -1,6 +1,8 @@
 import type { DatabaseSync } from 'node:sqlite';
+import { setTimeout } from 'node:timers/promises';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { askDatabase } from '../workers/ask-database.ts';
 
 export interface HashRecord {
   /** Relative to the project folder. */
@@ -15,31 +17,28 @@ export type HashMissReason = 'new_path' | 'size_and_mtime_changed' | 'size_chang
 export type HashLookupResult =
   { status: 'hit'; result: HashRecord } | { status: 'miss'; reason: HashMissReason; previous?: HashRecord };
 
-const SQLITE_BUSY = 5;
 /** One write at a time costs ten times as much as many together. */
 const WRITE_DELAY_MS = 100;
-const MAX_WAITING_WRITES = 1000;
+const MAX_RECORDS_PER_WRITE = 2000;
 
 /** The hashes of a project's files, so that none is read again before it changes. */
 export class HashStore {
-  readonly #db: DatabaseSync;
+  readonly #databasePath: string;
   readonly #select;
-  readonly #insert;
+  /** Not in the database yet. */
   readonly #waiting = new Map<string, HashRecord>();
-  #writeTimer: NodeJS.Timeout | undefined;
+  #writing: Promise<void> | undefined;
 
   constructor(db: DatabaseSync, { algorithmVersion }: { algorithmVersion: string }) {
-    this.#db = db;
+    this.#databasePath = db.location() ?? '';
     db.exec(`
       CREATE TABLE IF NOT EXISTS hash_cache
-        (path TEXT PRIMARY KEY, hash TEXT NOT NULL, size INTEGER NOT NULL, mtime_ms REAL NOT NULL);
+        (path TEXT PRIMARY KEY, hash TEXT NOT NULL, size INTEGER NOT NULL, mtime_ms REAL NOT NULL)
+        WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS hash_cache_metadata (key TEXT PRIMARY KEY, value TEXT NOT NULL);
     `);
-    this.#forgetOtherAlgorithms(algorithmVersion);
+    forgetOtherAlgorithms(db, algorithmVersion);
     this.#select = db.prepare('SELECT path, hash, size, mtime_ms AS mtimeMs FROM hash_cache WHERE path = ?');
-    this.#insert = db.prepare(
-      'INSERT OR REPLACE INTO hash_cache (path, hash, size, mtime_ms) VALUES (?, ?, ?, ?)',
-    );
   }
 
   lookup(path: string, size: number, mtimeMs: number): HashLookupResult {
@@ -60,35 +59,33 @@ export class HashStore {
   /** Found from now on, and written a little later together with others. */
   set(record: HashRecord): void {
     this.#waiting.set(record.path, record);
-    if (this.#waiting.size >= MAX_WAITING_WRITES) this.flush();
-    else this.#writeTimer ??= setTimeout(() => this.flush(), WRITE_DELAY_MS).unref();
+    this.#writing ??= this.#writeSoon();
   }
 
-  /** Writes what waits. It is a cache: what cannot be written is hashed again some day. */
-  flush(): void {
-    clearTimeout(this.#writeTimer);
-    this.#writeTimer = undefined;
-    if (this.#waiting.size === 0) return;
+  /** To be called before the database is closed: the last hashes are written. */
+  async [Symbol.asyncDispose](): Promise<void> {
+    await this.#writing;
+  }
+
+  async #writeSoon(): Promise<void> {
+    await setTimeout(WRITE_DELAY_MS, undefined, { ref: false });
+    while (this.#waiting.size > 0) {
+      const records = this.#waiting.values().take(MAX_RECORDS_PER_WRITE).toArray();
+      await this.#write(records);
+      for (const record of records) {
+        if (this.#waiting.get(record.path) === record) this.#waiting.delete(record.path);
+      }
+    }
+    this.#writing = undefined;
+  }
+
+  /** It is a cache: what cannot be written is hashed again some day. */
+  async #write(records: readonly HashRecord[]): Promise<void> {
     try {
-      this.#db.exec('BEGIN IMMEDIATE');
-      for (const { path, hash, size, mtimeMs } of this.#waiting.values()) {
-        this.#insert.run(path, hash, size, mtimeMs);
-      }
-      this.#db.exec('COMMIT');
+      await askDatabase({ kind: 'writeHashes', databasePath: this.#databasePath, records });
     } catch (error) {
-      if (this.#db.isOpen && this.#db.isTransaction) this.#db.exec('ROLLBACK');
-      if ((error as { errcode?: number }).errcode === SQLITE_BUSY) {
-        this.#writeTimer = setTimeout(() => this.flush(), WRITE_DELAY_MS).unref();
-        return;
-      }
       errorConsoleLogger.warn(AppError.wrap({ code: ['Hash', 'Store'] }, error));
     }
-    this.#waiting.clear();
-  }
-
-  [Symbol.dispose](): void {
-    this.flush();
-    clearTimeout(this.#writeTimer);
   }
 
   #read(path: string): HashRecord | undefined {
@@ -100,16 +97,14 @@ export class HashStore {
       throw AppError.wrap({ code: ['Hash', 'Store'] }, error);
     }
   }
+}
 
-  #forgetOtherAlgorithms(version: string): void {
-    const stored = this.#db
-      .prepare("SELECT value FROM hash_cache_metadata WHERE key = 'algorithm_version'")
-      .get();
-    if (stored?.value === version) return;
-    this.#db.exec('BEGIN; DELETE FROM hash_cache');
-    this.#db
-      .prepare("INSERT OR REPLACE INTO hash_cache_metadata (key, value) VALUES ('algorithm_version', ?)")
-      .run(version);
-    this.#db.exec('COMMIT');
-  }
+function forgetOtherAlgorithms(db: DatabaseSync, version: string): void {
+  const stored = db.prepare("SELECT value FROM hash_cache_metadata WHERE key = 'algorithm_version'").get();
+  if (stored?.value === version) return;
+  db.exec('BEGIN; DELETE FROM hash_cache');
+  db.prepare("INSERT OR REPLACE INTO hash_cache_metadata (key, value) VALUES ('algorithm_version', ?)").run(
+    version,
+  );
+  db.exec('COMMIT');
 }

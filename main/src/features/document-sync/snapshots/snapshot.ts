@@ -27,9 +27,10 @@ export async function buildSnapshot(
 ): Promise<FolderSnapshot> {
   const entries = new Map<string, SnapshotEntry>();
   const slices = new TimeSlices();
-  for (const { path, size, mtimeMs, error } of scanned) {
+  for (const entry of scanned) {
     if (slices.isOver) await slices.next();
-    if (!error) entries.set(path, { path, size, mtimeMs });
+    const { path, size, mtimeMs, error, deferred } = entry;
+    if (!error) entries.set(path, deferred ? { path, size, mtimeMs } : entry);
   }
   return { basePath, entries, takenAt: Date.now() };
 }

@@ -1,20 +1,12 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { Worker } from 'node:worker_threads';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import { TimeSlices } from '../../../core/async/time-slices.ts';
-import { AnsweringThreads } from '../../../core/threads/answering-threads.ts';
-import type { SnapshotRequest, StoredSnapshot } from '../workers/snapshot-worker.ts';
+import { askDatabase } from '../workers/ask-database.ts';
+import type { StoredSnapshot } from '../workers/database-worker.ts';
 import type { FolderSnapshot, SnapshotEntry } from './snapshot.ts';
 
-const IDLE_TIME_MS = 30_000;
 const ENTRIES_PER_PART = 1000;
-
-const threads = new AnsweringThreads<SnapshotRequest, StoredSnapshot | undefined>({
-  start: () => new Worker(new URL('../workers/snapshot-worker.ts', import.meta.url)),
-  idleTimeMs: IDLE_TIME_MS,
-  toExitError: (exitCode) => new Error(`The snapshot's thread ended without an answer (${exitCode})`),
-});
 
 /**
  * Keeps the latest snapshot of a project's folder over restarts. While the project is open its memory
@@ -38,8 +30,8 @@ export class SnapshotStore {
     const { basePath, takenAt, scanScopeKey, coverageComplete, deferredScopes } = snapshot;
     this.#latest.set(basePath, snapshot);
     try {
-      await threads.ask({
-        kind: 'write',
+      await askDatabase({
+        kind: 'writeSnapshot',
         databasePath: this.#databasePath,
         basePath,
         entries: await toJsonParts(snapshot.entries.values()),
@@ -58,7 +50,7 @@ export class SnapshotStore {
 
   async #read(basePath: string): Promise<FolderSnapshot | undefined> {
     try {
-      const stored = await threads.ask({ kind: 'read', databasePath: this.#databasePath, basePath });
+      const stored = await askDatabase({ kind: 'readSnapshot', databasePath: this.#databasePath, basePath });
       return stored && (await toSnapshot(basePath, stored));
     } catch (error) {
       errorConsoleLogger.warn(AppError.wrap({ code: ['SnapshotStore', 'GetLatest'], basePath }, error));

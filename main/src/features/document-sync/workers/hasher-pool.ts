@@ -19,7 +19,7 @@ interface Job {
   queuedAt: number;
 }
 
-const MAX_BATCH_FILES = 16;
+const MAX_BATCH_FILES = 64;
 const MAX_BATCH_BYTES = 1024 * 1024;
 /** Batches that a thread holds, so that it need not wait for the next one. */
 const MAX_BATCHES = 2;
@@ -132,12 +132,15 @@ export class NativeHasherPool {
     return thread;
   }
 
+  /** A message costs more than a small file, yet a crowd of slow files has to reach all threads. */
   #takeBatch(): Job[] {
+    const share = Math.ceil(this.#queue.length / (this.#currentWorkers * MAX_BATCHES));
+    const maxCount = Math.min(share, MAX_BATCH_FILES);
     let bytes = 0;
     let count = 0;
     for (const { file } of this.#queue) {
       bytes += file.size;
-      if (count === MAX_BATCH_FILES || (count > 0 && bytes > MAX_BATCH_BYTES)) break;
+      if (count === maxCount || (count > 0 && bytes > MAX_BATCH_BYTES)) break;
       count++;
     }
     return this.#queue.splice(0, count);
