@@ -22,25 +22,31 @@ import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 /**
  * How long a folder of 100,000 documents takes to be found, hashed and looked at again, how long the main
  * thread pauses meanwhile, and the memory that it costs. Beside them stands what the system's own tools need
- * for the same files.
+ * for the same files. The first time threads start too, which from sources takes longer than in the built
+ * program.
  */
 
 const FILES = 100_000;
 const FILES_PER_FOLDER = 100;
-const FILE_BYTES = 4096;
+const FILE_BYTES = 16 * 1024;
 /** As many as are waited for at a time in the application. */
 const HASHES_AT_ONCE = 1000;
 const MAX_PAUSE_MS = 30;
+/** The tool that hashes gets as many processes; the rest of the machine is left to the main thread. */
+const THREADS = Math.ceil(availableParallelism() / 2);
 
 const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
 const project = join(folder, 'project');
 const pool = new NativeHasherPool({ hashMode: 'md5' });
+/** Whatever else the machine does must not take threads away while they are measured. */
+const steadyPool = { getMetrics: () => pool.getMetrics(), setResourceMaxWorkers: () => {} };
+pool.setResourceMaxWorkers(THREADS);
 try {
   createDocuments();
   const db = new DatabaseSync(join(folder, 'sync.db'));
   db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
   const store = new HashStore(db, { algorithmVersion: '1' });
-  const hasher = new NativeHasher(pool, new HasherRuntimeMonitor(pool));
+  const hasher = new NativeHasher(pool, new HasherRuntimeMonitor(steadyPool));
   const hashes = new HashService({ store, hasher, cacheSummary: new HashCacheSummary() });
   const snapshotStore = new SnapshotStore(db);
   let found: readonly FolderScanEntry[] = [];
@@ -74,15 +80,19 @@ try {
   const memoryBefore = usedMemory();
   const find = () => run('find', [project, '-type', 'f', '-printf', '%p %s %T@\n']);
   const md5 = () => {
-    const command = `find "$0" -type f -print0 | xargs -0 -P ${availableParallelism()} -n 1000 openssl md5`;
+    const command = `find "$0" -type f -print0 | xargs -0 -P ${THREADS} -n 1000 openssl md5`;
     run('sh', ['-c', command, project]);
   };
+  const list = () => new FolderScanner().scan(project);
+  const hashAgain = (file: FolderScanEntry) => hashes.calculateForced(project, file);
   const rows = {
-    'list 100,000 files': await measure(() => new FolderScanner().scan(project), find, 1.2),
+    'list, first time': await measure(list, find),
+    list: await measure(list, find, 1.2),
     'first look, snapshot written': await measure(look, find),
     'look again, nothing new': await measure(look, find),
-    'hash them': await measure(() => hashAll(hashes, found), md5, 1.1),
-    'hashes known': await measure(() => hashAll(hashes, found), md5),
+    'hash, first time': await measure(() => forEachFile(found, hashAgain), md5),
+    hash: await measure(() => forEachFile(found, hashAgain), md5, 1.1),
+    'hashes known': await measure(() => forEachFile(found, (file) => hashes.calculate(project, file)), md5),
   };
   console.table(rows);
   console.log(`${Math.round((usedMemory() - memoryBefore) / 1e6)} MB of memory for ${found.length} files`);
@@ -90,6 +100,7 @@ try {
     (row) => row['longest pause ms'] > MAX_PAUSE_MS || row.ratio > (row['limit ratio'] || Infinity),
   );
   if (isSlow) process.exitCode = 1;
+  await store[Symbol.asyncDispose]();
   db.close();
 } finally {
   await pool.close();
@@ -105,12 +116,15 @@ function createDocuments(): void {
   }
 }
 
-async function hashAll(hashes: HashService, files: readonly FolderScanEntry[]): Promise<void> {
+async function forEachFile(
+  files: readonly FolderScanEntry[],
+  work: (file: FolderScanEntry) => Promise<unknown>,
+): Promise<void> {
   const waiting = files.values();
-  const hashNext = async () => {
-    for (const file of waiting) await hashes.calculate(project, file);
+  const workOnNext = async () => {
+    for (const file of waiting) await work(file);
   };
-  await Promise.all(Array.from({ length: HASHES_AT_ONCE }, hashNext));
+  await Promise.all(Array.from({ length: HASHES_AT_ONCE }, workOnNext));
 }
 
 async function measure(work: () => Promise<unknown>, tool: () => void, limitRatio = 0) {

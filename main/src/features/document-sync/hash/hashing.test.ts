@@ -92,6 +92,7 @@ test('a broken cache costs hashes, not files', async () => {
   db.exec('DROP TABLE hash_cache');
   expect(await service.calculate(folder, entry)).toMatchObject({ hash: MD5_OF_A });
   await store[Symbol.asyncDispose]();
+  expect(store.get(entry.path, entry.size, entry.mtimeMs)).toMatchObject({ hash: MD5_OF_A });
 });
 
 test('tells of the machine and the files while there is something to hash', async () => {

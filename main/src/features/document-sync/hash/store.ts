@@ -3,14 +3,9 @@ import { setTimeout } from 'node:timers/promises';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import { askDatabase } from '../workers/ask-database.ts';
+import type { HashRecord } from '../workers/database-worker.ts';
 
-export interface HashRecord {
-  /** Relative to the project folder. */
-  path: string;
-  hash: string;
-  size: number;
-  mtimeMs: number;
-}
+export type { HashRecord };
 
 export type HashMissReason = 'new_path' | 'size_and_mtime_changed' | 'size_changed' | 'mtime_changed';
 
@@ -23,14 +18,16 @@ const MAX_RECORDS_PER_WRITE = 2000;
 
 /** The hashes of a project's files, so that none is read again before it changes. */
 export class HashStore {
-  readonly #databasePath: string;
+  /** Null for one in memory. */
+  readonly #databasePath: string | null;
   readonly #select;
-  /** Not in the database yet. */
-  readonly #waiting = new Map<string, HashRecord>();
+  /** What the database doesn't hold, or not yet. */
+  readonly #unwritten = new Map<string, HashRecord>();
+  readonly #toWrite: HashRecord[] = [];
   #writing: Promise<void> | undefined;
 
   constructor(db: DatabaseSync, { algorithmVersion }: { algorithmVersion: string }) {
-    this.#databasePath = db.location() ?? '';
+    this.#databasePath = db.location();
     db.exec(`
       CREATE TABLE IF NOT EXISTS hash_cache
         (path TEXT PRIMARY KEY, hash TEXT NOT NULL, size INTEGER NOT NULL, mtime_ms REAL NOT NULL)
@@ -58,8 +55,10 @@ export class HashStore {
 
   /** Found from now on, and written a little later together with others. */
   set(record: HashRecord): void {
-    this.#waiting.set(record.path, record);
-    this.#writing ??= this.#writeSoon();
+    this.#unwritten.set(record.path, record);
+    if (this.#databasePath === null) return;
+    this.#toWrite.push(record);
+    this.#writing ??= this.#writeSoon(this.#databasePath);
   }
 
   /** To be called before the database is closed: the last hashes are written. */
@@ -67,30 +66,26 @@ export class HashStore {
     await this.#writing;
   }
 
-  async #writeSoon(): Promise<void> {
+  /** What cannot be written is known until the project is closed. */
+  async #writeSoon(databasePath: string): Promise<void> {
     await setTimeout(WRITE_DELAY_MS, undefined, { ref: false });
-    while (this.#waiting.size > 0) {
-      const records = this.#waiting.values().take(MAX_RECORDS_PER_WRITE).toArray();
-      await this.#write(records);
-      for (const record of records) {
-        if (this.#waiting.get(record.path) === record) this.#waiting.delete(record.path);
+    while (this.#toWrite.length > 0) {
+      const records = this.#toWrite.splice(0, MAX_RECORDS_PER_WRITE);
+      try {
+        await askDatabase({ kind: 'writeHashes', databasePath, records });
+        for (const record of records) {
+          if (this.#unwritten.get(record.path) === record) this.#unwritten.delete(record.path);
+        }
+      } catch (error) {
+        errorConsoleLogger.warn(AppError.wrap({ code: ['Hash', 'Store'] }, error));
       }
     }
     this.#writing = undefined;
   }
 
-  /** It is a cache: what cannot be written is hashed again some day. */
-  async #write(records: readonly HashRecord[]): Promise<void> {
-    try {
-      await askDatabase({ kind: 'writeHashes', databasePath: this.#databasePath, records });
-    } catch (error) {
-      errorConsoleLogger.warn(AppError.wrap({ code: ['Hash', 'Store'] }, error));
-    }
-  }
-
   #read(path: string): HashRecord | undefined {
-    const waiting = this.#waiting.get(path);
-    if (waiting) return waiting;
+    const unwritten = this.#unwritten.get(path);
+    if (unwritten) return unwritten;
     try {
       return this.#select.get(path) as HashRecord | undefined;
     } catch (error) {

@@ -13,11 +13,12 @@ const ENTRIES_PER_PART = 1000;
  * counts: a snapshot that cannot be written or read costs a closer look next time, and stops nothing.
  */
 export class SnapshotStore {
-  readonly #databasePath: string;
+  /** Null for one in memory. */
+  readonly #databasePath: string | null;
   readonly #latest = new Map<string, FolderSnapshot | undefined>();
 
   constructor(db: DatabaseSync) {
-    this.#databasePath = db.location() ?? '';
+    this.#databasePath = db.location();
     db.exec(`CREATE TABLE IF NOT EXISTS snapshots
       (base_path TEXT PRIMARY KEY, entries TEXT NOT NULL, taken_at INTEGER NOT NULL, scan_metadata TEXT)`);
     const columns = db.prepare('PRAGMA table_info(snapshots)').all();
@@ -29,6 +30,7 @@ export class SnapshotStore {
   async save(snapshot: FolderSnapshot): Promise<void> {
     const { basePath, takenAt, scanScopeKey, coverageComplete, deferredScopes } = snapshot;
     this.#latest.set(basePath, snapshot);
+    if (this.#databasePath === null) return;
     try {
       await askDatabase({
         kind: 'writeSnapshot',
@@ -49,6 +51,7 @@ export class SnapshotStore {
   }
 
   async #read(basePath: string): Promise<FolderSnapshot | undefined> {
+    if (this.#databasePath === null) return undefined;
     try {
       const stored = await askDatabase({ kind: 'readSnapshot', databasePath: this.#databasePath, basePath });
       return stored && (await toSnapshot(basePath, stored));

@@ -1,12 +1,20 @@
 import { DatabaseSync } from 'node:sqlite';
 import { parentPort } from 'node:worker_threads';
-import type { HashRecord } from '../hash/store.ts';
 
 export type DatabaseRequest = { databasePath: string } & (
   | { kind: 'writeHashes'; records: readonly HashRecord[] }
   | ({ kind: 'writeSnapshot' } & SnapshotToWrite)
   | { kind: 'readSnapshot'; basePath: string }
 );
+
+/** The hash of a file as the scan found it. */
+export interface HashRecord {
+  /** Relative to the project folder. */
+  path: string;
+  hash: string;
+  size: number;
+  mtimeMs: number;
+}
 
 export interface SnapshotToWrite {
   basePath: string;
