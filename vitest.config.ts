@@ -1,14 +1,39 @@
+import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
 const electronStandIn = fileURLToPath(new URL('./chromium-shell/electron.ts', import.meta.url));
 
+const tests = '{shared,main,renderer,service,chromium-shell,scripts,e2e}/**/*.test.{ts,tsx}';
+const processTests = '**/*.process.test.ts';
+
+/** What starts processes gets the time of a slow machine, and no more of them than its cores carry. */
+const PROCESS_TIME_LIMIT_MS = 120_000;
+
 export default defineConfig({
-  resolve: { alias: { electron: electronStandIn } },
   test: {
-    include: ['{shared,main,renderer,service,chromium-shell,scripts,e2e}/**/*.test.{ts,tsx}'],
+    projects: [
+      {
+        extends: true,
+        test: { name: 'unit', include: [tests], exclude: [processTests], sequence: { groupOrder: 0 } },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'process',
+          include: [processTests],
+          exclude: ['**/node_modules/**', '**/dist/**'],
+          sequence: { groupOrder: 1 },
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+          testTimeout: PROCESS_TIME_LIMIT_MS,
+          hookTimeout: PROCESS_TIME_LIMIT_MS,
+          expect: { poll: { timeout: PROCESS_TIME_LIMIT_MS / 2 } },
+        },
+      },
+    ],
     restoreMocks: true,
     // Style sheets are empty in tests, except the one whose values are tested.
     css: { include: [/tokens\.css/] },
   },
+  resolve: { alias: { electron: electronStandIn } },
 });

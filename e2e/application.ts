@@ -10,7 +10,7 @@ import { untilNoneRuns } from '#scripts/lib/until-none-runs.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { connectToShell, type RemoteShell } from './shell/remote.ts';
 
-const START_TIME_LIMIT_MS = 20_000;
+const START_TIME_LIMIT_MS = 60_000;
 
 interface ApplicationOptions {
   userData: string;

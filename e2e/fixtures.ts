@@ -14,6 +14,8 @@ interface Fixtures {
   built: boolean;
   /** Not started yet, with an empty user-data folder. */
   application: Application;
+  /** An empty one of the user's own. */
+  folder: string;
 }
 
 export { expect } from '@playwright/test';
@@ -54,5 +56,12 @@ export const test = base.extend<Fixtures, { service: TestService }>({
     await application.stop();
     // The browser may still be writing for a moment.
     await rm(userData, { recursive: true, force: true, maxRetries: 10 });
+  },
+
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+  folder: async ({}, use) => {
+    const folder = await mkdtemp(join(tmpdir(), 'torvan-documents-'));
+    await use(folder);
+    await rm(folder, { recursive: true });
   },
 });

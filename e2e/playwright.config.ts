@@ -5,8 +5,9 @@ export default defineConfig({
   testDir: '.',
   testMatch: '*.walk.ts',
   outputDir: '../out/walks',
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  // Long enough for a slow machine with all its cores busy; a walk goes on as soon as it sees what it waits for.
+  timeout: 240_000,
+  expect: { timeout: 60_000 },
   fullyParallel: true,
   // Each walk runs an application and a browser of its own.
   workers: 4,

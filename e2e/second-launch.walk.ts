@@ -1,19 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join, relative, sep } from 'node:path';
+import { relative, sep } from 'node:path';
 import type { Application } from './application.ts';
-import { test as base, expect } from './fixtures.ts';
+import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
 import { linkToApplication } from './steps/web-browser.ts';
-
-const test = base.extend<{ folder: string }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-  folder: async ({}, use) => {
-    const folder = await mkdtemp(join(tmpdir(), 'torvan-documents-'));
-    await use(folder);
-    await rm(folder, { recursive: true });
-  },
-});
 
 /** The folder of the window before the others; null for a window without one. */
 async function focusedFolder({ shell }: Application): Promise<string | null | undefined> {

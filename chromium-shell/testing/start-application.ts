@@ -4,9 +4,6 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { vi } from 'vitest';
 
-// Many of them may start at once.
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
-
 const projectFolder = path.join(import.meta.dirname, '../..');
 
 /** The test application in a process of its own, and what it has told so far. Tests reach its menus and dialogs. */

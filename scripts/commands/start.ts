@@ -40,7 +40,11 @@ async function start(): Promise<number> {
   try {
     const application = launchApplication({
       userData,
-      settings: { apiBaseUrl: address, autoUpdateEnabled: false },
+      settings: {
+        apiBaseUrl: address,
+        autoUpdateEnabled: false,
+        firstFolder: join(projectRoot, 'service/samples'),
+      },
       args: applicationArgs,
     });
     stopping.signal.addEventListener('abort', () => application.kill('SIGTERM'));

@@ -1,3 +1,3 @@
 import { runTool } from '../lib/tool.ts';
 
-runTool('vitest', 'run');
+runTool('vitest', 'run', '--project=unit');

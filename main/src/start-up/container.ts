@@ -23,6 +23,8 @@ import { createAuth } from '../features/auth/create-auth.ts';
 import { createDiagnostics } from '../features/diagnostics/create-diagnostics.ts';
 import { clearEmbeddedBrowserStorage } from '../features/embedded-browser/clear-storage.ts';
 import { createLinkMetadata } from '../features/link-metadata/create-link-metadata.ts';
+import { createProjects } from '../features/projects/create-projects.ts';
+import type { DocumentScans } from '../features/projects/document-scans.ts';
 import { createSimilaritySearch } from '../features/similarity-search/create-similarity-search.ts';
 import type { EarlyServices } from './early-services.ts';
 import { Features } from './features.ts';
@@ -30,10 +32,11 @@ import { openApplication } from './open-application.ts';
 
 export type ServiceContainer = ReturnType<typeof createServiceContainer>;
 
-/** Nothing registers folders as projects yet, so none was used recently. */
-const noProjects: RecentProjects = {
-  getRecentProjects: async () => [],
-  clearRecentProjects: () => {},
+/** Nothing reads documents yet, so what asks for them fails. */
+const noDocumentScans: DocumentScans = {
+  countSupportedFiles: () => Promise.reject(new Error('Documents are not synchronised yet')),
+  scanScopeSelectionEntries: () => Promise.reject(new Error('Documents are not synchronised yet')),
+  setResolver: () => {},
 };
 
 /**
@@ -50,7 +53,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
       ...foundation,
       clearEmbeddedBrowserStorage,
       setReportedUser: (user) => errorReporter.setUser(user),
-      openApplication: () => openApplication({ ...foundation, ...menus, projectService }),
+      openApplication: (): Promise<void> => openApplication({ ...foundation, ...menus, projectService }),
     }),
   );
   const { diagnosticsApp } = features.attach(
@@ -62,7 +65,15 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
       },
     }),
   );
-  const projectService = noProjects;
+  const { projectService } = features.attach(
+    createProjects({
+      ...foundation,
+      ...auth,
+      documentScans: noDocumentScans,
+      prepareWindowsClose: (): Promise<boolean> => closeGuard.prepareWorkspaceWindowsClose('window'),
+      refreshMenus: (): Promise<void> => menus.generateMenus(),
+    }),
+  );
   const shell = features.attach(createShell(foundation));
   const menus = createMenus({
     ...foundation,
@@ -76,7 +87,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   const closeGuard = new CloseGuard({
     windowManager: early.windowManager,
     translate: i18nService.translate,
-    getProjectId: () => null,
+    projectService,
   });
   features.attach({ services: closeGuard, handlers: [createWindowHandlers(closeGuard)] });
   const autoUpdateService = new AutoUpdateService({
@@ -143,5 +154,9 @@ function createMenus(options: MenuNeeds) {
     taskbarMenuService,
     i18nService,
   });
-  return { applicationMenuService, taskbarMenuService, menuLanguageRefresher };
+  const generateMenus = async () => {
+    await applicationMenuService.generate();
+    await taskbarMenuService.generate();
+  };
+  return { applicationMenuService, menuLanguageRefresher, generateMenus };
 }

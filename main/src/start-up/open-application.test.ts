@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openApplication } from './open-application.ts';
 
-const generate = vi.fn(async () => {});
+const generateMenus = vi.fn(async () => {});
 const getRecentProjects = vi.fn<() => Promise<string[]>>();
 const tryHandleOpenProjectArg = vi.fn(() => false);
 const createWindow = vi.fn();
@@ -10,8 +10,7 @@ const authWindow = { destroy: vi.fn() };
 
 const open = () =>
   openApplication({
-    applicationMenuService: { generate },
-    taskbarMenuService: { generate },
+    generateMenus,
     projectService: { getRecentProjects },
     deepLinkService: { tryHandleOpenProjectArg },
     windowManager: { createWindow, closeAllWindows, getAllWindows: () => [authWindow as never] },
@@ -35,7 +34,7 @@ test.each([
   ],
 ])('opens the %s window in place of all others', async (type, recentProjects) => {
   getRecentProjects.mockImplementation(recentProjects);
-  generate.mockRejectedValue(new Error('no menu'));
+  generateMenus.mockRejectedValue(new Error('no menu'));
   await open();
   expect(closeAllWindows).toHaveBeenCalledWith({ except: type });
 });

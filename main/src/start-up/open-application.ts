@@ -1,11 +1,8 @@
-import type { ApplicationMenuService } from '../core/menu/application-menu.ts';
 import type { RecentProjects } from '../core/menu/recent-projects.ts';
-import type { TaskbarMenuService } from '../core/menu/taskbar-menu.ts';
 import type { WindowManager } from '../core/windows/window-manager.ts';
 
 export interface OpenApplicationOptions {
-  applicationMenuService: Pick<ApplicationMenuService, 'generate'>;
-  taskbarMenuService: Pick<TaskbarMenuService, 'generate'>;
+  generateMenus(): Promise<void>;
   projectService: Pick<RecentProjects, 'getRecentProjects'>;
   deepLinkService: { tryHandleOpenProjectArg(): boolean };
   windowManager: Pick<WindowManager, 'createWindow' | 'closeAllWindows' | 'getAllWindows'>;
@@ -14,7 +11,11 @@ export interface OpenApplicationOptions {
 /** Opens the first window of whoever has just signed in, in place of all others. */
 export async function openApplication(options: OpenApplicationOptions): Promise<void> {
   const { deepLinkService, windowManager } = options;
-  await generateMenus(options);
+  try {
+    await options.generateMenus();
+  } catch (error) {
+    console.error('[AUTH_SESSION] 메뉴 생성 실패', error);
+  }
   if (deepLinkService.tryHandleOpenProjectArg()) {
     for (const window of windowManager.getAllWindows('auth')) window.destroy();
     return;
@@ -22,18 +23,6 @@ export async function openApplication(options: OpenApplicationOptions): Promise<
   const hasRecentProject = await findRecentProject(options);
   const window = windowManager.createWindow(hasRecentProject ? 'project-launcher' : 'workspace');
   windowManager.closeAllWindows({ except: window });
-}
-
-async function generateMenus({
-  applicationMenuService,
-  taskbarMenuService,
-}: OpenApplicationOptions): Promise<void> {
-  try {
-    await applicationMenuService.generate();
-    await taskbarMenuService.generate();
-  } catch (error) {
-    console.error('[AUTH_SESSION] 메뉴 생성 실패', error);
-  }
 }
 
 async function findRecentProject({ projectService }: OpenApplicationOptions): Promise<boolean> {

@@ -1,5 +1,6 @@
 import { logFolderRootAccess } from '../core/diagnostics/folder-access.ts';
 import { diagnosticsLogger } from '../core/diagnostics/logger.ts';
+import { windowsOfProject } from '../core/windows/project-windows.ts';
 import type { WindowManager } from '../core/windows/window-manager.ts';
 import { summarizeStartupError } from './log/startup-error.ts';
 
@@ -40,7 +41,7 @@ export class ProjectMapping {
       const payload = { projectId, folderPath };
       diagnosticsLogger.info({ ...folderOpen, event: 'project_id_ready', payload });
       await docSyncService.start(projectId, folderPath);
-      if (!this.#isShown(projectId, folderPath)) {
+      if (!this.#isShown(projectId)) {
         await docSyncService.stop(projectId);
         return;
       }
@@ -59,7 +60,7 @@ export class ProjectMapping {
   async handleProjectUnmapped(folderPath: string): Promise<void> {
     const { projectService, docSyncService } = this.#options;
     const projectId = projectService.getProjectId(folderPath);
-    if (projectId === null || this.#isShown(projectId, folderPath)) return;
+    if (projectId === null || this.#isShown(projectId)) return;
     diagnosticsLogger.info({ ...folderOpen, event: 'project_unmapped', payload: { projectId, folderPath } });
     try {
       await docSyncService.stop(projectId);
@@ -68,13 +69,7 @@ export class ProjectMapping {
     }
   }
 
-  /** Two paths may lead to one project, as a link and its target do. */
-  #isShown(projectId: number, folderPath: string): boolean {
-    const { windowManager, projectService } = this.#options;
-    if (windowManager.hasWorkspaceWindow(folderPath)) return true;
-    return windowManager
-      .getWorkspaceWindows()
-      .map((window) => windowManager.getProjectPathForWindow(window))
-      .some((shownPath) => shownPath !== null && projectService.getProjectId(shownPath) === projectId);
+  #isShown(projectId: number): boolean {
+    return windowsOfProject(projectId, this.#options).length > 0;
   }
 }

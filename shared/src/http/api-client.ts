@@ -8,6 +8,8 @@ export type FetchFunction = (url: string, init: RequestInit) => Promise<Response
 export interface RequestOptions extends RequestInit {
   /** A list gives one pair an element. Ignored when the path has a query of its own. */
   searchParams?: Record<string, unknown>;
+  /** Never sent again while an earlier answer may only have been lost: the service would do the work twice. */
+  sendOnce?: boolean;
 }
 
 export interface BlobOptions extends RequestOptions {
@@ -21,16 +23,24 @@ export interface BlobOptions extends RequestOptions {
  * Every failure is an error: `APIError` for an answer that is no success, `AppError` for anything else.
  */
 export class APIClient {
-  readonly baseURL: string;
+  readonly #baseURL: string | (() => string);
   readonly #fetch: FetchFunction;
 
-  constructor(baseURL: string, fetchFunction: FetchFunction = (url, init) => fetch(url, init)) {
-    this.baseURL = baseURL;
+  /** The address may be known only when the first call is made. */
+  constructor(
+    baseURL: string | (() => string),
+    fetchFunction: FetchFunction = (url, init) => fetch(url, init),
+  ) {
+    this.#baseURL = baseURL;
     this.#fetch = fetchFunction;
   }
 
+  get baseURL(): string {
+    return typeof this.#baseURL === 'string' ? this.#baseURL : this.#baseURL();
+  }
+
   async fetch(path: string, options: RequestOptions = {}): Promise<Response> {
-    const { searchParams, ...init } = options;
+    const { searchParams, sendOnce: _sendOnce, ...init } = options;
     const url = this.baseURL + withQuery(path, searchParams);
     const method = init.method ?? 'GET';
     const headers = new Headers(init.headers);

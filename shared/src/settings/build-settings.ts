@@ -32,6 +32,9 @@ export interface BuildSettings {
   errorReportingEnabled: boolean;
   errorReportingEndpoint: string;
   scopeGroupModeToggle: boolean;
+
+  /** In development: a folder to offer to a user who has never connected one. */
+  firstFolder: string;
 }
 
 export const productionSettings: BuildSettings = {
@@ -57,4 +60,5 @@ export const productionSettings: BuildSettings = {
   errorReportingEnabled: false,
   errorReportingEndpoint: '',
   scopeGroupModeToggle: true,
+  firstFolder: '',
 };

@@ -27,7 +27,7 @@ beforeEach(() => {
   guard = new CloseGuard({
     windowManager,
     translate: (key) => key,
-    getProjectId: () => 7,
+    projectService: { getProjectId: (folderPath) => (folderPath === '/b' ? 8 : 7) },
     busyStates: { getAnyBusyState: async () => busyState, getBusyStateForProjectId: async () => busyState },
     dialogs: { showMessageBox },
   });
@@ -176,8 +176,9 @@ describe('closing a window', () => {
 
   test('interrupts nothing while another window shows the folder', async () => {
     busyState = BUSY;
-    const [first, second] = [openWorkspace('/a'), openWorkspace('/a')];
-    expect([await close(first), await close(second)]).toEqual([true, false]);
+    const [first, second, link] = [openWorkspace('/a'), openWorkspace('/a'), openWorkspace('/link-to-a')];
+    openWorkspace('/b');
+    expect([await close(first), await close(second), await close(link)]).toEqual([true, true, false]);
   });
 
   test('a second click and a quit wait for the first to end', async () => {

@@ -6,6 +6,7 @@ import type { CloseType } from '#shared/ipc/namespaces/window.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';
+import { type ProjectWindowsOptions, windowsOfProject } from '../windows/project-windows.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 
 const PREPARATION_WAIT_MS = 3000;
@@ -17,14 +18,12 @@ export interface BusyStates {
   getBusyStateForProjectId(projectId: number): Promise<DocSyncBusyState>;
 }
 
-export interface CloseGuardOptions {
+export interface CloseGuardOptions extends ProjectWindowsOptions {
   windowManager: Pick<
     WindowManager,
     'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'getAnyWorkspaceWindow' | 'closeAllWindows'
   >;
   translate: Translate;
-  /** The project id known on this machine; nothing is asked of the service. */
-  getProjectId(folderPath: string): number | null;
   /** Absent: nothing is ever busy. */
   busyStates?: BusyStates;
   dialogs?: Pick<Dialog, 'showMessageBox'>;
@@ -118,9 +117,7 @@ export class CloseGuard {
     } finally {
       this.#preparingWindows.delete(window);
     }
-    // Documents go on being synchronised for another window on the same folder.
-    const isLastOfFolder = this.#options.windowManager.getWorkspaceWindows(folderPath).length <= 1;
-    const busyState = isLastOfFolder ? await this.#busyStateOf(folderPath) : IDLE;
+    const busyState = await this.#busyStateWithout(folderPath);
     if (busyState.hasLocalJobs) await this.sendConfirmation(window, 'window', busyState);
     else this.forceClose(window);
   }
@@ -205,10 +202,12 @@ export class CloseGuard {
     this.#askingWindow = null;
   }
 
-  async #busyStateOf(folderPath: string): Promise<DocSyncBusyState> {
-    const projectId = this.#options.getProjectId(folderPath);
-    if (projectId === null) return IDLE;
-    return (await this.#options.busyStates?.getBusyStateForProjectId(projectId)) ?? IDLE;
+  /** What is cut off when a window leaves the folder: nothing, while another one shows the same project. */
+  async #busyStateWithout(folderPath: string): Promise<DocSyncBusyState> {
+    const { projectService, busyStates } = this.#options;
+    const projectId = projectService.getProjectId(folderPath);
+    if (projectId === null || windowsOfProject(projectId, this.#options).length > 1) return IDLE;
+    return (await busyStates?.getBusyStateForProjectId(projectId)) ?? IDLE;
   }
 
   async #askAboutUnsavedCanvas(window: BrowserWindow): Promise<'retry' | 'discard' | 'cancel'> {

@@ -48,6 +48,21 @@ describe('against a service that fails', () => {
     expect(reauthenticate).toHaveBeenCalledTimes(reauthentications);
   });
 
+  test.each([
+    [
+      [0, 200],
+      ['APIClient', 'Network'],
+    ],
+    [[503, 200], 503],
+    [[401, 200], 200],
+  ])(
+    'what must happen once is not sent again, unless its sign-in was refused: %j',
+    async (answers, outcome) => {
+      statuses = [...answers];
+      expect(await outcomeOf(client.post('/x', {}, { sendOnce: true }))).toEqual(outcome);
+    },
+  );
+
   test('a sign-in that cannot be renewed gives the refusal itself', async () => {
     statuses = [401, 200];
     reauthenticate.mockRejectedValue(new Error('no stored token'));

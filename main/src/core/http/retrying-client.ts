@@ -37,7 +37,7 @@ export class RetryingAPIClient extends APIClient {
           reauthenticated = true;
           continue;
         }
-        if (!isTransient(error)) throw error;
+        if (options.sendOnce || !isTransient(error)) throw error;
         if (attempt === MAX_RETRIES) {
           console.error('[API_CLIENT] 최대 재시도 횟수 초과', { url: path, attempts: attempt + 1 });
           throw error;

@@ -7,10 +7,6 @@ import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { UpdateState } from '#shared/ipc/namespaces/updater.ts';
 
-vi.mock('#renderer/shared/build-settings.ts', () => ({
-  buildSettings: { downloadPageBaseUrl: 'https://torvan.example' },
-}));
-
 let emit: ReturnType<typeof publishTestBridge>['emit'];
 
 beforeEach(async () => {
@@ -18,6 +14,7 @@ beforeEach(async () => {
   history.replaceState(null, '', '?version=2.1.0&currentVersion=2.0.0');
   ({ emit } = publishTestBridge());
   await new PageI18nService().init();
+  // The page reads its address once.
   const { AppUpdatePage } = await import('./app-update-page.tsx');
   render(<AppUpdatePage />);
 });

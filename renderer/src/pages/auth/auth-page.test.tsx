@@ -7,17 +7,10 @@ import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { authPageAtoms } from './auth-atoms.ts';
+import { AuthPage } from './auth-page.tsx';
 import '#renderer/shared/testing/clean-dom.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { User } from '#shared/service-api/accounts.ts';
-
-vi.mock('#renderer/shared/build-settings.ts', () => ({
-  buildSettings: {
-    apiBaseUrl: 'http://service',
-    googleSignInEnabled: true,
-  },
-}));
-const { AuthPage } = await import('./auth-page.tsx');
 
 const mina: User = { id: 1, email: 'mina@torvan.example', username: 'Mina', is_email_verified: true };
 const fetchStub = vi.fn<typeof fetch>();

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-vi.mock('../build-settings.ts', () => ({ buildSettings: { apiBaseUrl: 'http://service' } }));
-const { rendererApiClient } = await import('./api-client.ts');
+import { rendererApiClient } from './api-client.ts';
 
 const tryReauth = vi.fn();
 const fetchStub = vi.fn<() => Promise<Response>>();

@@ -40,7 +40,7 @@ export class RendererAPIClient extends APIClient {
   }
 }
 
-export const rendererApiClient = new RendererAPIClient(buildSettings.apiBaseUrl);
+export const rendererApiClient = new RendererAPIClient(() => buildSettings.apiBaseUrl);
 
 async function reauthenticate(): Promise<void> {
   const result = await window.torvan.auth.tryReauth();

@@ -7,10 +7,9 @@ import type { User } from '#shared/service-api/accounts.ts';
 import '../testing/clean-dom.ts';
 import { publishTestBridge } from '../testing/test-bridge.ts';
 
-vi.mock('../build-settings.ts', () => ({ buildSettings: { apiBaseUrl: 'http://service' } }));
-const { QueryProvider, queryClient } = await import('./query-client.tsx');
-const { isGoogleOnlyAccountError, userApi } = await import('./user-api.ts');
-const { useAuth } = await import('./use-auth.ts');
+import { QueryProvider, queryClient } from './query-client.tsx';
+import { useAuth } from './use-auth.ts';
+import { isGoogleOnlyAccountError, userApi } from './user-api.ts';
 
 const mina: User = { id: 1, email: 'mina@torvan.example', username: 'Mina', is_email_verified: true };
 const fetchStub = vi.fn<typeof fetch>();

@@ -9,6 +9,7 @@ import { renderPage } from './render-page.tsx';
 
 beforeEach(() => {
   publishTestBridge();
+  vi.stubGlobal('fetch', async () => Response.json({}));
   document.body.innerHTML = '<div id="root"></div>';
   Object.defineProperty(document, 'fonts', { value: { ready: Promise.resolve() }, configurable: true });
 });
@@ -30,21 +31,24 @@ test('a page stays hidden until its fonts are there', async () => {
   await vi.waitFor(() => expect(document.body.style.opacity).toBe(''));
 });
 
-test('an error of the first rendering is recorded', async () => {
+test('a page that fails says so, offers to try again and leaves a record', async () => {
   const log = vi.spyOn(rendererLogger, 'log');
-  // Outside `act`, which would take the error for itself.
-  await renderPage(() => {
-    throw new Error('broken page');
-  });
-  await vi.waitFor(() =>
-    expect(log).toHaveBeenCalledWith(
-      expect.objectContaining({
-        event: 'react.uncaught_error',
-        fingerprint: 'react.react.uncaught_error.root.broken page',
-        payload: expect.objectContaining({ caughtBy: 'root', componentStack: expect.any(String) }),
-      }),
-    ),
+  let isBroken = true;
+  await act(() =>
+    renderPage(() => {
+      if (isBroken) throw new Error('broken page');
+      return <p>content</p>;
+    }),
   );
+  expect(log).toHaveBeenCalledWith(
+    expect.objectContaining({
+      event: 'react.caught_error',
+      payload: expect.objectContaining({ boundary: 'page', componentStack: expect.any(String) }),
+    }),
+  );
+  isBroken = false;
+  act(() => screen.getByRole('button').click());
+  expect(screen.getByText('content')).toBeDefined();
 });
 
 test('what was installed is removed once, the last first', () => {

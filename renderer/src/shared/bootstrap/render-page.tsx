@@ -1,6 +1,8 @@
 import '../theme/global.css';
 import { type ComponentType, StrictMode } from 'react';
 import { createRoot, type ErrorInfo } from 'react-dom/client';
+import { loadBuildSettings } from '../build-settings.ts';
+import { ErrorBoundary } from '../components/feedback/error-boundary.tsx';
 import { Toaster } from '../components/feedback/toaster.tsx';
 import { PopoverLayer } from '../components/popover/popover-layer.tsx';
 import { startConfigSync } from '../config/page-config.ts';
@@ -16,11 +18,7 @@ import { FontCurtain } from './font-curtain.tsx';
 export async function renderPage(Page: ComponentType): Promise<void> {
   composeInstallers([installRendererCollectors, startConfigSync, installDismissableLayerListeners]);
 
-  try {
-    await new PageI18nService().init();
-  } catch (error) {
-    console.error('[I18N] i18n 초기화 실패', error);
-  }
+  await Promise.all([loadBuildSettings(), startTexts()]);
 
   createRoot(rootElement(), {
     onCaughtError: reportAs('react.caught_error'),
@@ -29,13 +27,23 @@ export async function renderPage(Page: ComponentType): Promise<void> {
   }).render(
     <StrictMode>
       <PopoverLayer>
-        <Page />
+        <ErrorBoundary name="page">
+          <Page />
+        </ErrorBoundary>
       </PopoverLayer>
       <Toaster />
       <DarkModeOverlay />
       <FontCurtain />
     </StrictMode>,
   );
+}
+
+async function startTexts(): Promise<void> {
+  try {
+    await new PageI18nService().init();
+  } catch (error) {
+    console.error('[I18N] i18n 초기화 실패', error);
+  }
 }
 
 function rootElement(): HTMLElement {

@@ -1,5 +1,6 @@
 import { app, safeStorage } from 'electron';
-import { type AuthLog, toErrorContext } from '../log.ts';
+import type { ComponentLog } from '../../../core/diagnostics/component-log.ts';
+import { toErrorContext } from '../log.ts';
 
 export interface SystemEncryptionPlatform {
   isReady(): boolean;
@@ -12,10 +13,10 @@ type Operation = 'encrypt' | 'decrypt';
 
 /** The operating system's string encryption. It may be missing at any moment, so nothing here fails. */
 export class SystemEncryption {
-  readonly #log: AuthLog;
+  readonly #log: ComponentLog;
   readonly #platform: SystemEncryptionPlatform;
 
-  constructor(log: AuthLog, platform: SystemEncryptionPlatform = electronPlatform) {
+  constructor(log: ComponentLog, platform: SystemEncryptionPlatform = electronPlatform) {
     this.#log = log;
     this.#platform = platform;
   }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
+import { isWithin } from '../../../core/paths/is-within.ts';
 import { diagnosticsStorageLimits } from '../storage-limits.ts';
 import { deletePath } from '../store/delete-path.ts';
-import { isWithin } from './protected-paths.ts';
 import { findCandidates, findExpiredBundles, type RetentionPlace } from './retention-candidates.ts';
 import { sizeOf } from './size-of.ts';
 

@@ -7,9 +7,8 @@ import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import '#renderer/shared/testing/clean-dom.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 
-vi.mock('#renderer/shared/build-settings.ts', () => ({ buildSettings: { apiBaseUrl: 'http://service' } }));
-const { OnboardingSurvey } = await import('./onboarding-survey.tsx');
-const { surveyStore } = await import('./store.ts');
+import { OnboardingSurvey } from './onboarding-survey.tsx';
+import { surveyStore } from './store.ts';
 
 const store = getDefaultStore();
 const step = () => store.get(surveyStore.currentStepAtom);

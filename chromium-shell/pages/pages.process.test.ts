@@ -152,13 +152,13 @@ test('a page leaves only where its guards let it', async () => {
 
   page.on('will-navigate', refuse);
   await page.executeJavaScript(`location.href = '${foreign}/away'`);
-  await vi.waitFor(() => expect(events).toEqual(['did-start-navigation /away', 'will-navigate /away']));
-  await vi.waitFor(() => expect(page.isLoading()).toBe(false));
+  await expect.poll(() => events).toEqual(['did-start-navigation /away', 'will-navigate /away']);
+  await expect.poll(() => page.isLoading()).toBe(false);
   page.off('will-navigate', refuse);
 
   page.on('will-redirect', refuse);
   await page.executeJavaScript(`location.href = '${foreign}/redirect'`);
-  await vi.waitFor(() => expect(events.at(-1)).toBe('will-redirect /elsewhere'));
+  await expect.poll(() => events.at(-1)).toBe('will-redirect /elsewhere');
   expect(await page.executeJavaScript('document.title')).toBe('/plain.html');
   page.off('will-redirect', refuse);
 
@@ -166,14 +166,14 @@ test('a page leaves only where its guards let it', async () => {
   page.on('will-navigate', refuse);
   await page.executeJavaScript(`location.href = 'app://other/page.html'`);
   await page.executeJavaScript(`location.href = 'mailto:a@b.example'`);
-  await vi.waitFor(() =>
-    expect(events).toEqual(['will-navigate app://other/page.html', 'will-navigate mailto:a@b.example']),
-  );
+  await expect
+    .poll(() => events)
+    .toEqual(['will-navigate app://other/page.html', 'will-navigate mailto:a@b.example']);
   page.off('will-navigate', refuse);
 
   events.length = 0;
   await page.executeJavaScript(`location.hash = 'part'`);
-  await vi.waitFor(() => expect(events).toEqual(['did-start-navigation app://local/plain.html#part']));
+  await expect.poll(() => events).toEqual(['did-start-navigation app://local/plain.html#part']);
   await page.loadURL(`${foreign}/there`);
   expect(events.slice(1)).toEqual(['did-start-navigation /there', 'did-navigate /there']);
   expect(page.getURL()).toBe(`${foreign}/there`);
@@ -187,15 +187,15 @@ test('a window that a page opens is the application’s to decide', async () => 
     return { action: 'deny' };
   });
   await page.executeJavaScript(`open('${foreign}/new'), open('mailto:a@b.example'); 0`, true);
-  await vi.waitFor(() => expect(asked).toEqual([`${foreign}/new`, 'mailto:a@b.example']));
+  await expect.poll(() => asked).toEqual([`${foreign}/new`, 'mailto:a@b.example']);
   expect(BrowserWindow.getAllWindows()).toHaveLength(1);
   expect(requested).not.toContain('/new');
 
   page.setWindowOpenHandler(() => ({ action: 'allow' }));
   await page.executeJavaScript(`open('app://local/opened.html'); 0`);
-  await vi.waitFor(() => expect(BrowserWindow.getAllWindows()).toHaveLength(2));
+  await expect.poll(() => BrowserWindow.getAllWindows()).toHaveLength(2);
   const opened = BrowserWindow.getFocusedWindow()?.webContents;
-  await vi.waitFor(() => expect(opened?.getTitle()).toBe('/opened.html'));
+  await expect.poll(() => opened?.getTitle()).toBe('/opened.html');
   expect(await opened?.executeJavaScript('typeof bridge')).toBe('undefined');
 });
 

@@ -80,7 +80,7 @@ test.each([
   const refused = vi.fn();
   page.on('will-navigate', (event) => refused(event.defaultPrevented));
   await page.executeJavaScript(`${leave(`${foreign}/away`)}; 0`);
-  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith(true));
+  await expect.poll(() => refused).toHaveBeenCalledWith(true);
   expect(await page.executeJavaScript('document.title')).toBe('workspace');
   expect(foreignRequests).toEqual([]);
 });
@@ -89,7 +89,7 @@ test('a page opens no window, and the browser shows what is on the web', async (
   const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
   const page = await openWorkspace();
   await page.executeJavaScript(`open('${foreign}/new'); open('./auth.html'); 0`, true);
-  await vi.waitFor(() => expect(openExternal.mock.calls).toEqual([[`${foreign}/new`]]));
+  await expect.poll(() => openExternal.mock.calls).toEqual([[`${foreign}/new`]]);
   expect(BrowserWindow.getAllWindows()).toHaveLength(1);
 });
 

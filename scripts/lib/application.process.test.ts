@@ -2,19 +2,19 @@ import { once } from 'node:events';
 import { globSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { launchApplication, runsOnElectron } from './application.ts';
 
 const onChromium = test.skipIf(runsOnElectron());
 
-onChromium("no other program reaches into a developer's application", { timeout: 20_000 }, async () => {
+onChromium("no other program reaches into a developer's application", async () => {
   const userData = mkdtempSync(join(tmpdir(), 'torvan-application-'));
   const settings = { apiBaseUrl: 'http://127.0.0.1:9', autoUpdateEnabled: false };
   const application = launchApplication({ userData, settings, env: { TORVAN_HEADLESS: '1' }, stdio: 'pipe' });
   const exit = once(application, 'exit');
   try {
     const log = () => readFileSync(join(userData, 'logs/main.log'), 'utf8');
-    await vi.waitFor(() => expect(log()).toContain('auth_window_opened'), 15_000);
+    await expect.poll(() => log()).toContain('auth_window_opened');
     expect(globSync('**/DevToolsActivePort', { cwd: userData })).toEqual([]);
   } finally {
     application.kill('SIGTERM');

@@ -18,7 +18,12 @@ let guard: CloseGuard;
 beforeAll(async () => {
   windowManager = await createRealWindows();
   const translate = (key: string) => key;
-  guard = new CloseGuard({ windowManager, translate, getProjectId: () => null, dialogs: { showMessageBox } });
+  guard = new CloseGuard({
+    windowManager,
+    translate,
+    projectService: { getProjectId: () => null },
+    dialogs: { showMessageBox },
+  });
   guard.init();
   new IpcRegistrar().autoRegisterAllIPCs([createWindowHandlers(guard)]);
 });

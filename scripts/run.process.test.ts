@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { projectRoot } from './lib/project.ts';
 
 test.skipIf(process.platform === 'win32')(
@@ -28,7 +28,7 @@ test.skipIf(process.platform === 'win32')(
     expect(await answers()).toBe(true);
     npm.kill();
     await once(npm, 'exit');
-    await vi.waitFor(async () => expect(await answers()).toBe(false), 5000);
+    await expect.poll(async () => await answers()).toBe(false);
     rmSync(folder, { recursive: true });
   },
   20_000,

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { connectToShell } from '#e2e/shell/remote.ts';
 import { attachTo } from '#scripts/lib/attach.ts';
 import { RunningApplication } from '../testing/start-application.ts';
@@ -34,7 +34,7 @@ test.skipIf(!hasDisplayProgram)(
     await shell.clickMenuItem('application', 'Test', 'Busy');
     void page?.close({ runBeforeUnload: true });
     await application.hear('closed');
-    await vi.waitFor(() => expect(application.since('closed')).toEqual(['closed', 'window-all-closed']));
+    await expect.poll(() => application.since('closed')).toEqual(['closed', 'window-all-closed']);
 
     application.process.kill('SIGTERM');
     expect(await application.exitCode()).toBe(0);

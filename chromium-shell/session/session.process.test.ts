@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { BrowserWindow, type DownloadItem, net, session } from 'electron';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { withBrowser } from '../testing/with-browser.ts';
 
 withBrowser();
@@ -58,7 +58,7 @@ test('the application and its pages share cookies', async () => {
   const page = await openPage();
   expect(await page.executeJavaScript('document.body.innerText')).toBe('a=1; c=3');
   await page.executeJavaScript(`document.cookie = 'd=4'`);
-  await vi.waitFor(async () => expect(await (await shared.fetch(site)).text()).toBe('a=1; c=3; d=4'));
+  await expect.poll(async () => await (await shared.fetch(site)).text()).toBe('a=1; c=3; d=4');
   expect(await (await shared.fetch(site, { credentials: 'omit' })).text()).toBe('none');
   expect(await (await session.fromPartition('persist:other').fetch(site)).text()).toBe('none');
 });
@@ -150,7 +150,7 @@ test('requests can be refused and their failures heard', async () => {
   );
   const load = (url: string) =>
     page.executeJavaScript(`fetch('${url}').then(() => 'loaded', () => 'failed')`);
-  await vi.waitFor(async () => expect(await load('/blocked')).toBe('failed'));
+  await expect.poll(async () => await load('/blocked')).toBe('failed');
   expect(await load('/open')).toBe('loaded');
   await expect(shared.fetch(`${site}/blocked-too`)).rejects.toThrow('net::ERR_BLOCKED_BY_CLIENT');
   expect(new Set(failed)).toEqual(

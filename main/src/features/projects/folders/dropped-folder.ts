@@ -1,0 +1,51 @@
+import { lstat } from 'node:fs/promises';
+import type { DroppedFolderValidation } from '#shared/ipc/namespaces/project.ts';
+import { logFolderRootAccess } from '../../../core/diagnostics/folder-access.ts';
+import { type FsErrorSummary, summarizeFsError } from '../../../core/diagnostics/fs-error.ts';
+import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
+import { assertReadable } from './assert-readable.ts';
+import { isShortcutFile, isWindowsSystemDir } from './folder-rules.ts';
+
+type Refusal = Extract<DroppedFolderValidation, { valid: false }>;
+
+const event = { channel: 'folder-open', module: 'dropped-folder' } as const;
+
+/** Whether what the user dropped on a page is a folder to work in. Never fails. */
+export async function validateDroppedFolderPath(folderPath: string): Promise<DroppedFolderValidation> {
+  const refuse = (
+    reason: Refusal['reason'],
+    phase: string,
+    { fingerprint = phase, ...details }: { fingerprint?: string; error?: FsErrorSummary } = {},
+  ): Refusal => {
+    diagnosticsLogger.warn({
+      ...event,
+      event: 'dropped_folder_validation_failed',
+      fingerprint: `folder_open.dropped_folder.${fingerprint}`,
+      payload: { folderPath, reason, phase, ...details },
+    });
+    return { valid: false, reason };
+  };
+
+  if (!folderPath || isShortcutFile(folderPath)) {
+    return refuse('unsupportedOrPermission', 'precheck', { fingerprint: 'unsupported_or_permission' });
+  }
+  void logFolderRootAccess({ folderPath, source: 'folder_drop' });
+  try {
+    const status = await lstat(folderPath);
+    if (status.isSymbolicLink()) return refuse('unsupportedOrPermission', 'symbolic_link');
+    if (!status.isDirectory()) return refuse('notFolder', 'not_directory');
+    if (isWindowsSystemDir(folderPath)) return refuse('unsupportedOrPermission', 'protected_system_folder');
+    await assertReadable(folderPath);
+  } catch (error) {
+    return refuse('unsupportedOrPermission', 'fs_check', {
+      fingerprint: 'fs_failed',
+      error: summarizeFsError(error),
+    });
+  }
+  diagnosticsLogger.info({
+    ...event,
+    event: 'dropped_folder_validation_finished',
+    payload: { folderPath },
+  });
+  return { valid: true, folderPath };
+}

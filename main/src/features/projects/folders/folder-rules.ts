@@ -1,0 +1,32 @@
+import path from 'node:path';
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them.
+export const RESERVED_CHARACTERS = /[<>:/\\|?*"\x00-\x1f]/g;
+const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\..*)?$/i;
+const SHORTCUT_EXTENSIONS = ['.lnk', '.alias', '.url'];
+
+/** Windows keeps these names for devices, with any extension. Folders travel, so they are refused everywhere. */
+export function isDeviceName(name: string): boolean {
+  return DEVICE_NAME.test(name);
+}
+
+/** Whether a folder may have this name on every system; blanks around it are cut off already. */
+export function isFolderName(name: string): boolean {
+  const isReserved = name.search(RESERVED_CHARACTERS) !== -1 || isDeviceName(name);
+  return name !== '' && !isReserved && !name.endsWith('.');
+}
+
+export function isShortcutFile(filePath: string): boolean {
+  return SHORTCUT_EXTENSIONS.includes(path.extname(filePath).toLowerCase());
+}
+
+/** The Windows folder and the whole of its system32. */
+export function isWindowsSystemDir(folderPath: string, env: NodeJS.ProcessEnv = process.env): boolean {
+  const windowsFolder = env.SystemRoot ?? env.WINDIR;
+  if (!windowsFolder) return false;
+  const [wanted, windows] = [folderPath, windowsFolder].map((place) =>
+    path.win32.resolve(place).toLowerCase(),
+  ) as [string, string];
+  const system32 = path.win32.join(windows, 'system32');
+  return wanted === windows || wanted === system32 || wanted.startsWith(`${system32}\\`);
+}

@@ -1,0 +1,42 @@
+import { BrowserWindow } from 'electron';
+import { AppError } from '#shared/errors/app-error.ts';
+import { project } from '#shared/ipc/namespaces/project.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
+import { normalizeFolderPath } from '../../core/paths/normalize-folder-path.ts';
+import type { IntegratedProjectService } from './integrated/service.ts';
+import type { ProjectCommands } from './project-commands.ts';
+
+export interface ProjectHandlersOptions {
+  projectHelpers: ProjectCommands;
+  integratedProjectService: IntegratedProjectService;
+  countSupportedDocuments(folderPath: string): Promise<number>;
+  openWorkspaceForProject(projectPath: string | null): Promise<void>;
+}
+
+export function createProjectHandlers(options: ProjectHandlersOptions): IpcHandlerSet {
+  const { projectHelpers, integratedProjectService, countSupportedDocuments, openWorkspaceForProject } =
+    options;
+  return bindIpcHandlers(project, {
+    getProjectId: (_event, folderPath) => projectHelpers.ensureProjectIdAndTouch(requirePath(folderPath)),
+    getRecentProjects: (_event, count) => projectHelpers.getRecentProjectsWithHomePath(count),
+    openWorkspaceWindow: (_event, folderPath) => openWorkspaceForProject(folderPath),
+    getDefaultNewFolderParentPath: () => projectHelpers.getDefaultNewFolderParentPath(),
+    createNewFolderProject: (_event, parentPath, name) =>
+      projectHelpers.createNewFolderProject(parentPath, name),
+    validateDroppedFolderPath: (_event, path) => projectHelpers.validateDroppedFolderPath(path),
+    registerProject: ({ sender }, folderPath) =>
+      projectHelpers.registerProjectWindow(BrowserWindow.fromWebContents(sender), folderPath),
+    listIntegratedProjects: () => integratedProjectService.list(),
+    countSupportedDocuments: (_event, folderPath) => countSupportedDocuments(requirePath(folderPath)),
+    async createIntegratedProject(_event, request) {
+      const result = await integratedProjectService.create(request);
+      if (result.ok) await projectHelpers.ensureProjectIdAndTouch(result.projectPath);
+      return result;
+    },
+  });
+}
+
+function requirePath(folderPath: string): string {
+  if (folderPath) return normalizeFolderPath(folderPath);
+  throw new AppError({ code: ['ProjectIPC', 'FolderPathMissing'], message: 'No folder path provided' });
+}

@@ -1,0 +1,22 @@
+import type { ConfigService } from '../../../core/config/config-service.ts';
+import type { DocumentScans } from '../document-scans.ts';
+
+export interface DocumentCountOptions {
+  configService: Pick<ConfigService, 'get'>;
+  documentScans: Pick<DocumentScans, 'countSupportedFiles'>;
+}
+
+/** How many documents a folder would bring into an integrated project. */
+export async function countSupportedDocuments(
+  folderPath: string,
+  { configService, documentScans }: DocumentCountOptions,
+): Promise<number> {
+  const patternsOf = (key: string) => textsIn(configService.get(key));
+  const include = patternsOf('sync.includePatterns');
+  const exclude = patternsOf('sync.excludePatterns');
+  return documentScans.countSupportedFiles(folderPath, { include, exclude });
+}
+
+function textsIn(value: unknown): string[] {
+  return Array.isArray(value) && value.every((item) => typeof item === 'string') ? value : [];
+}

@@ -1,0 +1,70 @@
+import { lstat, readdir, rmdir, symlink, unlink } from 'node:fs/promises';
+import path from 'node:path';
+import { isDeviceName, RESERVED_CHARACTERS } from '../folders/folder-rules.ts';
+import type { IntegratedSource } from './store.ts';
+
+const MAX_FOLDER_NAME_LENGTH = 40;
+
+/** A name that every file system takes for a folder. */
+export function sanitizeFolderName(name: string): string {
+  const folderName = firstCharacters(name.replace(RESERVED_CHARACTERS, '_'), MAX_FOLDER_NAME_LENGTH).replace(
+    /[. ]+$/,
+    '',
+  );
+  return isDeviceName(folderName) ? `_${folderName}` : folderName || 'project';
+}
+
+/** Never half of a character that takes two places in a text. */
+export function firstCharacters(text: string, count: number): string {
+  return [...text].slice(0, count).join('');
+}
+
+/** Names the link of each folder after the folder; those of one name are numbered. */
+export function buildLinkNames(sourcePaths: readonly string[]): IntegratedSource[] {
+  const taken = new Set<string>();
+  return sourcePaths.map((sourcePath) => {
+    const base = sanitizeFolderName(path.basename(sourcePath) || 'folder');
+    let linkName = base;
+    for (let number = 2; taken.has(comparable(linkName)); number++) linkName = `${base} (${number})`;
+    taken.add(comparable(linkName));
+    return { path: sourcePath, linkName };
+  });
+}
+
+/** Windows and macOS take names for the same that differ in case, macOS also in how accents are written. */
+function comparable(name: string): string {
+  return name.normalize().toLowerCase();
+}
+
+/** On Windows a junction needs no rights, but doesn't reach the network; a symbolic link is the other way round. */
+export async function createDirectoryLink(
+  targetPath: string,
+  linkPath: string,
+  platform: NodeJS.Platform,
+): Promise<void> {
+  if (platform !== 'win32') return symlink(targetPath, linkPath, 'dir');
+  try {
+    await symlink(targetPath, linkPath, 'junction');
+  } catch (junctionError) {
+    await symlink(targetPath, linkPath, 'dir').catch(() => {
+      throw junctionError;
+    });
+  }
+}
+
+/** Takes the links out one by one and then empty folders only, so that no file can go with them. */
+export async function removeIntegratedContainer(containerDir: string): Promise<void> {
+  try {
+    for (const folderName of await readdir(containerDir)) {
+      const projectPath = path.join(containerDir, folderName);
+      for (const linkName of await readdir(projectPath)) {
+        const linkPath = path.join(projectPath, linkName);
+        if ((await lstat(linkPath)).isSymbolicLink()) await unlink(linkPath);
+      }
+      await rmdir(projectPath);
+    }
+    await rmdir(containerDir);
+  } catch (error) {
+    console.error('[INTEGRATED_PROJECT] 실패한 통합 폴더 정리 실패', { containerDir }, error);
+  }
+}

@@ -1,0 +1,136 @@
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import type {
+  IntegratedProjectCreateResult,
+  IntegratedProjectFailure,
+  IntegratedProjectListing,
+  IntegratedProjectRequest,
+} from '#shared/ipc/namespaces/project.ts';
+import { isWithin } from '../../../core/paths/is-within.ts';
+import { isFolder } from '../folders/is-folder.ts';
+import { projectNameOf } from '../registry/project-name.ts';
+import {
+  buildLinkNames,
+  createDirectoryLink,
+  firstCharacters,
+  removeIntegratedContainer,
+  sanitizeFolderName,
+} from './links.ts';
+import type { IntegratedProject, IntegratedProjectStore, IntegratedSource } from './store.ts';
+
+const MAX_NAME_LENGTH = 100;
+
+export interface IntegratedProjectServiceOptions {
+  storage: IntegratedProjectStore;
+  getUserId(): number | undefined;
+  /** Holds the folders of all integrated projects. */
+  rootDir: string;
+  ensureProjectId(folderPath: string): Promise<number>;
+  platform?: NodeJS.Platform;
+}
+
+export type IntegratedProjectService = ReturnType<typeof createIntegratedProjectService>;
+
+/**
+ * Integrated projects answer questions across several folders. Each is a folder of links to them, which is a
+ * project like any other; nothing is copied.
+ */
+export function createIntegratedProjectService(options: IntegratedProjectServiceOptions) {
+  const { storage, getUserId, rootDir, ensureProjectId, platform = process.platform } = options;
+
+  /** Those whose folder is still there. */
+  async function list(): Promise<IntegratedProjectListing[]> {
+    const userId = getUserId();
+    if (userId === undefined) return [];
+    const projects = await Promise.all(storage.list(userId).map(listingOf));
+    return projects.filter((project) => project !== null);
+  }
+
+  /** Never fails: what stands in the way is part of the answer. */
+  async function create(request: IntegratedProjectRequest): Promise<IntegratedProjectCreateResult> {
+    const userId = getUserId();
+    if (userId === undefined) return refuse('createFailed');
+    const sourcePaths = [...new Set(request.sourcePaths.map((sourcePath) => path.resolve(sourcePath)))];
+    if (sourcePaths.length < 2) return refuse('tooFewSources');
+    for (const sourcePath of sourcePaths) {
+      if (isIntegrated(sourcePath)) return refuse('integratedSource');
+      if (!(await isFolder(sourcePath))) return refuse('sourceUnavailable');
+    }
+
+    const name = nameOf(request.name, sourcePaths);
+    const containerDir = path.join(rootDir, newContainerName());
+    const projectPath = path.join(containerDir, sanitizeFolderName(name));
+    const sources = buildLinkNames(sourcePaths);
+    try {
+      await createLinks(projectPath, sources);
+    } catch (error) {
+      console.error('[INTEGRATED_PROJECT] 원본 폴더 링크 생성 실패', { projectPath }, error);
+      await removeIntegratedContainer(containerDir);
+      return refuse('linkFailed');
+    }
+    try {
+      const projectId = await ensureProjectId(projectPath);
+      if (getUserId() !== userId) throw new Error('The user changed');
+      storage.insert({ projectId, userId, name, projectPath, sources, createdAt: Date.now() });
+      return { ok: true, projectPath, projectId };
+    } catch (error) {
+      console.error('[INTEGRATED_PROJECT] 서버 프로젝트 생성 실패', { projectPath }, error);
+      await removeIntegratedContainer(containerDir);
+      return refuse('createFailed');
+    }
+  }
+
+  /** The folders that document sync reads of an integrated project; null for any other project. */
+  function resolveScopeFolders(projectId: number): string[] | null {
+    const userId = getUserId();
+    const project = userId === undefined ? null : storage.findByProjectId(projectId, userId);
+    return project?.sources.map(({ linkName }) => linkName) ?? null;
+  }
+
+  function findByProjectPath(projectPath: string): IntegratedProject | null {
+    const userId = getUserId();
+    if (userId === undefined) return null;
+    const wantedPath = path.resolve(projectPath);
+    return storage.list(userId).find((project) => path.resolve(project.projectPath) === wantedPath) ?? null;
+  }
+
+  /** Links to links would lead a scan in circles. */
+  function isIntegrated(folderPath: string): boolean {
+    return isWithin(rootDir, folderPath) || findByProjectPath(folderPath) !== null;
+  }
+
+  async function createLinks(projectPath: string, sources: readonly IntegratedSource[]): Promise<void> {
+    await mkdir(projectPath, { recursive: true });
+    for (const { path: sourcePath, linkName } of sources) {
+      await createDirectoryLink(sourcePath, path.join(projectPath, linkName), platform);
+    }
+  }
+
+  return { list, create, resolveScopeFolders, findByProjectPath };
+}
+
+async function listingOf(project: IntegratedProject): Promise<IntegratedProjectListing | null> {
+  const { projectId, projectPath, name } = project;
+  if (!(await isFolder(projectPath))) return null;
+  const sources = await Promise.all(
+    project.sources.map(async ({ path: sourcePath }) => ({
+      path: sourcePath,
+      isAvailable: await isFolder(sourcePath),
+    })),
+  );
+  return { projectId, projectPath, name, sources };
+}
+
+function refuse(reason: IntegratedProjectFailure): IntegratedProjectCreateResult {
+  return { ok: false, reason };
+}
+
+function nameOf(wantedName: string, sourcePaths: readonly string[]): string {
+  const name = wantedName.trim().replace(/\s+/g, ' ');
+  const defaultName = sourcePaths.map((sourcePath) => projectNameOf(sourcePath)).join('+');
+  return firstCharacters(name || defaultName, MAX_NAME_LENGTH);
+}
+
+function newContainerName(): string {
+  return `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`;
+}

@@ -1,0 +1,110 @@
+import { homedir } from 'node:os';
+import { app, type BrowserWindow } from 'electron';
+import type {
+  DroppedFolderValidation,
+  NewFolderProjectResult,
+  RecentProjects,
+} from '#shared/ipc/namespaces/project.ts';
+import { summarizeFsError } from '../../core/diagnostics/fs-error.ts';
+import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
+import type { Translate } from '../../core/i18n/i18n-service.ts';
+import type { WindowManager } from '../../core/windows/window-manager.ts';
+import { validateDroppedFolderPath } from './folders/dropped-folder.ts';
+import { createNewFolderProject } from './folders/new-folder.ts';
+import type { ProjectService } from './registry/project-service.ts';
+
+export interface ProjectCommandsOptions {
+  projectService: Pick<ProjectService, 'ensureProjectId' | 'touchProject' | 'getRecentProjects'>;
+  windowManager: Pick<WindowManager, 'mapWindowToProjectPath'>;
+  translate: Translate;
+  /** Shows the recent folders anew wherever a menu lists them. */
+  refreshMenus(): Promise<void>;
+}
+
+const event = { channel: 'folder-open', module: 'project-cmd' } as const;
+
+/** What pages do with folders before they open one and when they do. */
+export class ProjectCommands {
+  readonly #options: ProjectCommandsOptions;
+
+  constructor(options: ProjectCommandsOptions) {
+    this.#options = options;
+  }
+
+  createNewFolderProject(parentPath: string, folderName: string): Promise<NewFolderProjectResult> {
+    return createNewFolderProject(parentPath, folderName, this.#options.translate);
+  }
+
+  getDefaultNewFolderParentPath(): string {
+    return app.getPath('desktop');
+  }
+
+  validateDroppedFolderPath(folderPath: string): Promise<DroppedFolderValidation> {
+    return validateDroppedFolderPath(folderPath);
+  }
+
+  /** Null when the folder can't become a project; never fails. */
+  async ensureProjectIdAndTouch(projectPath: string): Promise<number | null> {
+    const { projectService } = this.#options;
+    diagnosticsLogger.info({ ...event, event: 'project_id_ensure_requested', payload: { projectPath } });
+    let projectId: number;
+    try {
+      projectId = await projectService.ensureProjectId(projectPath);
+    } catch (error) {
+      diagnosticsLogger.error({
+        ...event,
+        event: 'project_id_ensure_failed',
+        fingerprint: 'folder_open.project_id_ensure_failed',
+        payload: { projectPath, error: summarizeFsError(error) },
+      });
+      console.error('[PROJECT] 프로젝트 ID 확보 실패', { projectPath }, error);
+      return null;
+    }
+    projectService.touchProject(projectId);
+    await this.#refreshMenus(projectId);
+    diagnosticsLogger.info({
+      ...event,
+      event: 'project_id_ensure_finished',
+      payload: { projectPath, projectId },
+    });
+    return projectId;
+  }
+
+  /** From now on the window shows this folder, or none. */
+  registerProjectWindow(window: BrowserWindow | null, projectPath: string | null): void {
+    if (!window) {
+      diagnosticsLogger.warn({
+        ...event,
+        event: 'project_window_register_failed',
+        fingerprint: 'folder_open.project_window_sender_missing',
+        payload: { projectPath, reason: 'sender_window_missing' },
+      });
+      console.warn('[PROJECT] sender 정보를 찾지 못해 프로젝트를 등록할 수 없음');
+      return;
+    }
+    diagnosticsLogger.info({
+      ...event,
+      event: 'project_window_register_requested',
+      payload: { projectPath, windowId: window.id },
+    });
+    this.#options.windowManager.mapWindowToProjectPath(window, projectPath);
+  }
+
+  async getRecentProjectsWithHomePath(count: number): Promise<RecentProjects> {
+    return { projectPaths: await this.#options.projectService.getRecentProjects(count), homePath: homedir() };
+  }
+
+  async #refreshMenus(projectId: number): Promise<void> {
+    try {
+      await this.#options.refreshMenus();
+    } catch (error) {
+      diagnosticsLogger.warn({
+        ...event,
+        event: 'project_menu_refresh_failed',
+        fingerprint: 'folder_open.project_menu_refresh_failed',
+        payload: { projectId, error: summarizeFsError(error) },
+      });
+      console.warn('[PROJECT] 프로젝트 메뉴 갱신 실패', { projectId }, error);
+    }
+  }
+}

@@ -1,0 +1,121 @@
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import type { FileIdentity } from './file-identity.ts';
+import type { ProjectRow } from './volume-match.ts';
+
+interface ProjectPlace extends FileIdentity {
+  projectId: number;
+  userId: number;
+  folderPath: string;
+}
+
+/** Which folder belongs to which project, for each user, and when it was used last. */
+export class ProjectRepository {
+  readonly #selectByInode: StatementSync;
+  readonly #selectByFolderPath: StatementSync;
+  readonly #insert: StatementSync;
+  readonly #updateFolderPath: StatementSync;
+  readonly #updateInode: StatementSync;
+  readonly #touch: StatementSync;
+  readonly #selectRecent: StatementSync;
+  readonly #selectAny: StatementSync;
+  readonly #clearAccessedAt: StatementSync;
+
+  constructor({ db }: { db: DatabaseSync }) {
+    createTable(db);
+    this.#selectByInode = db.prepare(`
+      SELECT project_id AS projectId, folder_path AS folderPath, volume_id AS volumeId FROM project
+      WHERE user_id = :userId AND inode = :inode AND (volume_id = :volumeId OR volume_id IS NULL) ORDER BY id
+    `);
+    this.#selectByFolderPath = db.prepare(`
+      SELECT project_id AS projectId FROM project WHERE user_id = ? AND folder_path = ? ORDER BY id LIMIT 1
+    `);
+    this.#insert = db.prepare(`
+      INSERT OR REPLACE INTO project (project_id, user_id, folder_path, inode, volume_id, accessed_at)
+      VALUES (:projectId, :userId, :folderPath, :inode, :volumeId, unixepoch() * 1000)
+    `);
+    this.#updateFolderPath = db.prepare(`
+      UPDATE project SET folder_path = :folderPath, inode = :inode, volume_id = :volumeId
+      WHERE project_id = :projectId AND user_id = :userId
+    `);
+    this.#updateInode = db.prepare(`
+      UPDATE project SET inode = :inode, volume_id = :volumeId
+      WHERE project_id = :projectId AND user_id = :userId AND folder_path = :folderPath
+    `);
+    this.#touch = db.prepare(`
+      UPDATE project SET accessed_at = unixepoch() * 1000 WHERE project_id = ? AND user_id = ?
+    `);
+    this.#selectRecent = db.prepare(`
+      SELECT folder_path AS folderPath FROM project WHERE user_id = ? AND accessed_at > 0
+      ORDER BY accessed_at DESC, id DESC LIMIT ?
+    `);
+    this.#selectAny = db.prepare('SELECT 1 FROM project WHERE user_id = ? LIMIT 1');
+    this.#clearAccessedAt = db.prepare('UPDATE project SET accessed_at = 0 WHERE user_id = ?');
+  }
+
+  /** Folders with this file number that may lie on the volume. */
+  selectByInode(inode: bigint, volumeId: string | null, userId: number): ProjectRow[] {
+    return this.#selectByInode.all({ inode, volumeId, userId }) as unknown as ProjectRow[];
+  }
+
+  selectByFolderPath(folderPath: string, userId: number): number | null {
+    const row = this.#selectByFolderPath.get(userId, folderPath) as { projectId: number } | undefined;
+    return row?.projectId ?? null;
+  }
+
+  /** The new project is the last used one. */
+  insert(project: ProjectPlace): void {
+    this.#insert.run({ ...project });
+  }
+
+  updateFolderPath(project: ProjectPlace): void {
+    this.#updateFolderPath.run({ ...project });
+  }
+
+  /** Unless the project has got another path since. */
+  updateInode(project: ProjectPlace): void {
+    this.#updateInode.run({ ...project });
+  }
+
+  touch(projectId: number, userId: number): void {
+    this.#touch.run(projectId, userId);
+  }
+
+  /** Folder paths, the last used first. */
+  selectRecentProjects(count: number, userId: number): string[] {
+    return this.#selectRecent.all(userId, count).map(({ folderPath }) => folderPath as string);
+  }
+
+  hasProjects(userId: number): boolean {
+    return this.#selectAny.get(userId) !== undefined;
+  }
+
+  /** Takes the projects out of the recent ones; their folders keep their ids. */
+  clearAllAccessedAt(userId: number): void {
+    this.#clearAccessedAt.run(userId);
+  }
+}
+
+function createTable(db: DatabaseSync): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS project (
+      id INTEGER PRIMARY KEY,
+      project_id INTEGER NOT NULL,
+      user_id INTEGER NOT NULL,
+      folder_path TEXT NOT NULL,
+      inode INTEGER,
+      volume_id TEXT,
+      accessed_at INTEGER NOT NULL
+    )
+  `);
+  const columns = db.prepare('PRAGMA table_info(project)').all();
+  if (!columns.some(({ name }) => name === 'volume_id')) {
+    db.exec('ALTER TABLE project ADD COLUMN volume_id TEXT');
+  }
+  db.exec(`
+    CREATE UNIQUE INDEX IF NOT EXISTS idx_project_project_user ON project (project_id, user_id);
+    CREATE INDEX IF NOT EXISTS idx_project_user_accessed ON project (user_id, accessed_at DESC);
+    CREATE INDEX IF NOT EXISTS idx_project_user_inode_volume ON project (user_id, inode, volume_id);
+    DROP INDEX IF EXISTS idx_project_user_inode;
+    CREATE INDEX IF NOT EXISTS idx_project_user_folder ON project (user_id, folder_path);
+  `);
+}

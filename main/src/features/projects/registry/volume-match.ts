@@ -1,0 +1,77 @@
+import { stat } from 'node:fs/promises';
+import { posix, win32 } from 'node:path';
+
+/** A registered folder that has the file number of the one being opened. */
+export interface ProjectRow {
+  projectId: number;
+  folderPath: string;
+  /** Null in rows of versions that did not store it. */
+  volumeId: string | null;
+}
+
+/** Tells the volume of a path; fails as reading its status does. */
+export type ReadVolumeId = (path: string) => Promise<string>;
+
+const readVolumeId: ReadVolumeId = async (path) => String((await stat(path, { bigint: true })).dev);
+
+/** File numbers are unique on one volume only, so the row has to come from the folder's own. */
+export async function matchProjectRow<Row extends ProjectRow>(
+  rows: readonly Row[],
+  folderPath: string,
+  volumeId: string | null,
+): Promise<Row | null> {
+  const sameVolume = volumeId !== null && rows.find((row) => row.volumeId === volumeId);
+  if (sameVolume) return sameVolume;
+  for (const row of rows) {
+    if (row.volumeId === null && (await isSameVolumePath(row.folderPath, folderPath, volumeId))) return row;
+  }
+  return null;
+}
+
+/** Whether a folder that was registered without its volume lies on the volume of the one being opened. */
+export async function isSameVolumePath(
+  storedPath: string,
+  folderPath: string,
+  volumeId: string | null,
+  volumeIdOf: ReadVolumeId = readVolumeId,
+): Promise<boolean> {
+  const [storedRoot, root] = [windowsRoot(storedPath), windowsRoot(folderPath)];
+  if (storedRoot || root) return storedRoot === root;
+  if (volumeId === null || !posix.isAbsolute(storedPath) || !posix.isAbsolute(folderPath)) return false;
+  try {
+    return (await volumeIdOf(storedPath)) === volumeId;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return false;
+  }
+  return isOnMountedVolume(storedPath, folderPath, volumeId, volumeIdOf);
+}
+
+/** The stored folder has gone: what is left to compare is where macOS mounts its volume. */
+async function isOnMountedVolume(
+  storedPath: string,
+  folderPath: string,
+  volumeId: string,
+  volumeIdOf: ReadVolumeId,
+): Promise<boolean> {
+  const mountPath = macVolumeOf(storedPath);
+  if (mountPath === null || mountPath !== macVolumeOf(folderPath)) return false;
+  try {
+    const [mount, volumes, parent] = await Promise.all(
+      [mountPath, '/Volumes', posix.dirname(storedPath)].map(volumeIdOf),
+    );
+    return mount === volumeId && mount !== volumes && mount === parent;
+  } catch {
+    return false;
+  }
+}
+
+function macVolumeOf(path: string): string | null {
+  return /^\/Volumes\/[^/]+/.exec(posix.normalize(path))?.[0] ?? null;
+}
+
+/** "c:" or "//server/share"; empty for a path of another system. */
+function windowsRoot(path: string): string {
+  const plainPath = path.replace(/^\\\\\?\\UNC\\/i, '\\\\').replace(/^\\\\\?\\/, '');
+  const { root } = win32.parse(plainPath);
+  return root.length > 1 ? root.replaceAll('\\', '/').toLowerCase().replace(/\/+$/, '') : '';
+}

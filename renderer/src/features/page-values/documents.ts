@@ -1,0 +1,65 @@
+import { atom } from 'jotai';
+import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+
+export interface FileNode {
+  name: string;
+  /** Relative to the project folder, with the platform's separator. */
+  path: string;
+  isDirectory: false;
+  /** Questions can cover it. */
+  isValid: boolean;
+  reasonKey?: string;
+  reasonParams?: Record<string, string | number>;
+}
+
+export interface FolderNode {
+  name: string;
+  path: string;
+  isDirectory: true;
+  isAccessible: boolean;
+  reasonKey?: string;
+  children: readonly FileTreeNode[];
+}
+
+export type FileTreeNode = FileNode | FolderNode;
+
+export interface InvalidFile {
+  filePath: string;
+  errorKey: string;
+  errorParams: Record<string, string | number>;
+}
+
+/** Null while a tree is awaited. */
+export const fileTreeAtom = atom<readonly FileTreeNode[] | null>(null);
+export const fileTreeLoadStatusAtom = atom<'idle' | 'loading' | 'ready'>('idle');
+
+/** Files of the last tree, folders not counted; null until there is one. */
+export const totalFileCountAtom = atom<number | null>(null);
+export const validFileCountAtom = atom<number | null>(null);
+export const invalidFilesAtom = atom<readonly InvalidFile[] | null>(null);
+
+/** Some file of the tree still waits for its content hash. */
+export const isLocalSyncingAtom = atom(false);
+export const lastSyncedAtAtom = atom<number | null>(null);
+
+/** Asks to forget the known hashes: all of them, or that of one path. */
+export const hashClearRequestAtom = atom<string | null>(null);
+
+/** Files that failed on this machine for good, by path. */
+export const jobFailuresAtom = atom<ReadonlyMap<string, FileFailure>>(new Map());
+export const localJobProgressAtom = atom<ReadonlyMap<string, JobStage>>(new Map());
+
+/** The paths that questions can cover once their documents are ready. */
+export const syncablePathsAtom = atom<ReadonlySet<string>>(new Set<string>());
+
+/** Null until the folder's hashes are known. */
+export const pathToMd5Atom = atom<ReadonlyMap<string, string> | null>(null);
+export const md5ToPathsAtom = atom<ReadonlyMap<string, readonly string[]> | null>(null);
+export const md5ToDocumentAtom = atom<ReadonlyMap<string, ProjectDocument> | null>(null);
+
+export const docIdToMd5Atom = atom((get) => {
+  const documents = get(md5ToDocumentAtom);
+  return (
+    documents && new Map([...documents.values()].map(({ documentId, md5Hash }) => [documentId, md5Hash]))
+  );
+});

@@ -1,0 +1,28 @@
+import { atom } from 'jotai';
+import { baseName } from '#renderer/shared/paths.ts';
+import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
+
+/** The folder that this window shows; null without one. */
+export const projectPathAtom = atom<string | null>(null);
+
+/** The service's id of the folder; null until it has answered. */
+export const projectIdAtom = atom<number | null>(null);
+
+/** The folder could not become a project; its id stays null. */
+export const projectLoadFailedAtom = atom(false);
+
+export const projectNameAtom = atom((get) => {
+  const path = get(projectPathAtom);
+  return path === null ? null : baseName(path);
+});
+
+export const hasActiveProjectAtom = atom((get) => get(projectPathAtom) !== null);
+
+export const isProjectLoadingAtom = atom((get) => get(hasActiveProjectAtom) && get(projectIdAtom) === null);
+
+/** The folder that waits for its user to give up the work under way in the present one. */
+export const pendingSwitchPathAtom = atom<string | null>(null);
+export const pendingSwitchBusyStateAtom = atom<DocSyncBusyState | null>(null);
+
+/** What went wrong with the project as a whole: a key of the error texts and its values. */
+export const analysisErrorAtom = atom<{ messageKey: string; params?: Record<string, unknown> } | null>(null);
