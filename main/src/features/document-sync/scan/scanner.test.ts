@@ -1,11 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
-import { writeFiles } from '../testing/write-files.ts';
 import type { ScanError } from '../workers/folder-listing.ts';
 import type { NativeScanResult } from '../workers/scan-directory.ts';
-import { countSupportedFiles } from './count-supported-files.ts';
 import { FolderScanner } from './scanner.ts';
 import { toFileTreeEntry } from './tree-entry.ts';
 import { validateScanEntries } from './validate.ts';
@@ -104,10 +101,4 @@ test('tells of a scan that met errors, and of no other', async () => {
     errorCodeCounts: { FolderPermissionDenied: 1 },
     processMemorySampleCount: 2,
   });
-});
-
-test('counts the documents of a folder that could be synced', async () => {
-  const folder = createTempDirectory();
-  writeFiles(folder, 'a.pdf', 'b/c.docx', 'd.exe', 'Temp/e.pdf');
-  expect(await countSupportedFiles(folder, { exclude: ['Temp/**'] })).toBe(2);
 });

@@ -19,7 +19,7 @@ export interface ListedFolders {
 }
 
 /** Few enough for the main thread to take them in without a pause that anybody feels. */
-const MAX_FILES = 5000;
+const MAX_FILES = 2000;
 /** After this time others may take over a part of what is left. */
 const MAX_TIME_MS = 50;
 

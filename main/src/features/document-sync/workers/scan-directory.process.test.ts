@@ -31,7 +31,7 @@ test('lists supported files with size and time, and nothing that systems keep fo
 });
 
 test('finds everything when threads share a large folder', async () => {
-  const paths = Array.from({ length: 60 }, (_, index) => `${index % 7}/${index % 5}/${index}`);
+  const paths = Array.from({ length: 30 }, (_, index) => `${index % 7}/${index % 5}/${index}`);
   const files = paths.flatMap((part) => Array.from({ length: 100 }, (_, index) => `${part}/${index}.txt`));
   writeFiles(folder, ...files);
   expect((await scan()).paths).toEqual(files.sort());

@@ -1,6 +1,6 @@
-import { appendFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { appendFileSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import { type HashResult, NativeHasherPool } from './hasher-pool.ts';
 
@@ -66,11 +66,12 @@ test('a question that is taken back is answered without reading', async () => {
 });
 
 test('files of a thread that ends fail, and the next ones get another', async () => {
-  const file = write('a', 'a');
-  await hash(file);
-  const interrupted = Promise.all(Array.from({ length: 100 }, () => hash(file)));
-  await new Promise(setImmediate);
+  const { path: endless } = write('endless', '');
+  truncateSync(endless, 2 ** 36);
+  const { size, mtimeMs } = statSync(endless);
+  const interrupted = hash({ path: endless, size, mtimeMs });
+  await vi.waitUntil(() => pool.getMetrics().activeJobs === 1);
   await pool.close();
-  expect((await interrupted).some((result) => result instanceof Error)).toBe(true);
-  expect(await hash(file)).toMatchObject({ kind: 'Ok' });
+  expect(await interrupted).toBeInstanceOf(Error);
+  expect(await hash(write('a', 'a'))).toMatchObject({ kind: 'Ok' });
 });
