@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -76,14 +76,19 @@ test('a file that is gone fails and leaves no trace', async () => {
   expect(logged.map(({ event }) => event)).toContain('hash_stat_failed');
 });
 
-test('whoever gives up waits no longer, and keeps nobody from hashing', async () => {
-  const entry = write('a', 'a');
+test('whoever gives up waits for no other file; a thread that ends fails its own', async () => {
   const { service } = open();
+  write('endless', '');
+  truncateSync(path.join(folder, 'docs/endless'), 2 ** 33);
+  const { size, mtimeMs } = statSync(path.join(folder, 'docs/endless'));
+  const hashing = service.calculate(folder, { path: 'docs/endless', size, mtimeMs }).catch((error) => error);
   const giveUp = new AbortController();
-  const given = service.calculate(folder, entry, giveUp.signal);
+  const waiting = service.calculate(folder, write('a', 'a'), giveUp.signal);
   giveUp.abort(new Error('stopped'));
-  await expect(given).rejects.toThrow('stopped');
-  expect(await service.calculate(folder, entry)).toMatchObject({ hash: MD5_OF_A });
+  await expect(waiting).rejects.toThrow('stopped');
+  await vi.waitUntil(() => pool.getMetrics().activeJobs === 1);
+  await pool.close();
+  expect(await hashing).toMatchObject({ code: ['Hash', 'Native'] });
 });
 
 test('a broken cache costs hashes, not files', async () => {

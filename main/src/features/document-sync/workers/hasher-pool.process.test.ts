@@ -67,7 +67,7 @@ test('a question that is taken back is answered without reading', async () => {
 
 test('files of a thread that ends fail, and the next ones get another', async () => {
   const { path: endless } = write('endless', '');
-  truncateSync(endless, 2 ** 36);
+  truncateSync(endless, 2 ** 33);
   const { size, mtimeMs } = statSync(endless);
   const interrupted = hash({ path: endless, size, mtimeMs });
   await vi.waitUntil(() => pool.getMetrics().activeJobs === 1);
