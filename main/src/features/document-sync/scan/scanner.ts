@@ -3,6 +3,7 @@ import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { isDocSyncEventEnabled } from '../diagnostics/allow-sets.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
 import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
 import { roundTo } from '../diagnostics/values.ts';
@@ -116,7 +117,8 @@ async function logScan(
   );
   const thresholdMs = diagnosticsRuntimeLimits.documentSyncSlowScanMs;
   const isSlow = durationMs >= thresholdMs;
-  if (!isSlow && errors.length === 0) return;
+  const isWorthTelling = isSlow || errors.length > 0;
+  if (!isWorthTelling || !isDocSyncEventEnabled({ ...event, event: 'folder_scan_finished' })) return;
 
   const summary = await summarizeFolderScan(request, result, durationMs, resources);
   docSyncLog.info({ ...event, event: 'folder_scan_finished', payload: summary });
