@@ -28,6 +28,11 @@ export interface BuildSettings {
   feedbackFormUrls: Record<LanguageCode, string>;
   learnMoreMenuEnabled: boolean;
 
+  /** What the service knows documents by. */
+  hashMode: 'md5';
+  /** Hashes that were kept under another version are forgotten. */
+  hashAlgorithmVersion: string;
+
   diagnosticsHttpUploadDefault: boolean;
   errorReportingEnabled: boolean;
   errorReportingEndpoint: string;
@@ -59,6 +64,8 @@ export const productionSettings: BuildSettings = {
     en: 'https://torvan.example/feedback/en',
   },
   learnMoreMenuEnabled: true,
+  hashMode: 'md5',
+  hashAlgorithmVersion: '1',
   diagnosticsHttpUploadDefault: true,
   errorReportingEnabled: false,
   errorReportingEndpoint: '',
