@@ -56,13 +56,13 @@ try {
         scanner: new FolderScanner(),
         hashStore: store,
         snapshotStore,
-        broadcaster: { updateFileTree: () => {} },
+        broadcaster: { updateFileTree: async () => {} },
         jobManager: {
-          replaceEntries: (_id, _folder, entries) => {
+          replaceEntries: async (entries) => {
             found = entries;
           },
           removeEntries: () => {},
-          enqueueEntries: () => {},
+          enqueueEntries: async () => {},
         },
       },
       1,

@@ -31,11 +31,11 @@ beforeEach(() => {
     scanner: new FolderScanner(),
     hashStore: new HashStore(db, { algorithmVersion: '1' }),
     snapshotStore: new SnapshotStore(db),
-    broadcaster: { updateFileTree: (_, entries) => tell('show', pathsOf(entries)) },
+    broadcaster: { updateFileTree: async (entries) => tell('show', pathsOf(entries)) },
     jobManager: {
-      replaceEntries: (_id, _folder, entries) => tell('replace', pathsOf(entries)),
-      removeEntries: (_id, paths) => tell('remove', paths),
-      enqueueEntries: (_id, entries) => tell('enqueue', pathsOf(entries)),
+      replaceEntries: async (entries) => tell('replace', pathsOf(entries)),
+      removeEntries: (paths) => tell('remove', paths),
+      enqueueEntries: async (entries) => tell('enqueue', pathsOf(entries)),
     },
   };
   logged = [];

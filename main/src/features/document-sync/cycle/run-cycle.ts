@@ -2,6 +2,8 @@ import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
 import type { HashStore } from '../hash/store.ts';
+import type { DocumentSyncJobManager } from '../jobs/manager.ts';
+import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FolderScanEntry } from '../scan/entry.ts';
 import type { FolderScanner } from '../scan/scanner.ts';
 import { countSnapshotDiff, diffSnapshots, type SnapshotDiffCounts } from '../snapshots/diff.ts';
@@ -20,22 +22,8 @@ export interface SyncCycleDeps {
   scanner: Pick<FolderScanner, 'scan'>;
   hashStore: Pick<HashStore, 'get'>;
   snapshotStore: Pick<SnapshotStore, 'getLatest' | 'save'>;
-  broadcaster: {
-    updateFileTree(
-      basePath: string,
-      entries: readonly FolderScanEntry[],
-      options: { force: boolean; reconcileBlocked: boolean; retainedHashes: Record<string, string> },
-    ): unknown;
-  };
-  jobManager: {
-    replaceEntries(projectId: number, basePath: string, entries: readonly FolderScanEntry[]): unknown;
-    removeEntries(projectId: number, paths: ReadonlySet<string>): unknown;
-    enqueueEntries(
-      projectId: number,
-      entries: readonly FolderScanEntry[],
-      options: { forceHash: boolean },
-    ): unknown;
-  };
+  broadcaster: Pick<RendererBroadcaster, 'updateFileTree'>;
+  jobManager: Pick<DocumentSyncJobManager, 'replaceEntries' | 'removeEntries' | 'enqueueEntries'>;
 }
 
 const debug = createDocSyncDebugLogger('sync-cycle');
@@ -96,20 +84,20 @@ async function runPhases(
   const { entries, treeEntries, snapshot, reconcileBlocked, retainedHashes } = merged;
   await log.time('broadcastFileTree', () => {
     const options = { force: forceSubmitAll, reconcileBlocked, retainedHashes };
-    return broadcaster.updateFileTree(basePath, treeEntries, options);
+    return broadcaster.updateFileTree(treeEntries, options);
   });
-  await log.time('replaceEntries', () => jobManager.replaceEntries(projectId, basePath, entries));
+  await log.time('replaceEntries', () => jobManager.replaceEntries(entries));
 
   const changes = await log.time('snapshotDiff', () => findChanges(previous, merged, forceSubmitAll));
   if (entries.length >= LARGE_SCAN && shouldDiscardScanResult()) return { kind: 'discarded' };
 
   const { changed, removed, isWorthSaving } = changes;
   if (removed.size > 0) {
-    await log.time('removeEntries', () => jobManager.removeEntries(projectId, removed));
+    await log.time('removeEntries', () => jobManager.removeEntries(removed));
   }
   const queued = entries.filter((entry) => !entry.error && !entry.deferred && changed.has(entry.path));
   if (queued.length > 0) {
-    await log.time('enqueueEntries', () => jobManager.enqueueEntries(projectId, queued, { forceHash }));
+    await log.time('enqueueEntries', () => jobManager.enqueueEntries(queued, { forceHash }));
   }
   if (isWorthSaving) await log.time('snapshotSave', () => snapshotStore.save(snapshot));
 
