@@ -8,6 +8,8 @@ export interface BuildSettings {
   sharedSessionPartition: string;
   /** Keeps the user data of different services apart; empty for the product's own. */
   backendStateNamespace: string;
+  /** Builds of different channels keep what they know of documents apart. */
+  releaseChannel: string;
 
   googleSignInEnabled: boolean;
   emailVerificationEnabled: boolean;
@@ -47,6 +49,7 @@ export const productionSettings: BuildSettings = {
   surveyListingPath: '/users/survey',
   sharedSessionPartition: 'persist:torvan',
   backendStateNamespace: '',
+  releaseChannel: 'stable',
   googleSignInEnabled: true,
   emailVerificationEnabled: true,
   surveyEnabled: true,
