@@ -5,7 +5,6 @@ import { globSync, readFileSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
@@ -22,6 +21,7 @@ let cleanup: AsyncDisposableStack;
 let folder: string;
 let userDataPath: string;
 let projectId: number;
+let callsInVain: number;
 
 beforeAll(async () => {
   service = await startServiceProcess();
@@ -40,13 +40,18 @@ beforeEach(async () => {
   userDataPath = join(place, 'user-data');
   await mkdir(folder);
   projectId = await createProject(client);
+  callsInVain = 0;
 });
 afterEach(() => cleanup.disposeAsync());
 
 async function open() {
   const sync = startTestSync({
     apiBaseUrl: service.address,
-    fetch: (url, init) => client.fetch(url, init),
+    fetch: (url, init) =>
+      client.fetch(url, init).catch((error) => {
+        callsInVain++;
+        throw error;
+      }),
     userDataPath,
   });
   cleanup.defer(() => sync.close());
@@ -62,9 +67,12 @@ async function addTrouble(trouble: object): Promise<void> {
 /** Long enough for a sudden end in the middle. */
 const slowUploads = { method: 'POST', path: '/storage/documents', times: 10_000, delay_ms: 400 };
 
+/** The service knows contents again that other projects have brought, so each project has its own. */
 async function writeNumbered(count: number): Promise<void> {
   await mkdir(join(folder, 'numbered'));
-  for (let i = 0; i < count; i++) await writeFile(join(folder, 'numbered', `${i}.txt`), `document ${i}`);
+  for (let i = 0; i < count; i++) {
+    await writeFile(join(folder, 'numbered', `${i}.txt`), `document ${i} of project ${projectId}`);
+  }
 }
 
 function hashesOfFolder(): string[] {
@@ -129,7 +137,7 @@ test('a service that disappears in the middle finds everything when it is back',
   await expect.poll(async () => (await listDocuments()).length, { interval: 20 }).toBeGreaterThan(0);
   await service.kill();
   await writeFile(join(folder, 'written meanwhile.txt'), 'offline');
-  await delay(3000);
+  await expect.poll(() => callsInVain).toBeGreaterThan(2);
   await service.restart();
   expect(await untilHeld()).toEqual([]);
   expect(failures).toEqual([]);
