@@ -1,4 +1,3 @@
-import { tmpdir } from 'node:os';
 import { ReleaseServer } from '#main/core/updater/testing/release-server.ts';
 import type { Application } from './application.ts';
 import { test as base, expect } from './fixtures.ts';
@@ -24,6 +23,7 @@ async function closeNewestWindow({ shell }: Application): Promise<void> {
 test('every window opens, closes by its button, and the last one ends the application', async ({
   application,
   service,
+  folder,
 }) => {
   await application.start();
   const offer = await application.window('app-update');
@@ -35,7 +35,7 @@ test('every window opens, closes by its button, and the last one ends the applic
   await expect(workspace.getByText(service.account.email)).toBeVisible();
   await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
 
-  await openFolder(application, tmpdir());
+  await openFolder(application, folder);
   await application.windows('workspace', 2);
 
   // The settings, which lead there, have no page yet.

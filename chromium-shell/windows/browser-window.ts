@@ -177,7 +177,10 @@ export class BrowserWindow extends EventEmitter {
   }
 
   #listen(contents: WebContents): void {
-    contents.once('dom-ready', () => this.emit('ready-to-show', {}));
+    contents.once('dom-ready', () => {
+      // The page may still say so while it is being closed.
+      if (!this.isDestroyed()) this.emit('ready-to-show', {});
+    });
     contents.on('page-title-updated', (event, title) => this.emit('page-title-updated', event, title));
     contents.on('focus', () => windowList.focus(this));
     contents.on('did-navigate', () => {

@@ -1,3 +1,4 @@
+import { globSync } from 'node:fs';
 import { join } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { projectRoot } from './project.ts';
@@ -19,10 +20,9 @@ export async function buildMain(): Promise<void> {
       target: 'esnext',
       minify: false,
       rolldownOptions: {
-        input: [
-          'main/src/index.ts',
-          'main/src/features/similarity-search/workers/similarity-search-worker.ts',
-        ].map((file) => join(projectRoot, file)),
+        input: ['main/src/index.ts', ...globSync('main/src/**/*-worker.ts', { cwd: projectRoot })].map(
+          (file) => join(projectRoot, file),
+        ),
         external: ['electron'],
         output: { preserveModules: true, preserveModulesRoot: 'main/src', entryFileNames: '[name].js' },
       },

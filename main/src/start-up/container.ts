@@ -21,23 +21,17 @@ import { createUpdaterHandlers } from '../core/updater/handlers.ts';
 import { ReleaseFeed } from '../core/updater/release-feed.ts';
 import { createAuth } from '../features/auth/create-auth.ts';
 import { createDiagnostics } from '../features/diagnostics/create-diagnostics.ts';
+import { createDocumentSync } from '../features/document-sync/create-document-sync.ts';
 import { clearEmbeddedBrowserStorage } from '../features/embedded-browser/clear-storage.ts';
 import { createLinkMetadata } from '../features/link-metadata/create-link-metadata.ts';
 import { createProjects } from '../features/projects/create-projects.ts';
-import type { DocumentScans } from '../features/projects/document-scans.ts';
 import { createSimilaritySearch } from '../features/similarity-search/create-similarity-search.ts';
 import type { EarlyServices } from './early-services.ts';
 import { Features } from './features.ts';
 import { openApplication } from './open-application.ts';
+import { ProjectMapping } from './project-mapping.ts';
 
 export type ServiceContainer = ReturnType<typeof createServiceContainer>;
-
-/** Nothing reads documents yet, so what asks for them fails. */
-const noDocumentScans: DocumentScans = {
-  countSupportedFiles: () => Promise.reject(new Error('Documents are not synchronised yet')),
-  scanScopeSelectionEntries: () => Promise.reject(new Error('Documents are not synchronised yet')),
-  setResolver: () => {},
-};
 
 /**
  * Creates every feature once, each from those before it; they end in the opposite order, so that whoever
@@ -65,11 +59,20 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
       },
     }),
   );
+  const { docSyncService, documentScans } = features.attach(
+    createDocumentSync({
+      ...foundation,
+      ...auth,
+      projectService: {
+        getProjectId: (folderPath): number | null => projectService.getProjectId(folderPath),
+      },
+    }),
+  );
   const { projectService } = features.attach(
     createProjects({
       ...foundation,
       ...auth,
-      documentScans: noDocumentScans,
+      documentScans,
       prepareWindowsClose: (): Promise<boolean> => closeGuard.prepareWorkspaceWindowsClose('window'),
       refreshMenus: (): Promise<void> => menus.generateMenus(),
     }),
@@ -88,7 +91,11 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     windowManager: early.windowManager,
     translate: i18nService.translate,
     projectService,
+    busyStates: docSyncService,
   });
+  new ProjectMapping({ windowManager: early.windowManager, projectService, docSyncService }).listen(
+    early.windowManager,
+  );
   features.attach({ services: closeGuard, handlers: [createWindowHandlers(closeGuard)] });
   const autoUpdateService = new AutoUpdateService({
     ...foundation,

@@ -30,6 +30,11 @@ export class ProjectMapping {
     this.#options = options;
   }
 
+  listen(windowManager: Pick<WindowManager, 'on'>): void {
+    windowManager.on('project-mapped', (folderPath) => this.handleProjectMapped(folderPath));
+    windowManager.on('project-unmapped', (folderPath) => this.handleProjectUnmapped(folderPath));
+  }
+
   /** The window may close while this waits, so each wait is followed by a look whether it is still there. */
   async handleProjectMapped(folderPath: string): Promise<void> {
     const { windowManager, projectService, docSyncService } = this.#options;

@@ -8,6 +8,8 @@ export interface BuildSettings {
   sharedSessionPartition: string;
   /** Keeps the user data of different services apart; empty for the product's own. */
   backendStateNamespace: string;
+  /** Builds of different channels keep what they know of documents apart. */
+  releaseChannel: string;
 
   googleSignInEnabled: boolean;
   emailVerificationEnabled: boolean;
@@ -28,6 +30,11 @@ export interface BuildSettings {
   feedbackFormUrls: Record<LanguageCode, string>;
   learnMoreMenuEnabled: boolean;
 
+  /** What the service knows documents by. */
+  hashMode: 'md5';
+  /** Hashes that were kept under another version are forgotten. */
+  hashAlgorithmVersion: string;
+
   diagnosticsHttpUploadDefault: boolean;
   errorReportingEnabled: boolean;
   errorReportingEndpoint: string;
@@ -42,6 +49,7 @@ export const productionSettings: BuildSettings = {
   surveyListingPath: '/users/survey',
   sharedSessionPartition: 'persist:torvan',
   backendStateNamespace: '',
+  releaseChannel: 'stable',
   googleSignInEnabled: true,
   emailVerificationEnabled: true,
   surveyEnabled: true,
@@ -59,6 +67,8 @@ export const productionSettings: BuildSettings = {
     en: 'https://torvan.example/feedback/en',
   },
   learnMoreMenuEnabled: true,
+  hashMode: 'md5',
+  hashAlgorithmVersion: '1',
   diagnosticsHttpUploadDefault: true,
   errorReportingEnabled: false,
   errorReportingEndpoint: '',

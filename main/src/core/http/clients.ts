@@ -20,7 +20,7 @@ export function createApiClient(settings: ServiceSettings, reauthenticate: () =>
 }
 
 /** The windows' session holds the cookies that say who calls. */
-function sharedSessionFetch({ sharedSessionPartition }: ServiceSettings): FetchFunction {
+export function sharedSessionFetch({ sharedSessionPartition }: ServiceSettings): FetchFunction {
   const sharedSession = session.fromPartition(sharedSessionPartition);
   return (url, init) => sharedSession.fetch(url, init);
 }

@@ -1,20 +1,22 @@
+import { DOCUMENT_TYPE_GROUPS } from '#shared/documents/types.ts';
+
 export type FileGroup =
   'pdf' | 'hwp' | 'word' | 'spreadsheet' | 'presentation' | 'text' | 'web' | 'image' | 'other';
 
-const groupExtensions: Record<Exclude<FileGroup, 'other'>, string> = {
-  pdf: 'pdf',
-  hwp: 'hwp hwpx',
-  word: 'doc docx docm dot dotx dotm odt ott fodt rtf',
-  spreadsheet: 'xls xlsx xlsm xlsb xlt xltx xltm ods ots fods csv tsv',
-  presentation: 'ppt pptx pptm pot potx potm pps ppsx ppsm odp otp fodp',
-  text: 'txt md',
-  web: 'html htm',
-  image: 'png jpg jpeg tif tiff bmp gif webp svg',
+const groupExtensions: Record<Exclude<FileGroup, 'other'>, readonly string[]> = {
+  pdf: DOCUMENT_TYPE_GROUPS.PDF,
+  hwp: DOCUMENT_TYPE_GROUPS.HWP,
+  word: DOCUMENT_TYPE_GROUPS.WORD,
+  spreadsheet: DOCUMENT_TYPE_GROUPS.SPREADSHEET,
+  presentation: DOCUMENT_TYPE_GROUPS.PRESENTATION,
+  text: DOCUMENT_TYPE_GROUPS.TEXT,
+  web: DOCUMENT_TYPE_GROUPS.WEB,
+  image: [...DOCUMENT_TYPE_GROUPS.IMAGE, 'tif', 'webp', 'svg'],
 };
 
 const groupsByExtension = new Map(
   Object.entries(groupExtensions).flatMap(([group, extensions]) =>
-    extensions.split(' ').map((extension) => [extension, group as FileGroup]),
+    extensions.map((extension) => [extension, group as FileGroup]),
   ),
 );
 

@@ -1,0 +1,166 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { availableParallelism, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { DatabaseSync } from 'node:sqlite';
+import { setTimeout } from 'node:timers/promises';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import { runSyncCycle } from '#main/features/document-sync/cycle/run-cycle.ts';
+import { HashCacheSummary } from '#main/features/document-sync/hash/cache-summary.ts';
+import { HasherRuntimeMonitor } from '#main/features/document-sync/hash/monitor/runtime-monitor.ts';
+import { NativeHasher } from '#main/features/document-sync/hash/native-hasher.ts';
+import { HashService } from '#main/features/document-sync/hash/service.ts';
+import { HashStore } from '#main/features/document-sync/hash/store.ts';
+import type { FolderScanEntry } from '#main/features/document-sync/scan/entry.ts';
+import { FolderScanner } from '#main/features/document-sync/scan/scanner.ts';
+import { SnapshotStore } from '#main/features/document-sync/snapshots/store.ts';
+import { NativeHasherPool } from '#main/features/document-sync/workers/hasher-pool.ts';
+import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
+
+/**
+ * How long a folder of 100,000 documents takes to be found, hashed and looked at again, how long the main
+ * thread pauses meanwhile, and the memory that it costs. Beside them stands what the system's own tools need
+ * for the same files. The first time threads start too, which from sources takes longer than in the built
+ * program.
+ */
+
+const FILES = 100_000;
+const FILES_PER_FOLDER = 100;
+const FILE_BYTES = 16 * 1024;
+/** As many as are waited for at a time in the application. */
+const HASHES_AT_ONCE = 1000;
+const MAX_PAUSE_MS = 30;
+/** The tool that hashes gets as many processes; the rest of the machine is left to the main thread. */
+const THREADS = Math.ceil(availableParallelism() / 2);
+
+const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
+const project = join(folder, 'project');
+const pool = new NativeHasherPool({ hashMode: 'md5' });
+/** Whatever else the machine does must not take threads away while they are measured. */
+const steadyPool = { getMetrics: () => pool.getMetrics(), setResourceMaxWorkers: () => {} };
+pool.setResourceMaxWorkers(THREADS);
+try {
+  createDocuments();
+  const db = new DatabaseSync(join(folder, 'sync.db'));
+  db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
+  const store = new HashStore(db, { algorithmVersion: '1' });
+  const hasher = new NativeHasher(pool, new HasherRuntimeMonitor(steadyPool));
+  const hashes = new HashService({ store, hasher, cacheSummary: new HashCacheSummary() });
+  const snapshotStore = new SnapshotStore(db);
+  let found: readonly FolderScanEntry[] = [];
+  const look = () =>
+    runSyncCycle(
+      {
+        scanner: new FolderScanner(),
+        hashStore: store,
+        snapshotStore,
+        broadcaster: { updateFileTree: async () => {} },
+        jobManager: {
+          replaceEntries: async (entries) => {
+            found = entries;
+          },
+          removeEntries: () => {},
+          enqueueEntries: async () => {},
+        },
+      },
+      1,
+      project,
+      {
+        forceSubmitAll: false,
+        forceHash: false,
+        filter: { include: [], exclude: [] },
+        scopeGroup: { isEnabled: false, activeGroupId: null, folders: [] },
+        supportedExtensions: SYNC_SUPPORTED_EXTENSIONS,
+        shouldDiscardScanResult: () => false,
+      },
+    );
+
+  const memoryBefore = usedMemory();
+  const find = () => run('find', [project, '-type', 'f', '-printf', '%p %s %T@\n']);
+  const md5 = () => {
+    const command = `find "$0" -type f -print0 | xargs -0 -P ${THREADS} -n 1000 openssl md5`;
+    run('sh', ['-c', command, project]);
+  };
+  const list = () => new FolderScanner().scan(project);
+  const hashAgain = (file: FolderScanEntry) => hashes.calculateForced(project, file);
+  const rows = {
+    'list, first time': await measure(list, find),
+    list: await measure(list, find, 1.2),
+    'first look, snapshot written': await measure(look, find),
+    'look again, nothing new': await measure(look, find),
+    'hash, first time': await measure(() => forEachFile(found, hashAgain), md5),
+    hash: await measure(() => forEachFile(found, hashAgain), md5, 1.1),
+    'hashes known': await measure(() => forEachFile(found, (file) => hashes.calculate(project, file)), md5),
+  };
+  console.table(rows);
+  console.log(`${Math.round((usedMemory() - memoryBefore) / 1e6)} MB of memory for ${found.length} files`);
+  const isSlow = Object.values(rows).some(
+    (row) => row['longest pause ms'] > MAX_PAUSE_MS || row.ratio > (row['limit ratio'] || Infinity),
+  );
+  if (isSlow) process.exitCode = 1;
+  await store[Symbol.asyncDispose]();
+  db.close();
+} finally {
+  await pool.close();
+  rmSync(folder, { recursive: true, force: true });
+}
+
+function createDocuments(): void {
+  for (let index = 0; index < FILES; index++) {
+    const number = Math.floor(index / FILES_PER_FOLDER);
+    const place = join(project, `부서 ${number % 20}`, `문서함 ${number}`);
+    if (index % FILES_PER_FOLDER === 0) mkdirSync(place, { recursive: true });
+    writeFileSync(join(place, `보고서 ${index}.pdf`), Buffer.alloc(FILE_BYTES, `${index} `));
+  }
+}
+
+async function forEachFile(
+  files: readonly FolderScanEntry[],
+  work: (file: FolderScanEntry) => Promise<unknown>,
+): Promise<void> {
+  const waiting = files.values();
+  const workOnNext = async () => {
+    for (const file of waiting) await work(file);
+  };
+  await Promise.all(Array.from({ length: HASHES_AT_ONCE }, workOnNext));
+}
+
+async function measure(work: () => Promise<unknown>, tool: () => void, limitRatio = 0) {
+  const toolMs = timeOf(tool);
+  const pauses = monitorEventLoopDelay({ resolution: 1 });
+  pauses.enable();
+  await setTimeout(10);
+  pauses.reset();
+  const startedAt = performance.now();
+  await work();
+  const ms = Math.round(performance.now() - startedAt);
+  await setTimeout(2);
+  pauses.disable();
+  return {
+    ms,
+    'tool ms': toolMs,
+    ratio: Math.round((ms / toolMs) * 100) / 100,
+    'limit ratio': limitRatio,
+    'longest pause ms': Math.round(pauses.max / 1e6),
+    'limit ms': MAX_PAUSE_MS,
+  };
+}
+
+function timeOf(work: () => void): number {
+  const startedAt = performance.now();
+  work();
+  return Math.round(performance.now() - startedAt);
+}
+
+function run(command: string, args: string[]): void {
+  execFileSync(command, args, { stdio: ['ignore', 'ignore', 'inherit'] });
+}
+
+function usedMemory(): number {
+  setFlagsFromString('--expose-gc');
+  runInNewContext('gc')();
+  const { heapUsed, external } = process.memoryUsage();
+  return heapUsed + external;
+}

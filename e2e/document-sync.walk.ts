@@ -1,0 +1,82 @@
+import { createHash } from 'node:crypto';
+import { globSync, readFileSync } from 'node:fs';
+import { appendFile, cp, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { projectRoot } from '#scripts/lib/project.ts';
+import { TestClient } from '#service/testing/test-client.ts';
+import type { FileTreeUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { Application } from './application.ts';
+import { expect, test } from './fixtures.ts';
+import { signIn } from './steps/sign-in.ts';
+import { textsIn } from './steps/texts.ts';
+
+const t = textsIn('en');
+
+declare global {
+  interface Window {
+    trees: FileTreeUpdate[];
+  }
+}
+
+/** Opens the folder in place of all windows, and listens along; answers its window and project. */
+async function showFolder(application: Application, opener: Page, folder: string) {
+  // The window that asks closes before it hears of the outcome.
+  await opener.evaluate((path) => window.torvan.project.openWorkspaceWindow(path), folder).catch(() => {});
+  await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
+  const workspace = await application.window('workspace');
+  const projectId = await workspace.evaluate(async (path) => {
+    window.trees = [];
+    window.torvan.docSync.setListener('updateFileTree', (tree) => void window.trees.push(tree));
+    const project = await window.torvan.project.getProjectId(path);
+    return (project.ok && project.data) || 0;
+  }, folder);
+  return { workspace, projectId };
+}
+
+/** The contents that the service has not read yet. */
+async function missingDocuments(workspace: Page, folder: string, projectId: number): Promise<string[]> {
+  const answer = await workspace.evaluate((id) => window.torvan.docSync.fetchLatestDocuments(id), projectId);
+  const documents = answer.ok ? answer.data : [];
+  const ready = documents.filter(({ status }) => status === 'COMPLETED').map(({ md5Hash }) => md5Hash);
+  return globSync('**/*.*', { cwd: folder }).filter((file) => {
+    const hash = createHash('md5')
+      .update(readFileSync(join(folder, file)))
+      .digest('hex');
+    return !ready.includes(hash);
+  });
+}
+
+test('a shown folder becomes ready, though its user wants to quit and the application is killed', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await cp(join(projectRoot, 'service/samples'), folder, { recursive: true });
+  await application.start();
+  const home = await signIn(application, service.account);
+  const heldUp = { path: '/documents/upload/bulk', delay_ms: 20_000 };
+  await new TestClient(service).post('/dev/trouble', heldUp);
+  const { workspace: first } = await showFolder(application, home, folder);
+  await expect
+    .poll(() => first.evaluate(() => window.trees.map(({ projectPath }) => projectPath)))
+    .toEqual([folder]);
+  await application.shell.quit();
+  await expect(first.getByText(t('common:closeConfirm.title'))).toBeVisible();
+  await application.kill('SIGKILL');
+
+  await appendFile(join(folder, 'UK office', 'Coffee machine guide.txt'), 'Changed while nobody looked.');
+  await application.start();
+  const launcher = await application.window('project-launcher');
+  const { workspace, projectId } = await showFolder(application, launcher, folder);
+  await expect.poll(() => missingDocuments(workspace, folder, projectId)).toEqual([]);
+
+  await rm(join(folder, 'UK office'), { recursive: true });
+  await workspace.evaluate((id) => window.torvan.docSync.refresh(id), projectId);
+  const showsOthersOnly = () =>
+    workspace.evaluate(() => {
+      const paths = window.trees.at(-1)?.entries.map(({ path }) => path) ?? [];
+      return paths.length > 0 && !paths.some((path) => path.startsWith('UK office'));
+    });
+  await expect.poll(showsOthersOnly).toBe(true);
+});

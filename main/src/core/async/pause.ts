@@ -1,0 +1,15 @@
+/** Waits without keeping the process alive; fails with the signal's reason when that comes first. */
+export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
+  if (signal?.aborted) return Promise.reject(signal.reason);
+  return new Promise((resolve, reject) => {
+    const cancel = () => {
+      clearTimeout(timer);
+      reject(signal?.reason);
+    };
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', cancel);
+      resolve();
+    }, milliseconds).unref();
+    signal?.addEventListener('abort', cancel, { once: true });
+  });
+}

@@ -1,0 +1,59 @@
+import type { Worker } from 'node:worker_threads';
+
+export interface AnsweringThreadsOptions {
+  start: () => Worker;
+  /** How long a thread waits for another question. */
+  idleTimeMs: number;
+  /** What a question fails with whose thread ended without an answer. */
+  toExitError: (exitCode: number) => Error;
+}
+
+/**
+ * Answers each question in a thread of its own, so that none waits for another and the main thread for
+ * none. Questions come in rows and starting a thread takes its time, so threads are kept for a while.
+ */
+export class AnsweringThreads<Question, Answer> {
+  readonly #options: AnsweringThreadsOptions;
+  readonly #idleThreads = new Map<Worker, NodeJS.Timeout>();
+
+  constructor(options: AnsweringThreadsOptions) {
+    this.#options = options;
+  }
+
+  async ask(question: Question): Promise<Answer> {
+    const thread = this.#takeIdleThread() ?? this.#options.start();
+    const answer = await this.#answerOf(thread, question);
+    this.#keepForNextQuestion(thread);
+    return answer;
+  }
+
+  async #answerOf(thread: Worker, question: Question): Promise<Answer> {
+    const { promise: answer, resolve, reject } = Promise.withResolvers<Answer>();
+    const endWithoutAnswer = (exitCode: number) => reject(this.#options.toExitError(exitCode));
+    thread.on('message', resolve).on('error', reject).on('exit', endWithoutAnswer);
+    thread.postMessage(question);
+    try {
+      return await answer;
+    } finally {
+      thread.off('message', resolve).off('error', reject).off('exit', endWithoutAnswer);
+    }
+  }
+
+  #takeIdleThread(): Worker | undefined {
+    const [thread] = this.#idleThreads.keys();
+    if (!thread) return undefined;
+    clearTimeout(this.#idleThreads.get(thread));
+    this.#idleThreads.delete(thread);
+    thread.ref();
+    return thread;
+  }
+
+  #keepForNextQuestion(thread: Worker): void {
+    thread.unref();
+    const end = () => {
+      this.#idleThreads.delete(thread);
+      void thread.terminate();
+    };
+    this.#idleThreads.set(thread, setTimeout(end, this.#options.idleTimeMs).unref());
+  }
+}

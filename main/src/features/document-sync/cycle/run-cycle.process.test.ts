@@ -1,0 +1,136 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
+import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
+import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
+import { HashStore } from '../hash/store.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import { FolderScanner } from '../scan/scanner.ts';
+import { SnapshotStore } from '../snapshots/store.ts';
+import { writeFiles } from '../testing/write-files.ts';
+import type { SyncCycleRequest } from './request.ts';
+import { isSlowUnchangedScan, runSyncCycle, type SyncCycleDeps } from './run-cycle.ts';
+
+let folder: string;
+let deps: SyncCycleDeps;
+let done: string[];
+let logged: DiagnosticRecord[];
+
+beforeEach(() => {
+  folder = createTempDirectory();
+  writeFiles(folder, 'a.pdf', 'docs/b.pdf');
+  writeFileSync(path.join(folder, 'empty.pdf'), '');
+  const db = new DatabaseSync(path.join(createTempDirectory(), 'sync.db'));
+  const tell = (what: string, entries: Iterable<string>) => void done.push(`${what} ${[...entries].sort()}`);
+  const pathsOf = (entries: readonly FolderScanEntry[]) => entries.map((entry) => entry.path);
+  deps = {
+    scanner: new FolderScanner(),
+    hashStore: new HashStore(db, { algorithmVersion: '1' }),
+    snapshotStore: new SnapshotStore(db),
+    broadcaster: { updateFileTree: async (entries) => tell('show', pathsOf(entries)) },
+    jobManager: {
+      replaceEntries: async (entries) => tell('replace', pathsOf(entries)),
+      removeEntries: (paths) => tell('remove', paths),
+      enqueueEntries: async (entries) => tell('enqueue', pathsOf(entries)),
+    },
+  };
+  logged = [];
+  vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => void logged.push(record));
+});
+
+function run(request: Partial<SyncCycleRequest> = {}, projectId = 1) {
+  done = [];
+  return runSyncCycle(deps, projectId, folder, {
+    forceSubmitAll: false,
+    forceHash: false,
+    filter: { include: [], exclude: [] },
+    scopeGroup: { isEnabled: false, activeGroupId: null, folders: [] },
+    supportedExtensions: SYNC_SUPPORTED_EXTENSIONS,
+    shouldDiscardScanResult: () => false,
+    ...request,
+  });
+}
+const queued = () => done.filter((step) => /^(enqueue|remove)/.test(step));
+
+test('submits what is new or changed and withdraws what is gone', async () => {
+  expect(await run()).toMatchObject({ kind: 'applied', changedCount: 2 });
+  expect(done).toEqual([
+    'show a.pdf,docs/b.pdf,empty.pdf',
+    'replace a.pdf,docs/b.pdf,empty.pdf',
+    'enqueue a.pdf,docs/b.pdf',
+  ]);
+  expect(await run()).toMatchObject({ changedCount: 0 });
+  expect(queued()).toEqual([]);
+
+  writeFileSync(path.join(folder, 'a.pdf'), 'changed');
+  rmSync(path.join(folder, 'docs'), { recursive: true });
+  expect(await run()).toMatchObject({ changedCount: 2 });
+  expect(queued()).toEqual(['remove docs/b.pdf', 'enqueue a.pdf']);
+
+  await run({ forceSubmitAll: true });
+  expect(queued()).toEqual(['enqueue a.pdf']);
+});
+
+test('reads only the folders of an enabled scope', async () => {
+  await run();
+  await run({ scopeGroup: { isEnabled: true, activeGroupId: 3, folders: ['docs'] } });
+  expect(queued()).toEqual(['remove a.pdf']);
+});
+
+test('a result that the settings have overtaken changes nothing', async () => {
+  expect(await run({ shouldDiscardScanResult: () => true })).toEqual({ kind: 'discarded' });
+  expect(logged.map(({ event }) => event)).toEqual(['scan_cycle_started', 'scan_cycle_discarded']);
+  let checks = 0;
+  expect(await run({ shouldDiscardScanResult: () => ++checks > 1 })).toEqual({ kind: 'discarded' });
+  expect(done).toEqual([]);
+});
+
+test('a failure names its cause and its phase; a stop is none', async () => {
+  const scan = vi.spyOn(FolderScanner.prototype, 'scan');
+  scan.mockRejectedValueOnce(new AppError({ code: ['FolderScan', 'BasePathNotFound'] }));
+  await expect(run()).rejects.toMatchObject({ code: ['SyncFlow', 'FolderScan', 'BasePathNotFound'] });
+  expect(logged).toMatchObject([{ event: 'scan_cycle_failed', payload: { failedPhase: 'scan' } }]);
+
+  await expect(run({ signal: AbortSignal.abort(new Error('stopped')) })).rejects.toThrow('stopped');
+  expect(done).toEqual([]);
+  expect(logged).toHaveLength(1);
+});
+
+test('idle cycles are told once a minute, or before the next news', async () => {
+  rmSync(path.join(folder, 'empty.pdf'));
+  await run();
+  const firstTold = logged.length;
+  const now = Date.now();
+  const clock = vi.spyOn(Date, 'now');
+  for (let cycle = 0; cycle < 9; cycle++) {
+    clock.mockReturnValue(now + cycle * 10_000);
+    await run();
+  }
+  expect(logged.slice(firstTold)).toMatchObject([
+    {
+      event: 'scan_cycle_idle_summary',
+      payload: { cycleCount: 7, intervalMs: 60_000, lastValidFileCount: 2 },
+    },
+  ]);
+  writeFiles(folder, 'new.pdf');
+  await run();
+  expect(logged.slice(firstTold + 1)).toMatchObject([
+    { event: 'scan_cycle_idle_summary', payload: { cycleCount: 2 } },
+    { event: 'scan_cycle_started' },
+    { event: 'scan_entries_validated' },
+    { event: 'folder_snapshot_diffed', payload: { added: 1 } },
+    { event: 'scan_cycle_finished', payload: { queuedCount: 1, savedSnapshot: true } },
+  ]);
+});
+
+test('a look without news is slow from five seconds on', () => {
+  const applied = { kind: 'applied', forceSubmitAll: false, changedCount: 0, scanDurationMs: 5000 } as const;
+  expect(isSlowUnchangedScan(applied)).toBe(true);
+  for (const other of [{ scanDurationMs: 4999 }, { changedCount: 1 }, { forceSubmitAll: true }]) {
+    expect(isSlowUnchangedScan({ ...applied, ...other })).toBe(false);
+  }
+});

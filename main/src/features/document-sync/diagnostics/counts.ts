@@ -1,0 +1,20 @@
+/** How often each key came, for summaries. */
+export class Counts {
+  readonly #counts = new Map<string, number>();
+
+  get size(): number {
+    return this.#counts.size;
+  }
+
+  add(key: string): void {
+    this.#counts.set(key, (this.#counts.get(key) ?? 0) + 1);
+  }
+
+  /** The most frequent first, equal ones by their key. */
+  ordered(maxCount = Infinity): Record<string, number> {
+    const ordered = [...this.#counts].sort(
+      ([a, countOfA], [b, countOfB]) => countOfB - countOfA || (a < b ? -1 : 1),
+    );
+    return Object.fromEntries(ordered.slice(0, maxCount));
+  }
+}

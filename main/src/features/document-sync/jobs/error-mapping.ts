@@ -1,0 +1,85 @@
+import { AppError, codePartsOf } from '#shared/errors/app-error.ts';
+import { summarizeCause } from './failure-cause.ts';
+import type { FailedJob, PostponedJob } from './job-result.ts';
+
+type ErrorKey = Pick<FailedJob, 'errorKey' | 'errorParams'>;
+
+const CHANGED_WHILE_HASHED = ['StatSizeMismatch', 'StatMtimeMismatch', 'BytesReadMismatch'];
+const NO_ANSWER = ['Network', 'NetworkError', 'Timeout', 'Body'];
+
+/** Whether the service has the content already. */
+export function isAlreadyProcessed(error: unknown): boolean {
+  const [area, kind] = codesOf(error);
+  return area === 'UploadTicket' && kind === 'AlreadyProcessed';
+}
+
+/** Whether a new ticket would help. */
+export function isTicketExpired(error: unknown): boolean {
+  const [area, kind] = codesOf(error);
+  return area === 'FileUploader' && kind === 'PolicyExpired';
+}
+
+/** What an error means for the file whose job it ended. */
+export function mapJobError(path: string, error: unknown): PostponedJob | FailedJob {
+  const codes = codesOf(error);
+  const [area, kind = ''] = codes;
+  if (area === 'UploadTicket' && kind === 'Exclusive') return postpone(path, 'exclusive', error);
+  if (area === 'FileUploader' && kind === 'Integrity') return postpone(path, 'changed', error);
+  if (area === 'Hash' && CHANGED_WHILE_HASHED.includes(kind)) return postpone(path, 'changed', error);
+  const cause = summarizeCause(error, path);
+  return { tag: 'Failed', path, ...toErrorKey(error), cause, isPassing: isPassing(codes) };
+}
+
+/** The text that tells people why a file failed. */
+export function toErrorKey(error: unknown): ErrorKey {
+  if (!(error instanceof AppError)) {
+    return {
+      errorKey: 'Unknown',
+      errorParams: { code: error instanceof Error ? error.name : String(error) },
+    };
+  }
+  const codes = codesOf(error);
+  const [area, kind, status] = codes;
+  switch (area) {
+    case 'Hash':
+      return { errorKey: kind === 'ComputeError' ? 'HashComputeError' : 'HashFatal' };
+    case 'FileUploader':
+      return {
+        errorKey: kind === 'HttpError' && status === '507' ? 'ServerStorageInsufficient' : 'UploadFailed',
+      };
+    case 'UploadTicket': {
+      if (kind !== 'Rejected') return { errorKey: 'TicketFailed' };
+      return {
+        errorKey: 'TicketRejected',
+        errorParams: { code: `${error.meta.serverErrorCode ?? 'Rejected'}` },
+      };
+    }
+    case 'ServerClient':
+      return { errorKey: 'ServerError' };
+    default:
+      return { errorKey: 'Unknown', errorParams: { code: codes.join('.') } };
+  }
+}
+
+function postpone(path: string, reason: PostponedJob['reason'], error: unknown): PostponedJob {
+  const delay = error instanceof AppError ? Number(error.meta.fileChangedRetryDelayMs) : 0;
+  return {
+    tag: 'FileChanged',
+    path,
+    reason,
+    ...(Number.isFinite(delay) && delay > 0 && { retryDelayMs: delay }),
+  };
+}
+
+/** Whether the service or the way to it was in trouble, which says nothing about the file. */
+function isPassing(codes: readonly string[]): boolean {
+  const caller = codes.findIndex((code) => code === 'ServerClient' || code === 'FileUploader');
+  const [kind = '', status] = caller === -1 ? [] : codes.slice(caller + 1);
+  if (NO_ANSWER.includes(kind)) return true;
+  const isRefusal = kind === 'Http' || kind === 'HttpError';
+  return isRefusal && (status === '429' || (Number(status) >= 500 && status !== '507'));
+}
+
+function codesOf(error: unknown): string[] {
+  return error instanceof AppError ? codePartsOf(error.code).map(String) : [];
+}

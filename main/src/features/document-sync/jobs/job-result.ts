@@ -1,0 +1,35 @@
+import type { FailureCause } from './failure-cause.ts';
+
+export interface FailedJob {
+  tag: 'Failed';
+  path: string;
+  /** A key of the file-status texts. */
+  errorKey: string;
+  errorParams?: Record<string, string | number>;
+  cause?: FailureCause;
+  /** The service or the way to it was in trouble, not the file. */
+  isPassing: boolean;
+}
+
+/** The file is not as it was, or its content is busy elsewhere: it goes later. */
+export interface PostponedJob {
+  tag: 'FileChanged';
+  path: string;
+  reason: 'changed' | 'exclusive';
+  retryDelayMs?: number;
+}
+
+/** Whoever cancelled a job expects nothing of it any more. */
+export interface CancelledJob {
+  tag: 'Cancelled';
+}
+
+export type HashResult =
+  { tag: 'Hashed'; path: string; hash: string } | PostponedJob | FailedJob | CancelledJob;
+
+export type UploadJobResult =
+  | { tag: 'Uploaded'; path: string }
+  | { tag: 'Skipped'; path: string }
+  | PostponedJob
+  | FailedJob
+  | CancelledJob;

@@ -1,0 +1,213 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
+import { BackgroundWork } from '../../../core/async/background-work.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import type { FailedJob, HashResult, PostponedJob, UploadJobResult } from './job-result.ts';
+import { DocumentSyncJobManager } from './manager.ts';
+
+const MIB = 1024 * 1024;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const entry = (path: string, size = 1000, mtimeMs = 1): FolderScanEntry => ({ path, size, mtimeMs });
+
+/** A manager whose jobs end as they are told, and a record of what it tells the pages. */
+function startManager() {
+  const outcomes: { hash?: HashResult | Promise<HashResult>; upload?: UploadJobResult } = {};
+  const started: string[] = [];
+  const signals = new Map<string, AbortSignal>();
+  const hash = vi.fn(
+    async ({ path }: { path: string }, { signal }: { forceHash?: boolean; signal: AbortSignal }) => {
+      started.push(path);
+      signals.set(path, signal);
+      return outcomes.hash ?? ({ tag: 'Hashed', path, hash: `#${path}` } as const);
+    },
+  );
+  const upload = vi.fn(
+    async ({ path }: { path: string }) => outcomes.upload ?? ({ tag: 'Uploaded', path } as const),
+  );
+  const stages = new Map<string, JobStage[]>();
+  const failures: [path: string, errorKey: string][] = [];
+  const reported: string[] = [];
+  let idleCount = 0;
+  const manager = new DocumentSyncJobManager({
+    projectId: 1,
+    job: { hash, upload },
+    broadcaster: {
+      reportHash: () => {},
+      reportJobProgress: (path, stage) => {
+        if (stage) stages.set(path, [...(stages.get(path) ?? []), stage]);
+        else stages.delete(path);
+      },
+      reportJobFailure: (path, { errorKey }) => failures.push([path, errorKey]),
+    },
+    background: new BackgroundWork(new AbortController().signal),
+    onProjectIdle: () => idleCount++,
+    onPermanentFailure: ({ path }) => reported.push(path),
+  });
+  /** Scans and asks for every file. */
+  const sync = async (entries: FolderScanEntry[], options?: { forceHash?: boolean }) => {
+    await manager.replaceEntries(entries);
+    await manager.enqueueEntries(entries, options);
+    await vi.advanceTimersByTimeAsync(5);
+  };
+  return {
+    manager,
+    outcomes,
+    started,
+    signals,
+    hash,
+    upload,
+    stages,
+    failures,
+    reported,
+    sync,
+    isIdle: () => !manager.hasLocalWork && idleCount > 0,
+  };
+}
+
+const never = new Promise<HashResult>(() => {});
+
+test('small and large files take turns, behind the one that somebody asked for', async () => {
+  const { manager, outcomes, started } = startManager();
+  const large = ['L1', 'L2', 'L3'].map((path) => entry(path, 200 * MIB));
+  const small = ['s1', 's2', 's3'].map((path, i) => entry(path, i + 1));
+  outcomes.hash = never;
+  await manager.replaceEntries([...large, ...small]);
+  void manager.enqueueEntries([...large, ...small]);
+  void manager.forceFile('s3');
+  await vi.advanceTimersByTimeAsync(5);
+  expect(started).toEqual(['s3', 's1', 'L1', 's2', 'L2', 'L3']);
+});
+
+test('a thousand files are read at once, and fifty uploaded', async () => {
+  const { outcomes, hash, upload, sync } = startManager();
+  const files = Array.from({ length: 1100 }, (_, i) => entry(`${i}`));
+  outcomes.hash = never;
+  await sync(files);
+  expect(hash).toHaveBeenCalledTimes(1000);
+
+  const other = startManager();
+  other.upload.mockReturnValue(new Promise(() => {}));
+  await other.sync(files);
+  await vi.advanceTimersByTimeAsync(5);
+  expect(other.upload).toHaveBeenCalledTimes(50);
+  expect(upload).not.toHaveBeenCalled();
+});
+
+test('a file on its way is not begun anew unless it has changed or must be read again', async () => {
+  const { outcomes, hash, signals, sync } = startManager();
+  outcomes.hash = never;
+  await sync([entry('a')]);
+  await sync([entry('a')]);
+  expect(hash).toHaveBeenCalledTimes(1);
+  const firstSignal = signals.get('a');
+  await sync([entry('a')], { forceHash: true });
+  expect([hash.mock.calls.length, firstSignal?.aborted]).toEqual([2, true]);
+  await sync([entry('a')]);
+  expect(hash).toHaveBeenCalledTimes(2);
+  await sync([entry('a', 1000, 2)]);
+  expect(hash).toHaveBeenCalledTimes(3);
+});
+
+test('a result that comes after the file has changed counts for nothing', async () => {
+  const { outcomes, upload, sync } = startManager();
+  const late = Promise.withResolvers<HashResult>();
+  outcomes.hash = late.promise;
+  await sync([entry('a')]);
+  outcomes.hash = never;
+  await sync([entry('a', 1000, 2)]);
+  late.resolve({ tag: 'Hashed', path: 'a', hash: 'of the former content' });
+  await vi.advanceTimersByTimeAsync(5);
+  expect(upload).not.toHaveBeenCalled();
+});
+
+test('work for files that have left the scan ends', async () => {
+  const { manager, outcomes, signals, stages, sync, isIdle } = startManager();
+  outcomes.hash = never;
+  await sync([entry('gone'), entry('unreadable')]);
+  await manager.replaceEntries([{ ...entry('unreadable'), error: { code: 'PermissionDenied' } }]);
+  expect([signals.get('gone')?.aborted, signals.get('unreadable')?.aborted]).toEqual([true, true]);
+  expect([stages.size, isIdle()]).toEqual([0, true]);
+  await expect(manager.forceFile('gone')).rejects.toMatchObject({ code: ['JobManager', 'EntryNotFound'] });
+});
+
+describe('a file that comes to nothing', () => {
+  const failed = (isPassing: boolean): FailedJob => ({
+    tag: 'Failed',
+    path: 'a',
+    errorKey: 'UploadFailed',
+    isPassing,
+  });
+  const postponed = (reason: PostponedJob['reason'], retryDelayMs?: number): PostponedJob => ({
+    tag: 'FileChanged',
+    path: 'a',
+    reason,
+    retryDelayMs,
+  });
+
+  async function attemptsAfter(outcome: FailedJob | PostponedJob, times: readonly number[]) {
+    const started = startManager();
+    started.outcomes.upload = outcome;
+    await started.sync([entry('a')]);
+    const attempts = [started.upload.mock.calls.length];
+    for (const time of times) {
+      await vi.advanceTimersByTimeAsync(time);
+      attempts.push(started.upload.mock.calls.length);
+    }
+    return { ...started, attempts };
+  }
+
+  test('is given up after the third failure, until it changes or somebody asks for it', async () => {
+    const { manager, attempts, failures, reported, upload, sync, outcomes, isIdle } = await attemptsAfter(
+      failed(false),
+      [980, 30, 1960, 40, 600_000],
+    );
+    expect(attempts).toEqual([1, 1, 2, 2, 3, 3]);
+    expect([failures, reported, isIdle()]).toEqual([[['a', 'UploadFailed']], ['a'], true]);
+
+    await sync([entry('a')]);
+    expect(upload).toHaveBeenCalledTimes(3);
+    await manager.retryFailed();
+    await vi.advanceTimersByTimeAsync(5);
+    expect(upload).toHaveBeenCalledTimes(4);
+    outcomes.upload = undefined;
+    await sync([entry('a', 1000, 2)]);
+    expect([upload.mock.calls.length, isIdle()]).toEqual([5, true]);
+  });
+
+  test('for want of the service is tried until it is back, at least once a minute', async () => {
+    const { failures, outcomes, stages, upload, isIdle } = await attemptsAfter(failed(true), [3_600_000]);
+    expect([failures, stages.get('a')?.at(-1), isIdle()]).toEqual([[], 'retrying', false]);
+    const { length } = upload.mock.calls;
+    outcomes.upload = undefined;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([upload.mock.calls.length, isIdle()]).toEqual([length + 1, true]);
+  });
+
+  test.each([
+    ['changed', 'FileChangedRetryExhausted'],
+    ['exclusive', 'TicketExclusiveRetryExhausted'],
+  ] as const)('because it is %s is put off nine times', async (reason, errorKey) => {
+    const { attempts, failures } = await attemptsAfter(postponed(reason), [480, 30, 1000, 600_000]);
+    expect(attempts).toEqual([1, 1, 2, 3, 10]);
+    expect(failures).toEqual([['a', errorKey]]);
+  });
+
+  test('is left alone for as long as the uploader says', async () => {
+    expect((await attemptsAfter(postponed('changed', 300_000), [299_000, 2000])).attempts).toEqual([1, 1, 2]);
+  });
+});
+
+test('closing a project ends its jobs and retries, and takes them off the pages', async () => {
+  const { manager, outcomes, hash, signals, stages, sync } = startManager();
+  outcomes.hash = { tag: 'Failed', path: 'a', errorKey: 'HashFatal', isPassing: false };
+  await sync([entry('a')]);
+  outcomes.hash = never;
+  await sync([entry('a'), entry('b')]);
+  manager.shutdown();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([manager.hasLocalWork, stages.size, signals.get('b')?.aborted]).toEqual([false, 0, true]);
+  expect(hash).toHaveBeenCalledTimes(3);
+});

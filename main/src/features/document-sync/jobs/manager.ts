@@ -1,0 +1,149 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { TimeSlices } from '../../../core/async/time-slices.ts';
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import type { RendererBroadcaster } from '../pages/broadcaster.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import { type FileJob, isSyncable, ProjectJobs } from './project-jobs.ts';
+import { NO_SETBACKS } from './retry-rules.ts';
+import { JobRunner, type JobRunnerNeeds } from './runner.ts';
+
+export interface JobManagerNeeds extends JobRunnerNeeds {
+  broadcaster: Pick<RendererBroadcaster, 'reportHash' | 'reportJobProgress' | 'reportJobFailure'>;
+}
+
+interface QueueOptions {
+  /** Ahead of all others. */
+  isFirst?: boolean;
+  forceHash?: boolean;
+  /** Also files that have failed for good. */
+  resetFailure?: boolean;
+}
+
+/** Knows the files of a project's latest scan, and takes to the service what it is asked to. */
+export class DocumentSyncJobManager {
+  readonly #projectId: number;
+  readonly #jobs: ProjectJobs;
+  readonly #runner: JobRunner;
+
+  constructor(needs: JobManagerNeeds) {
+    this.#projectId = needs.projectId;
+    this.#jobs = new ProjectJobs((path, stage) => needs.broadcaster.reportJobProgress(path, stage));
+    this.#runner = new JobRunner(this.#jobs, needs);
+  }
+
+  get hasLocalWork(): boolean {
+    return this.#jobs.hasLocalWork;
+  }
+
+  /** Takes over what a scan has found. Work for files that are no longer among it ends. */
+  async replaceEntries(entries: readonly FolderScanEntry[]): Promise<void> {
+    const slices = new TimeSlices();
+    const previous = this.#jobs.files;
+    const files = new Map<string, FileJob>();
+    for (const entry of entries) {
+      if (slices.isOver) await slices.next();
+      const file = previous.get(entry.path) ?? { entry, setbacks: NO_SETBACKS };
+      // Whatever was wrong with it was wrong with its former content.
+      if (!isSameFile(file.entry, entry)) this.#jobs.reset(file);
+      file.entry = entry;
+      files.set(entry.path, file);
+    }
+    this.#jobs.files = files;
+    let pruned = 0;
+    for (const [path, file] of previous) {
+      if (slices.isOver) await slices.next();
+      if (files.has(path) && !file.entry.error) continue;
+      if (this.#jobs.cancel(file)) pruned++;
+      this.#jobs.reset(file);
+    }
+    this.#log('job_entries_reconciled', { entries: entries.length, pruned });
+    if (pruned > 0) this.#runner.checkIdle();
+  }
+
+  removeEntries(paths: Iterable<string>): void {
+    const { files } = this.#jobs;
+    for (const path of paths) {
+      const file = files.get(path);
+      if (!file) continue;
+      this.#jobs.cancel(file);
+      this.#jobs.reset(file);
+      files.delete(path);
+    }
+  }
+
+  async enqueueEntries(
+    entries: readonly FolderScanEntry[],
+    { forceHash = false }: { forceHash?: boolean } = {},
+  ): Promise<void> {
+    await this.#queue(entries, { forceHash });
+  }
+
+  /** Reads a file anew and ahead of all others, whatever has become of it before. */
+  async forceFile(path: string): Promise<void> {
+    const file = this.#jobs.files.get(path);
+    if (!file) {
+      const code = ['JobManager', 'EntryNotFound'];
+      throw new AppError({ code, message: `File not found in scan entries: ${path}` });
+    }
+    await this.#queue([file.entry], { isFirst: true, forceHash: true, resetFailure: true });
+  }
+
+  /** Gives files another chance that have failed for good, or wait for the service to return. */
+  async retryFailed(): Promise<void> {
+    const entries = [...this.#jobs.files.values()].flatMap(({ entry, outcome, work, setbacks }) =>
+      outcome === 'failed' || (work?.stage === 'retrying' && setbacks.outages > 0) ? [entry] : [],
+    );
+    await this.#queue(entries, { resetFailure: true });
+  }
+
+  /** Ends all work and forgets the files. */
+  shutdown(): void {
+    const files = [...this.#jobs.files.values()];
+    this.#jobs.files = new Map();
+    for (const file of files) this.#jobs.cancel(file);
+  }
+
+  async #queue(entries: readonly FolderScanEntry[], options: QueueOptions): Promise<void> {
+    if (entries.length === 0) return;
+    const { isFirst = false, forceHash = false, resetFailure = false } = options;
+    const counts = { enqueued: 0, reused: 0, skippedFailed: 0, cancelled: 0 };
+    const slices = new TimeSlices();
+    for (const { path } of entries) {
+      if (slices.isOver) await slices.next();
+      const file = this.#jobs.files.get(path);
+      if (!file || !isSyncable(file.entry)) continue;
+      if (file.outcome === 'failed' && !resetFailure) counts.skippedFailed++;
+      else if (isAnswered(file, forceHash)) counts.reused++;
+      else {
+        if (this.#jobs.cancel(file)) counts.cancelled++;
+        if (resetFailure) this.#jobs.reset(file);
+        this.#jobs.queueForHash(file, { forceHash, isFirst });
+        counts.enqueued++;
+      }
+    }
+    this.#log('job_queue_state_changed', {
+      queueOrder: 'size-bucket-round-robin',
+      requested: entries.length,
+      forceFirst: isFirst,
+      forceHash,
+      resetFailure,
+      ...counts,
+    });
+    this.#runner.wake();
+  }
+
+  #log(event: string, details: object): void {
+    const payload = { projectId: this.#projectId, ...details, metrics: this.#jobs.metrics() };
+    docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event, payload });
+  }
+}
+
+function isSameFile(a: FolderScanEntry, b: FolderScanEntry): boolean {
+  return a.size === b.size && a.mtimeMs === b.mtimeMs;
+}
+
+/** Whether what is being done for the file already serves the one who asks for it now. */
+function isAnswered({ work, entry }: FileJob, forceHash: boolean): boolean {
+  if (!work || work.stage === 'retrying' || !isSameFile(work.entry, entry)) return false;
+  return !forceHash || !!work.forceHash;
+}

@@ -1,0 +1,143 @@
+import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import { JobQueue } from './queue.ts';
+import { NO_SETBACKS, type Setbacks } from './retry-rules.ts';
+
+/** A step on a file's way. Each step is an object of its own, by which a result that comes too late is known. */
+export interface Work {
+  readonly stage: JobStage;
+  /** The file as it was when this was asked for. */
+  readonly entry: FolderScanEntry;
+  /** The file is to be read even if its hash is known. */
+  readonly forceHash?: boolean;
+  /** Known from the second half of the way on. */
+  readonly hash?: string;
+  /** Ends what has begun. */
+  readonly controller?: AbortController;
+}
+
+type Outcome = 'completed' | 'failed';
+
+/** A file of the latest scan. */
+export interface FileJob {
+  entry: FolderScanEntry;
+  work?: Work;
+  outcome?: Outcome;
+  setbacks: Readonly<Setbacks>;
+}
+
+export type Lane = 'hash' | 'upload';
+
+export interface QueuedWork {
+  file: FileJob;
+  work: Work;
+}
+
+/** Told of every step; none when there is nothing more to do for the file. */
+type ReportStage = (path: string, stage: JobStage | undefined) => void;
+
+/** The files of a project: what each of them is at, and who is next. */
+export class ProjectJobs {
+  readonly #reportStage: ReportStage;
+  readonly #stageCounts: Record<JobStage, number> = {
+    pending: 0,
+    hashing: 0,
+    upload_queued: 0,
+    requesting_ticket: 0,
+    uploading: 0,
+    retrying: 0,
+  };
+  readonly #outcomeCounts: Record<Outcome, number> = { completed: 0, failed: 0 };
+  readonly #queues: Record<Lane, JobQueue<QueuedWork>> = { hash: new JobQueue(), upload: new JobQueue() };
+  files = new Map<string, FileJob>();
+
+  constructor(reportStage: ReportStage) {
+    this.#reportStage = reportStage;
+  }
+
+  get hasLocalWork(): boolean {
+    return Object.values(this.#stageCounts).some((count) => count > 0);
+  }
+
+  waiting(lane: Lane): number {
+    return lane === 'hash' ? this.#stageCounts.pending : this.#stageCounts.upload_queued;
+  }
+
+  inFlight(lane: Lane): number {
+    const { hashing, requesting_ticket, uploading } = this.#stageCounts;
+    return lane === 'hash' ? hashing : requesting_ticket + uploading;
+  }
+
+  /** Takes a file one step on, or to the end of its way. */
+  assign(file: FileJob, work: Work | undefined): void {
+    if (file.work) this.#stageCounts[file.work.stage]--;
+    if (work) this.#stageCounts[work.stage]++;
+    if (work || file.work) this.#reportStage(file.entry.path, work?.stage);
+    file.work = work;
+  }
+
+  settle(file: FileJob, outcome: Outcome): void {
+    this.reset(file);
+    this.#outcomeCounts[outcome]++;
+    file.outcome = outcome;
+  }
+
+  /** Forgets how its former work has ended. */
+  reset(file: FileJob): void {
+    if (file.outcome) this.#outcomeCounts[file.outcome]--;
+    file.outcome = undefined;
+    file.setbacks = NO_SETBACKS;
+  }
+
+  queueForHash(file: FileJob, { forceHash = false, isFirst = false } = {}): void {
+    if (file.outcome === 'completed') this.reset(file);
+    this.#queue('hash', file, { stage: 'pending', entry: file.entry, forceHash }, isFirst);
+  }
+
+  /** The entry is the one that was hashed: the file may have been found changed since. */
+  queueForUpload(file: FileJob, entry: FolderScanEntry, hash: string): void {
+    this.#queue('upload', file, { stage: 'upload_queued', entry, hash });
+  }
+
+  takeNext(lane: Lane): QueuedWork | undefined {
+    while (true) {
+      const next = this.#queues[lane].pop();
+      if (!next || next.file.work === next.work) return next;
+    }
+  }
+
+  /** Answers whether there was anything to end. */
+  cancel(file: FileJob): boolean {
+    const { work } = file;
+    this.assign(file, undefined);
+    work?.controller?.abort();
+    return work !== undefined;
+  }
+
+  metrics() {
+    const hashInFlight = this.inFlight('hash');
+    const uploadInFlight = this.inFlight('upload');
+    return {
+      hashPending: this.waiting('hash'),
+      uploadPending: this.waiting('upload'),
+      inFlight: hashInFlight + uploadInFlight,
+      hashInFlight,
+      uploadInFlight,
+      retrying: this.#stageCounts.retrying,
+      ...this.#outcomeCounts,
+    };
+  }
+
+  #queue(lane: Lane, file: FileJob, work: Work, isFirst = false): void {
+    const queue = this.#queues[lane];
+    // Whatever is left in it then has been given up.
+    if (this.waiting(lane) === 0) queue.clear();
+    this.assign(file, work);
+    queue.push({ file, work }, work.entry.size, isFirst);
+  }
+}
+
+/** Files that could not be read, or are known from an earlier scan only, wait until they are seen well. */
+export function isSyncable({ error, deferred }: FolderScanEntry): boolean {
+  return !error && !deferred;
+}

@@ -1,0 +1,158 @@
+import type { BackgroundWork } from '../../../core/async/background-work.ts';
+import { pause } from '../../../core/async/pause.ts';
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import type { RendererBroadcaster } from '../pages/broadcaster.ts';
+import type { FailureCause } from './failure-cause.ts';
+import type { FailedJob, PostponedJob } from './job-result.ts';
+import {
+  type FileJob,
+  isSyncable,
+  type Lane,
+  type ProjectJobs,
+  type QueuedWork,
+  type Work,
+} from './project-jobs.ts';
+import { type FinalFailure, judgeSetback } from './retry-rules.ts';
+import type { DocumentSyncJob } from './sync-job.ts';
+
+const lanes: readonly Lane[] = ['hash', 'upload'];
+/** How many jobs may be under way at once; the threads and the limits behind them bound what really runs. */
+const MAX_IN_FLIGHT: Record<Lane, number> = { hash: 1000, upload: 50 };
+const TURN_MS = 8;
+
+export interface PermanentFailure {
+  projectId: number;
+  /** Relative to the project folder. */
+  path: string;
+  size: number;
+  errorKey: string;
+  cause?: FailureCause;
+}
+
+export interface JobRunnerNeeds {
+  projectId: number;
+  job: Pick<DocumentSyncJob, 'hash' | 'upload'>;
+  broadcaster: Pick<RendererBroadcaster, 'reportHash' | 'reportJobFailure'>;
+  background: BackgroundWork;
+  /** Told whenever nothing is left to do, so possibly often. */
+  onProjectIdle(): void;
+  onPermanentFailure(failure: PermanentFailure): void;
+}
+
+/** Runs the jobs that wait, and decides what becomes of their files. */
+export class JobRunner {
+  readonly #jobs: ProjectJobs;
+  readonly #needs: JobRunnerNeeds;
+  #nextTurn: NodeJS.Immediate | undefined;
+
+  constructor(jobs: ProjectJobs, needs: JobRunnerNeeds) {
+    this.#jobs = jobs;
+    this.#needs = needs;
+  }
+
+  /** Starts what may start. Long rows take several turns, so that everything else gets on as well. */
+  wake(): void {
+    this.#nextTurn ??= setImmediate(() => {
+      this.#nextTurn = undefined;
+      const endsAt = performance.now() + TURN_MS;
+      while (performance.now() < endsAt) {
+        const started = lanes.filter((lane) => this.#startNext(lane));
+        if (started.length === 0) return;
+      }
+      this.wake();
+    });
+  }
+
+  checkIdle(): void {
+    if (!this.#jobs.hasLocalWork) this.#needs.onProjectIdle();
+  }
+
+  #startNext(lane: Lane): boolean {
+    const next = this.#jobs.inFlight(lane) < MAX_IN_FLIGHT[lane] && this.#jobs.takeNext(lane);
+    if (!next) return false;
+    this.#needs.background.start(lane === 'hash' ? this.#hash(next) : this.#upload(next));
+    return true;
+  }
+
+  async #hash({ file, work: { entry, forceHash } }: QueuedWork): Promise<void> {
+    const controller = new AbortController();
+    const { signal } = controller;
+    const work: Work = { stage: 'hashing', entry, forceHash, controller };
+    this.#jobs.assign(file, work);
+    const result = await this.#needs.job.hash(entry, { forceHash, signal });
+    if (file.work !== work || result.tag === 'Cancelled') return;
+    if (result.tag === 'Hashed') {
+      this.#needs.broadcaster.reportHash(entry.path, result.hash);
+      this.#jobs.queueForUpload(file, entry, result.hash);
+      this.wake();
+    } else this.#handleSetback(file, result);
+  }
+
+  async #upload({ file, work: { entry, hash = '' } }: QueuedWork): Promise<void> {
+    const controller = new AbortController();
+    const { signal } = controller;
+    let work: Work = { stage: 'requesting_ticket', entry, hash, controller };
+    this.#jobs.assign(file, work);
+    const result = await this.#needs.job.upload(entry, hash, {
+      signal,
+      onStage: (stage) => {
+        if (file.work !== work || work.stage === stage) return;
+        work = { ...work, stage };
+        this.#jobs.assign(file, work);
+      },
+    });
+    if (file.work !== work || result.tag === 'Cancelled') return;
+    if (result.tag === 'Uploaded' || result.tag === 'Skipped') {
+      this.#jobs.assign(file, undefined);
+      this.#jobs.settle(file, 'completed');
+      this.wake();
+      this.checkIdle();
+    } else this.#handleSetback(file, result);
+  }
+
+  #handleSetback(file: FileJob, result: FailedJob | PostponedJob): void {
+    const verdict = judgeSetback(file.setbacks, result);
+    if (verdict.failure) this.#giveUp(file, verdict.failure);
+    else {
+      file.setbacks = verdict.setbacks;
+      this.#needs.background.start(this.#retryLater(file, verdict.retryAfterMs));
+    }
+    this.wake();
+    this.checkIdle();
+  }
+
+  #giveUp(file: FileJob, { errorKey, errorParams, cause, reason }: FinalFailure): void {
+    const { projectId, broadcaster, onPermanentFailure } = this.#needs;
+    const { path, size } = file.entry;
+    if (reason) {
+      docSyncLog.warn({
+        channel: 'document-sync',
+        module: 'job-manager',
+        event: 'job_file_changed_exhausted',
+        payload: { projectId, path, reason, ...errorParams },
+      });
+    }
+    this.#jobs.assign(file, undefined);
+    this.#jobs.settle(file, 'failed');
+    broadcaster.reportJobFailure(path, { errorKey, errorParams });
+    onPermanentFailure({ projectId, path, size, errorKey, cause });
+  }
+
+  async #retryLater(file: FileJob, delayMs: number): Promise<void> {
+    const controller = new AbortController();
+    const work: Work = { stage: 'retrying', entry: file.entry, controller };
+    this.#jobs.assign(file, work);
+    docSyncLog.info({
+      channel: 'document-sync',
+      module: 'job-manager',
+      event: 'job_retry_scheduled',
+      payload: { projectId: this.#needs.projectId, path: file.entry.path, delayMs },
+    });
+    await pause(delayMs, controller.signal).catch(() => {});
+    if (file.work !== work) return;
+    if (isSyncable(file.entry)) this.#jobs.queueForHash(file);
+    else this.#jobs.assign(file, undefined);
+    this.wake();
+    this.checkIdle();
+  }
+}

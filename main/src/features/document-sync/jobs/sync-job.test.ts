@@ -1,0 +1,141 @@
+import { describe, expect, test, vi } from 'vitest';
+import { AppError, type ErrorCode } from '#shared/errors/app-error.ts';
+import type { DocumentStatus } from '#shared/service-api/documents.ts';
+import { causeKey, redactFailureDetail, summarizeCause } from './failure-cause.ts';
+import { DocumentSyncJob, type SyncJobNeeds } from './sync-job.ts';
+
+const entry = { path: '폴더/보고서.PDF'.normalize('NFD'), size: 5, mtimeMs: Date.UTC(2026, 0, 2) + 0.7 };
+const { signal } = new AbortController();
+
+function startJob({
+  status,
+  uploads = [],
+}: {
+  status?: DocumentStatus;
+  uploads?: readonly (ErrorCode | 'ok')[];
+}) {
+  const results = [...uploads];
+  const request = vi.fn(async () => ({ hash: 'h', presignedUrl: '', fields: {} }));
+  const upload = vi.fn(async () => {
+    const code = results.shift() ?? 'ok';
+    if (code !== 'ok') throw new AppError({ code, message: 'refused' });
+  });
+  const needs: SyncJobNeeds = {
+    projectId: 7,
+    basePath: '/home/kim/문서',
+    hashService: { calculate: vi.fn(), calculateForced: vi.fn() },
+    registry: { get: async () => (status ? [{ documentId: 1, hash: 'h', status }] : []) },
+    tickets: { request },
+    uploader: { upload },
+  };
+  return { job: new DocumentSyncJob(needs), needs, request, upload };
+}
+
+test('a content that the service has is skipped, one that never arrived is sent', async () => {
+  const outcomes = (['COMPLETED', 'PROCESSING', 'FAILED', 'PENDING', undefined] as const).map(
+    async (status) => {
+      const { job, request } = startJob({ status });
+      return [(await job.upload(entry, 'h', { signal })).tag, request.mock.calls.length];
+    },
+  );
+  expect(await Promise.all(outcomes)).toEqual([
+    ['Skipped', 0],
+    ['Skipped', 0],
+    ['Skipped', 0],
+    ['Uploaded', 1],
+    ['Uploaded', 1],
+  ]);
+});
+
+test('a file is announced by its composed name', async () => {
+  const { job, request } = startJob({});
+  const stages: string[] = [];
+  await job.upload(entry, 'h', { signal, onStage: (stage) => stages.push(stage) });
+  expect(request).toHaveBeenCalledWith(
+    {
+      filename: '보고서.PDF'.normalize('NFC'),
+      contentType: 'application/pdf',
+      md5Hash: 'h',
+      lastModifiedAt: '2026-01-02T00:00:00.000Z',
+      projectId: 7,
+      filePath: '/home/kim/문서/폴더/보고서.PDF'.normalize('NFC'),
+    },
+    signal,
+  );
+  expect(stages).toEqual(['requesting_ticket', 'uploading']);
+});
+
+test('an expired ticket is renewed twice', async () => {
+  const expired = ['FileUploader', 'PolicyExpired'];
+  const twice = startJob({ uploads: [expired, expired] });
+  expect(await twice.job.upload(entry, 'h', { signal })).toMatchObject({ tag: 'Uploaded' });
+  const thrice = startJob({ uploads: [expired, expired, expired] });
+  expect(await thrice.job.upload(entry, 'h', { signal })).toMatchObject({ errorKey: 'UploadFailed' });
+  expect(thrice.request).toHaveBeenCalledTimes(3);
+});
+
+describe('an error becomes what people are told', () => {
+  test.each<[ErrorCode, object]>([
+    [['UploadTicket', 'AlreadyProcessed'], { tag: 'Skipped' }],
+    [['UploadTicket', 'Exclusive'], { tag: 'FileChanged', reason: 'exclusive' }],
+    [['FileUploader', 'Integrity', 'UnstableCooldown'], { tag: 'FileChanged', reason: 'changed' }],
+    [['Hash', 'StatMtimeMismatch'], { tag: 'FileChanged', reason: 'changed' }],
+    [['Hash', 'ComputeError'], { errorKey: 'HashComputeError', isPassing: false }],
+    [['Hash', 'Stat'], { errorKey: 'HashFatal', isPassing: false }],
+    [['FileUploader', 'HttpError', 507], { errorKey: 'ServerStorageInsufficient', isPassing: false }],
+    [['FileUploader', 'HttpError', 403], { errorKey: 'UploadFailed', isPassing: false }],
+    [['FileUploader', 'HttpError', 503], { errorKey: 'UploadFailed', isPassing: true }],
+    [['FileUploader', 'NetworkError', 'ECONNREFUSED'], { errorKey: 'UploadFailed', isPassing: true }],
+    [['UploadTicket', 'ServerClient', 'Timeout'], { errorKey: 'TicketFailed', isPassing: true }],
+    [['UploadTicket', 'Rejected'], { errorKey: 'TicketRejected', errorParams: { code: 'Rejected' } }],
+    [
+      ['DocumentRegistry', 'ServerClient', 'Http', 404],
+      {
+        errorKey: 'Unknown',
+        errorParams: { code: 'DocumentRegistry.ServerClient.Http.404' },
+        isPassing: false,
+      },
+    ],
+  ])('%j', async (code, expected) => {
+    const { job } = startJob({ uploads: [code] });
+    expect(await job.upload(entry, 'h', { signal })).toMatchObject(expected);
+  });
+
+  test('and a defect as well, which the console learns of', async () => {
+    const print = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const { job, needs } = startJob({});
+    vi.mocked(needs.hashService.calculate).mockRejectedValue(new TypeError('no such thing'));
+    expect(await job.hash(entry, { signal })).toMatchObject({
+      errorKey: 'Unknown',
+      errorParams: { code: 'TypeError' },
+      cause: { codes: ['TypeError'], detail: 'no such thing' },
+    });
+    expect(print).toHaveBeenCalled();
+  });
+});
+
+test('a cancelled job ends at once and says nothing', async () => {
+  const { job, needs } = startJob({});
+  vi.mocked(needs.hashService.calculate).mockReturnValue(new Promise(() => {}));
+  const cancelling = new AbortController();
+  const hashing = job.hash(entry, { signal: cancelling.signal });
+  cancelling.abort();
+  expect(await hashing).toEqual({ tag: 'Cancelled' });
+});
+
+test('the cause of a failure tells nothing about the file', () => {
+  const path = '계약/Kim secret.pdf';
+  const body = `<Error><Code>AccessDenied</Code><Message>No: https://s3/a?X-Sig=1 for Kim secret.pdf</Message></Error>`;
+  const cause = summarizeCause(new AppError({ code: ['FileUploader', ['HttpError', 403]], body }), path);
+  expect(cause).toEqual({
+    codes: ['FileUploader', 'HttpError', '403'],
+    s3Code: 'AccessDenied',
+    detail: 'No: https://s3/a?<query> for <file>',
+  });
+  expect(causeKey(cause)).toBe('FileUploader:HttpError:403:AccessDenied');
+  expect(causeKey({ codes: [] })).toBe('Unknown');
+  expect(redactFailureDetail("open '/Users/kim/a.txt'  and C:\\Users\\x, \\\\nas\\y", path)).toBe(
+    "open '<path>' and <path> <path>",
+  );
+  expect(redactFailureDetail('x'.repeat(300), path)).toHaveLength(241);
+});

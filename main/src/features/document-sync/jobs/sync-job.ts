@@ -1,0 +1,175 @@
+import { basename, join } from 'node:path';
+import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
+import { CONTENT_TYPE_BY_EXTENSION, UNKNOWN_CONTENT_TYPE } from '#shared/documents/types.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
+import { untilAborted } from '../../../core/async/until-aborted.ts';
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
+import { extensionOf, fileNameOf, sizeBucket } from '../diagnostics/values.ts';
+import type { HashService } from '../hash/service.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import type { TicketRequest } from '../server/client.ts';
+import type { DocumentRegistry } from '../server/registry.ts';
+import { shouldUpload } from '../server/should-upload.ts';
+import type { UploadTicketService } from '../server/tickets.ts';
+import type { FileUploader } from '../upload/uploader.ts';
+import { isAlreadyProcessed, isTicketExpired, mapJobError } from './error-mapping.ts';
+import type { CancelledJob, FailedJob, HashResult, PostponedJob, UploadJobResult } from './job-result.ts';
+
+const MAX_TICKET_RENEWALS = 2;
+
+const debug = createDocSyncDebugLogger('sync-job');
+
+export interface SyncJobNeeds {
+  projectId: number;
+  /** The project folder. */
+  basePath: string;
+  hashService: Pick<HashService, 'calculate' | 'calculateForced'>;
+  registry: Pick<DocumentRegistry, 'get'>;
+  tickets: Pick<UploadTicketService, 'request'>;
+  uploader: Pick<FileUploader, 'upload'>;
+}
+
+export interface UploadJobOptions {
+  signal: AbortSignal;
+  onStage?(stage: JobStage): void;
+}
+
+/** The two steps that take one file to the service. Neither ever fails: what goes wrong is their result. */
+export class DocumentSyncJob {
+  readonly #needs: SyncJobNeeds;
+
+  constructor(needs: SyncJobNeeds) {
+    this.#needs = needs;
+  }
+
+  hash(
+    entry: FolderScanEntry,
+    { forceHash = false, signal }: { forceHash?: boolean; signal: AbortSignal },
+  ): Promise<HashResult> {
+    const { projectId, basePath, hashService } = this.#needs;
+    return runStep({ phase: 'hash', projectId, entry, signal }, async () => {
+      const { hash } = forceHash
+        ? await hashService.calculateForced(basePath, entry, signal)
+        : await hashService.calculate(basePath, entry, signal);
+      return { tag: 'Hashed', path: entry.path, hash };
+    });
+  }
+
+  upload(
+    entry: FolderScanEntry,
+    hash: string,
+    { signal, onStage }: UploadJobOptions,
+  ): Promise<UploadJobResult> {
+    const { projectId, basePath, registry } = this.#needs;
+    return runStep({ phase: 'upload', projectId, entry, signal }, async () => {
+      const { path } = entry;
+      if (!shouldUpload(hash, await registry.get())) return { tag: 'Skipped', path };
+      const request = toTicketRequest(basePath, projectId, entry, hash);
+      try {
+        await this.#sendWithTicket(entry, request, { signal, onStage });
+      } catch (error) {
+        if (isAlreadyProcessed(error)) return { tag: 'Skipped', path };
+        throw error;
+      }
+      // The pages learn that the service has begun to read the document.
+      await registry.get();
+      return { tag: 'Uploaded', path };
+    });
+  }
+
+  async #sendWithTicket(
+    entry: FolderScanEntry,
+    request: TicketRequest,
+    { signal, onStage }: UploadJobOptions,
+  ): Promise<void> {
+    const { basePath, tickets, uploader } = this.#needs;
+    for (let renewals = 0; ; renewals++) {
+      onStage?.('requesting_ticket');
+      const ticket = await tickets.request(request, signal);
+      onStage?.('uploading');
+      try {
+        return await uploader.upload(basePath, entry, ticket, signal);
+      } catch (error) {
+        if (!isTicketExpired(error) || renewals === MAX_TICKET_RENEWALS) throw error;
+        debug('policy_expired_retry', `${renewals + 1}/${MAX_TICKET_RENEWALS} ${request.filename}`);
+      }
+    }
+  }
+}
+
+function toTicketRequest(
+  basePath: string,
+  projectId: number,
+  { path, mtimeMs }: FolderScanEntry,
+  hash: string,
+): TicketRequest {
+  // macOS may keep names in another Unicode form than the one in which people search for them.
+  const filePath = join(basePath, path).normalize('NFC');
+  return {
+    filename: basename(filePath),
+    contentType: CONTENT_TYPE_BY_EXTENSION[`.${extensionOf(path)}`] ?? UNKNOWN_CONTENT_TYPE,
+    md5Hash: hash,
+    lastModifiedAt: new Date(mtimeMs).toISOString(),
+    projectId,
+    filePath,
+  };
+}
+
+interface Step {
+  phase: 'hash' | 'upload';
+  projectId: number;
+  entry: FolderScanEntry;
+  signal: AbortSignal;
+}
+
+async function runStep<Result extends HashResult | UploadJobResult>(
+  step: Step,
+  work: () => Promise<Result>,
+): Promise<Result | PostponedJob | FailedJob | CancelledJob> {
+  const { entry, signal } = step;
+  const startedAt = performance.now();
+  const finish = <Outcome extends HashResult | UploadJobResult>(result: Outcome): Outcome => {
+    logResult(step, result, Math.round(performance.now() - startedAt));
+    return result;
+  };
+  try {
+    return finish(await untilAborted(work(), signal));
+  } catch (error) {
+    if (signal.aborted) return { tag: 'Cancelled' };
+    if (!(error instanceof AppError)) errorConsoleLogger.error(error);
+    return finish(mapJobError(entry.path, error));
+  }
+}
+
+function logResult(
+  { phase, projectId, entry }: Step,
+  result: HashResult | UploadJobResult,
+  durationMs: number,
+) {
+  debug.batch(`${phase}_${result.tag}`, fileNameOf(entry.path), 2000);
+  const file = {
+    fileName: fileNameOf(entry.path),
+    extension: extensionOf(entry.path),
+    sizeBucket: sizeBucket(entry.size),
+  };
+  const payload = { projectId, phase, ...file, result: result.tag, durationMs };
+  const module = 'sync-job';
+  if (result.tag === 'Failed') {
+    const { errorKey, errorParams } = result;
+    const event = { channel: 'document-sync', module, event: 'sync_job_failed' } as const;
+    docSyncLog.warn({ ...event, payload: { ...payload, errorKey, errorParams } });
+  } else if (result.tag === 'FileChanged') {
+    docSyncLog.warn({ channel: 'document-sync', module, event: 'sync_job_file_changed', payload });
+  } else if (phase === 'upload' && durationMs >= limits.documentSyncSlowJobMs) {
+    const thresholdMs = limits.documentSyncSlowJobMs;
+    docSyncLog.warn({
+      channel: 'perf',
+      module,
+      event: 'sync_job_slow',
+      payload: { ...payload, thresholdMs },
+    });
+  }
+}

@@ -1,0 +1,109 @@
+import type { FileFailure, FileTreeUpdate, JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import { toFileTreeEntry } from '../scan/tree-entry.ts';
+import { DebouncedFlush } from './debounced-flush.ts';
+import type { JobProgress, RendererEventSender } from './senders.ts';
+import { isSameTree, signTree, type TreeSignature } from './tree-signature.ts';
+
+const DEFAULT_PACE = { debounceMs: 1000, maxWaitMs: 3000 };
+const FAILURE_PACE = { debounceMs: 500, maxWaitMs: 500 };
+
+export interface FileTreeOptions
+  extends Partial<Pick<FileTreeUpdate, 'reconcileBlocked' | 'retainedHashes'>> {
+  /** Sends also a tree that the pages have already. */
+  force?: boolean;
+}
+
+/** Gathers the news of thousands of files into a few messages for the pages, and leaves out what is none. */
+export class RendererBroadcaster {
+  readonly #sender: RendererEventSender;
+  #sentTree: { signature: TreeSignature; key: string } | undefined;
+
+  #hashes: Record<string, string> = byPath();
+  readonly #hashFlush = new DebouncedFlush(DEFAULT_PACE, (reason) => {
+    const hashes = this.#hashes;
+    this.#hashes = byPath();
+    this.#sender.sendHashUpdate(hashes, reason);
+  });
+
+  #progress = noProgress();
+  readonly #progressFlush = new DebouncedFlush(DEFAULT_PACE, () => {
+    const progress = this.#progress;
+    this.#progress = noProgress();
+    this.#sender.sendJobProgress(progress);
+  });
+
+  #failures = new Map<string, FileFailure>();
+  readonly #failureFlush = new DebouncedFlush(FAILURE_PACE, () => {
+    const failures = this.#failures;
+    this.#failures = new Map();
+    if (failures.size > 0) this.#sender.sendJobFailures(failures);
+  });
+  /** What the pages show as failed, or soon will. */
+  readonly #failedPaths = new Set<string>();
+  #clearedPaths: string[] = [];
+
+  constructor(sender: RendererEventSender) {
+    this.#sender = sender;
+  }
+
+  async updateFileTree(entries: readonly FolderScanEntry[], options: FileTreeOptions = {}): Promise<void> {
+    const { force = false, reconcileBlocked = false, retainedHashes = {} } = options;
+    const key = JSON.stringify([reconcileBlocked, retainedHashes]);
+    const signature = await signTree(entries);
+    const sent = this.#sentTree;
+    if (!force && sent?.key === key && isSameTree(sent.signature, signature)) return;
+    this.#sender.sendFileTree(entries.map(toFileTreeEntry), { reconcileBlocked, retainedHashes });
+    this.#sentTree = { signature, key };
+  }
+
+  reportHash(path: string, hash: string): void {
+    this.#hashes[path] = hash;
+    this.#hashFlush.schedule();
+  }
+
+  /** Without a stage the file has no job any more. */
+  reportJobProgress(path: string, stage: JobStage | undefined): void {
+    const { updates, removals } = this.#progress;
+    if (stage) {
+      updates[path] = stage;
+      removals.delete(path);
+      this.#clearFailure(path);
+    } else {
+      delete updates[path];
+      removals.add(path);
+    }
+    this.#progressFlush.schedule();
+  }
+
+  reportJobFailure(path: string, failure: FileFailure): void {
+    this.#failedPaths.add(path);
+    this.#failures.set(path, failure);
+    this.#failureFlush.schedule();
+  }
+
+  dispose(): void {
+    for (const flush of [this.#hashFlush, this.#progressFlush, this.#failureFlush]) flush.cancel();
+  }
+
+  /** The pages hear of it ahead of the batch with the file's progress, and once for all files of a row. */
+  #clearFailure(path: string): void {
+    if (!this.#failedPaths.delete(path)) return;
+    this.#failures.delete(path);
+    if (this.#clearedPaths.push(path) > 1) return;
+    queueMicrotask(() => {
+      const clearedPaths = this.#clearedPaths;
+      this.#clearedPaths = [];
+      this.#sender.sendJobFailures(new Map(), clearedPaths);
+    });
+  }
+}
+
+function noProgress(): JobProgress {
+  return { updates: byPath(), removals: new Set() };
+}
+
+/** Grows file by file into what is sent, so that nothing large has to be made of it in one go. */
+function byPath<Value>(): Record<string, Value> {
+  return Object.create(null);
+}

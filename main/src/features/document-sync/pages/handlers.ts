@@ -1,0 +1,60 @@
+import { BrowserWindow, type IpcMainInvokeEvent } from 'electron';
+import { AppError } from '#shared/errors/app-error.ts';
+import { docSync, type RefreshRequest } from '#shared/ipc/namespaces/doc-sync.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../../../core/ipc/bind-handlers.ts';
+import type { WindowManager } from '../../../core/windows/window-manager.ts';
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
+import type { DocSyncService } from '../service.ts';
+import { validateGlobPattern } from '../workers/globs.ts';
+import { findProjectPaths, listProjectFolder } from './project-paths.ts';
+import { toProjectDocument } from './senders.ts';
+import { readProjectTextFile } from './text-file.ts';
+
+/** What pages ask of document sync. Folders are looked into only where the asking window shows them. */
+export function createDocSyncHandlers(
+  service: DocSyncService,
+  windowManager: Pick<WindowManager, 'getProjectPathForWindow'>,
+): IpcHandlerSet {
+  const projectPathOf = ({ sender }: IpcMainInvokeEvent): string => {
+    const window = BrowserWindow.fromWebContents(sender);
+    const projectPath = window && windowManager.getProjectPathForWindow(window);
+    if (projectPath) return projectPath;
+    const code = ['DocSyncIPC', 'ProjectPathMissing'];
+    throw new AppError({ code, message: 'Project path is not available' });
+  };
+  return bindIpcHandlers(docSync, {
+    refresh: (_event, projectId, request) => refresh(service, projectId, request),
+    forceRefresh: (_event, projectId) => service.forceRefresh(projectId),
+    forceRefreshFile: (_event, projectId, path) => service.forceRefreshFile(projectId, path),
+    readTextFile: (event, path) => readProjectTextFile(projectPathOf(event), path),
+    fetchLatestDocuments: async (_event, projectId) =>
+      (await service.fetchLatestDocuments(projectId)).map(toProjectDocument),
+    validateGlobPattern: (_event, pattern) => validateGlobPattern(pattern),
+    requestDocumentRefresh: (_event, projectId) => service.refreshDocuments(projectId),
+    updateScopeGroupState: (_event, projectId, state) => service.updateScopeGroupState(projectId, state),
+    getBusyState: (_event, projectId) => service.getBusyStateForProjectId(projectId),
+    findProjectPaths: (event, input) => findProjectPaths(projectPathOf(event), input),
+    listProjectFolder: (event, input) => listProjectFolder(projectPathOf(event), input),
+  });
+}
+
+async function refresh(service: DocSyncService, projectId: number, request?: RefreshRequest): Promise<void> {
+  const { source = 'unknown', mode = 'submit_all' } = request ?? {};
+  const startedAt = performance.now();
+  const describe = (event: string, details: object = {}) => ({
+    channel: 'document-sync' as const,
+    module: 'doc-sync-ipc',
+    event: `doc_sync_refresh_ipc_${event}`,
+    payload: { projectId, source, mode, ...details },
+  });
+  const elapsed = () => ({ durationMs: Math.round(performance.now() - startedAt) });
+  docSyncLog.info(describe('started'));
+  try {
+    await service.refresh(projectId, request);
+    docSyncLog.info(describe('finished', elapsed()));
+  } catch (error) {
+    docSyncLog.error(describe('failed', { ...elapsed(), error: summarizeDocSyncError(error) }));
+    throw error;
+  }
+}

@@ -1,0 +1,112 @@
+import type {
+  DocumentUpdate,
+  FileFailure,
+  FileTreeEntry,
+  FileTreeUpdate,
+  JobStage,
+  ProjectDocument,
+} from '#shared/ipc/namespaces/doc-sync.ts';
+import type { IpcSenders } from '#shared/ipc/types.ts';
+import { createSender } from '../../../core/ipc/senders.ts';
+import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import { createDocSyncTraceId, toOrderedCounts } from '../diagnostics/values.ts';
+import type { RegisteredDocument } from '../server/client.ts';
+import type { FlushReason } from './debounced-flush.ts';
+import { bytesOfDocuments, bytesOfTree, measureHashes, measureProgress } from './payload-sizes.ts';
+
+export interface JobProgress {
+  updates: Record<string, JobStage>;
+  removals: Set<string>;
+}
+
+/** Tells the windows that show a project what has become of its files. */
+export class RendererEventSender {
+  readonly #projectId: number;
+  readonly #options: ProjectWindowsOptions;
+
+  constructor(projectId: number, options: ProjectWindowsOptions) {
+    this.#projectId = projectId;
+    this.#options = options;
+  }
+
+  sendFileTree(
+    entries: FileTreeEntry[],
+    extra: Pick<FileTreeUpdate, 'reconcileBlocked' | 'retainedHashes'>,
+  ): void {
+    const meta = startMeta('file_tree_update');
+    const folderCount = entries.filter(({ isFolder }) => isFolder).length;
+    this.#log('file_tree_update_sent', meta.traceId, {
+      entryCount: entries.length,
+      fileCount: entries.length - folderCount,
+      folderCount,
+      invalidEntryCount: entries.filter(({ errorKey }) => errorKey).length,
+      approxPayloadBytes: bytesOfTree(entries),
+    });
+    this.#send((docSync, projectPath) => docSync.updateFileTree({ projectPath, entries, meta, ...extra }));
+  }
+
+  sendHashUpdate(updates: Record<string, string>, flushReason: FlushReason): void {
+    const meta = startMeta('hash_update');
+    this.#log('hash_update_sent', meta.traceId, { flushReason, ...measureHashes(updates) });
+    this.#send((docSync, projectPath) => docSync.hashUpdate({ projectPath, updates, meta }));
+  }
+
+  sendJobProgress(progress: JobProgress): void {
+    const meta = startMeta('job_progress');
+    this.#log('job_progress_sent', meta.traceId, measureProgress(progress));
+    const { updates } = progress;
+    const removals = [...progress.removals];
+    this.#send((docSync, projectPath) => docSync.jobProgress({ projectPath, updates, removals, meta }));
+  }
+
+  sendJobFailures(failures: ReadonlyMap<string, FileFailure>, clearedPaths: readonly string[] = []): void {
+    const cleared = clearedPaths.length > 0 && { clearedPaths: [...clearedPaths] };
+    const update = { failures: Object.fromEntries(failures), ...cleared };
+    this.#send((docSync, projectPath) => docSync.jobFailures({ projectPath, ...update }));
+  }
+
+  sendDocumentUpdate(documents: readonly RegisteredDocument[], meta: DocumentUpdate['meta']): void {
+    const { traceId, projectId, reason } = meta;
+    const summary = {
+      projectId,
+      reason,
+      documentCount: documents.length,
+      statusCounts: toOrderedCounts(documents.map(({ status }) => status)),
+    };
+    const module = 'document-registry';
+    this.#log('document_registry_update_sent', traceId, summary, module);
+    const approxPayloadBytes = bytesOfDocuments(documents);
+    this.#log('document_update_sent', traceId, { ...summary, approxPayloadBytes }, module);
+    const listing = documents.map(toProjectDocument);
+    this.#send((docSync, projectPath) => docSync.documentUpdate({ projectPath, documents: listing, meta }));
+  }
+
+  /** Each window is addressed by the path under which it shows the folder: its page drops what goes to another. */
+  #send(send: (docSync: IpcSenders['docSync'], projectPath: string) => void): void {
+    const { windowManager } = this.#options;
+    for (const window of windowsOfProject(this.#projectId, this.#options)) {
+      const projectPath = windowManager.getProjectPathForWindow(window);
+      if (projectPath !== null) send(createSender(window).docSync, projectPath);
+    }
+  }
+
+  #log(event: string, traceId: string, details: object, module = 'renderer-broadcaster'): void {
+    const windowCount = windowsOfProject(this.#projectId, this.#options).length;
+    docSyncLog.info({
+      channel: 'document-sync',
+      module,
+      event,
+      operationId: traceId,
+      payload: { traceId, windowCount, ...details },
+    });
+  }
+}
+
+export function toProjectDocument({ documentId, hash, status }: RegisteredDocument): ProjectDocument {
+  return { documentId, md5Hash: hash, status };
+}
+
+function startMeta(kind: string) {
+  return { traceId: createDocSyncTraceId(kind), sentAt: Date.now() };
+}

@@ -1,0 +1,15 @@
+import { readFile, realpath } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { isWithin } from '../../../core/paths/is-within.ts';
+import { resolveRootLinks } from './root-links.ts';
+
+/** The text of a file that lies in the project, or in a folder that the project links to. */
+export async function readProjectTextFile(projectPath: string, path: string): Promise<string> {
+  const root = await realpath(projectPath);
+  const file = await realpath(resolve(root, path));
+  const folders = [root, ...(await resolveRootLinks(root)).values()];
+  if (!folders.some((folder) => folder !== file && isWithin(folder, file))) {
+    throw new Error('Text viewer can only read files inside the project directory');
+  }
+  return readFile(file, 'utf8');
+}

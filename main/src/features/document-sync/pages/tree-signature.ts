@@ -1,0 +1,23 @@
+import { TimeSlices } from '../../../core/async/time-slices.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import { toFileTreeEntry } from '../scan/tree-entry.ts';
+
+/** What the pages show of a tree, by path. Nearly all files are plain, and of these the path tells all. */
+export type TreeSignature = ReadonlyMap<string, string>;
+
+export async function signTree(entries: readonly FolderScanEntry[]): Promise<TreeSignature> {
+  const signature = new Map<string, string>();
+  const slices = new TimeSlices();
+  for (const entry of entries) {
+    if (slices.isOver) await slices.next();
+    const isPlain = !entry.kind && !entry.error && !entry.deferred && !entry.deferredError;
+    signature.set(entry.path, isPlain ? '' : JSON.stringify(toFileTreeEntry(entry)));
+  }
+  return signature;
+}
+
+export function isSameTree(a: TreeSignature, b: TreeSignature): boolean {
+  if (a.size !== b.size) return false;
+  for (const [path, fields] of a) if (b.get(path) !== fields) return false;
+  return true;
+}

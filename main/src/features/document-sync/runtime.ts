@@ -1,0 +1,136 @@
+import type { Dialog } from 'electron';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { BackgroundWork } from '../../core/async/background-work.ts';
+import type { Translate } from '../../core/i18n/i18n-service.ts';
+import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
+import { runSyncCycle } from './cycle/run-cycle.ts';
+import { docSyncLog } from './diagnostics/bridge.ts';
+import { readDocSyncEnvOverrides } from './env-overrides.ts';
+import { type DocSyncStartConfig, DocumentSyncFlow } from './flow/flow.ts';
+import { reportMissingFolder } from './flow/missing-folder.ts';
+import type { HashCacheSummary } from './hash/cache-summary.ts';
+import type { NativeHasher } from './hash/native-hasher.ts';
+import { HashService } from './hash/service.ts';
+import { HashStore } from './hash/store.ts';
+import { DocumentSyncJobManager } from './jobs/manager.ts';
+import type { PermanentFailure } from './jobs/runner.ts';
+import { DocumentSyncJob } from './jobs/sync-job.ts';
+import { RendererBroadcaster } from './pages/broadcaster.ts';
+import { RendererEventSender } from './pages/senders.ts';
+import { FolderScanner } from './scan/scanner.ts';
+import { ServerClient } from './server/client.ts';
+import { DocumentRegistry } from './server/registry.ts';
+import { ServiceCalls } from './server/service-calls.ts';
+import { UploadTicketService } from './server/tickets.ts';
+import type { DocSyncHttpTransport } from './server/transport.ts';
+import { SnapshotStore } from './snapshots/store.ts';
+import { openOrRebuild } from './storage.ts';
+import { FileUploader } from './upload/uploader.ts';
+
+/** What the projects share. */
+export interface RuntimeNeeds extends ProjectWindowsOptions {
+  settings: Pick<BuildSettings, 'apiBaseUrl' | 'hashAlgorithmVersion'>;
+  transport: DocSyncHttpTransport;
+  hasher: NativeHasher;
+  cacheSummary: HashCacheSummary;
+  translate: Translate;
+  dialogs: Pick<Dialog, 'showMessageBox'>;
+  onPermanentFailure(failure: PermanentFailure): void;
+}
+
+export interface ProjectPlace {
+  projectId: number;
+  folderPath: string;
+  dbPath: string;
+}
+
+/** All that works for one project while it is open. */
+export interface ProjectRuntime {
+  readonly folderPath: string;
+  readonly flow: DocumentSyncFlow;
+  readonly registry: DocumentRegistry;
+  /** Resolves once nothing of it goes on any more. */
+  close(): Promise<void>;
+}
+
+export function startProjectRuntime(
+  needs: RuntimeNeeds,
+  { projectId, folderPath, dbPath }: ProjectPlace,
+  config: DocSyncStartConfig,
+): ProjectRuntime {
+  const overrides = readOverrides(folderPath);
+  const closing = new AbortController();
+  const { signal } = closing;
+  const background = new BackgroundWork(signal);
+  const { db, hashStore, snapshotStore } = openOrRebuild(dbPath, (opened) => ({
+    db: opened,
+    hashStore: new HashStore(opened, { algorithmVersion: needs.settings.hashAlgorithmVersion }),
+    snapshotStore: new SnapshotStore(opened),
+  }));
+  const { apiBaseUrl } = needs.settings;
+  const serverClient = new ServerClient(new ServiceCalls({ transport: needs.transport, apiBaseUrl }));
+  const sender = new RendererEventSender(projectId, needs);
+  const broadcaster = new RendererBroadcaster(sender);
+  const registry = new DocumentRegistry({
+    projectId,
+    serverClient,
+    sendDocumentUpdate: (documents, meta) => sender.sendDocumentUpdate(documents, meta),
+    signal,
+  });
+  const job = new DocumentSyncJob({
+    projectId,
+    basePath: folderPath,
+    hashService: new HashService({ ...needs, store: hashStore }),
+    registry,
+    tickets: new UploadTicketService(serverClient, { ...overrides.ticket, signal }),
+    uploader: new FileUploader(overrides.upload),
+  });
+  const jobManager = new DocumentSyncJobManager({
+    ...needs,
+    projectId,
+    job,
+    broadcaster,
+    background,
+    onProjectIdle: () => background.start(registry.forceRefresh()),
+  });
+  const cycleDeps = { scanner: new FolderScanner(), hashStore, snapshotStore, broadcaster, jobManager };
+  const flow = new DocumentSyncFlow(
+    {
+      projectId,
+      basePath: folderPath,
+      jobManager,
+      runCycle: (request) => runSyncCycle(cycleDeps, projectId, folderPath, request),
+      reportMissingFolder: (error) =>
+        void reportMissingFolder({ ...needs, projectId, basePath: folderPath }, error),
+    },
+    config,
+  );
+  flow.start();
+  return {
+    folderPath,
+    flow,
+    registry,
+    async close() {
+      closing.abort();
+      await flow.stop();
+      await background.settled();
+      broadcaster.dispose();
+      await hashStore[Symbol.asyncDispose]();
+      db.close();
+    },
+  };
+}
+
+function readOverrides(basePath: string) {
+  const { runId, upload, ticket, invalid } = readDocSyncEnvOverrides();
+  const payload = { runId, basePath, upload, ticket, invalid };
+  if (runId || invalid.length > 0 || Object.keys({ ...upload, ...ticket }).length > 0) {
+    docSyncLog.info({
+      channel: 'document-sync',
+      module: 'runtime-config',
+      event: 'document_sync_runtime_config_resolved',
+      payload,
+    });
+  }
+  return { upload, ticket };
+}

@@ -1,0 +1,149 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import type { DocumentUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
+import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
+import { createDocSyncTraceId } from '../diagnostics/values.ts';
+import type { RegisteredDocument, ServerClient } from './client.ts';
+import { summarizeDocuments } from './document-summary.ts';
+
+const THROTTLE_MS_PER_DOCUMENT = 0.1;
+
+const debug = createDocSyncDebugLogger('document-registry');
+
+export interface DocumentRegistryOptions {
+  projectId: number;
+  serverClient: Pick<ServerClient, 'getDocuments'>;
+  /** Tells the pages that show the project. */
+  sendDocumentUpdate(documents: readonly RegisteredDocument[], meta: DocumentUpdate['meta']): void;
+  /** Ends what is under way and every later refresh. */
+  signal: AbortSignal;
+  /** For so long a list is taken for the service's present one. */
+  throttleMs?: number;
+  autoRefreshMs?: number;
+}
+
+/** What the service holds for a project. It is asked again by itself while the service still works on it. */
+export class DocumentRegistry {
+  readonly #options: Required<DocumentRegistryOptions>;
+  #documents: readonly RegisteredDocument[] | undefined;
+  #fetchedAt = 0;
+  #fetching: Promise<readonly RegisteredDocument[]> | undefined;
+  #refreshTimer: NodeJS.Timeout | undefined;
+
+  constructor(options: DocumentRegistryOptions) {
+    this.#options = { throttleMs: 2000, autoRefreshMs: 10_000, ...options };
+    options.signal.addEventListener('abort', () => clearTimeout(this.#refreshTimer), { once: true });
+  }
+
+  async get(): Promise<readonly RegisteredDocument[]> {
+    if (this.#documents && Date.now() - this.#fetchedAt < this.#throttleMs) return this.#documents;
+    const documents = await this.#fetch();
+    this.#scheduleRefresh();
+    return documents;
+  }
+
+  /** `forceNotify` tells the pages also of a list that has not changed. */
+  async forceRefresh({ forceNotify = false } = {}): Promise<readonly RegisteredDocument[]> {
+    debug('fetch', '강제 갱신 요청', { projectId: this.#options.projectId, forceNotify });
+    const documents = await this.#fetch(forceNotify);
+    if (hasPendingWork(documents)) this.#scheduleRefresh();
+    return documents;
+  }
+
+  /** A list of 100,000 documents takes everybody's time, here and in the pages. */
+  get #throttleMs(): number {
+    return Math.max(this.#options.throttleMs, (this.#documents?.length ?? 0) * THROTTLE_MS_PER_DOCUMENT);
+  }
+
+  /** Whoever comes while a fetch is under way shares its outcome. */
+  async #fetch(forceNotify = false): Promise<readonly RegisteredDocument[]> {
+    if (this.#fetching) {
+      const documents = await this.#fetching;
+      if (forceNotify) this.#notify(documents, 'force_notify_joined');
+      return documents;
+    }
+    this.#fetching = this.#fetchNow(forceNotify).finally(() => {
+      this.#fetching = undefined;
+    });
+    return this.#fetching;
+  }
+
+  async #fetchNow(forceNotify: boolean): Promise<readonly RegisteredDocument[]> {
+    const { projectId, serverClient, signal } = this.#options;
+    const startedAt = performance.now();
+    const traceId = createDocSyncTraceId('document_update', projectId);
+    const describe = () => ({ projectId, durationMs: Math.round(performance.now() - startedAt) });
+    let documents: readonly RegisteredDocument[];
+    try {
+      documents = await serverClient.getDocuments(projectId, signal);
+    } catch (cause) {
+      signal.throwIfAborted();
+      const error = AppError.wrap({ code: 'DocumentRegistry' }, cause);
+      docSyncLog.warn({
+        channel: 'network',
+        module: 'document-registry',
+        event: 'document_registry_fetch_failed',
+        payload: { ...describe(), error: summarizeDocSyncError(error) },
+      });
+      throw error;
+    }
+    const previous = this.#documents;
+    const changed = forceNotify || !previous || areDifferent(previous, documents);
+    this.#documents = documents;
+    this.#fetchedAt = Date.now();
+    docSyncLog.info({
+      channel: 'network',
+      module: 'document-registry',
+      event: 'document_registry_fetch_finished',
+      operationId: traceId,
+      payload: { traceId, ...describe(), changed, forceNotify, ...summarizeDocuments(documents, previous) },
+    });
+    if (changed) this.#notify(documents, forceNotify ? 'force_notify' : 'changed', traceId);
+    return documents;
+  }
+
+  #notify(
+    documents: readonly RegisteredDocument[],
+    reason: DocumentUpdate['meta']['reason'],
+    traceId = createDocSyncTraceId('document_update', this.#options.projectId),
+  ): void {
+    const { projectId, sendDocumentUpdate } = this.#options;
+    sendDocumentUpdate(documents, { traceId, projectId, reason, sentAt: Date.now() });
+  }
+
+  /** Once nothing is left to wait for, the list is fetched for so many more rounds. */
+  #scheduleRefresh(extraRounds = 1): void {
+    clearTimeout(this.#refreshTimer);
+    if (this.#options.signal.aborted) return;
+    this.#refreshTimer = setTimeout(
+      () => void this.#refresh(extraRounds),
+      this.#options.autoRefreshMs,
+    ).unref();
+  }
+
+  async #refresh(extraRounds: number): Promise<void> {
+    try {
+      const documents = await this.#fetch();
+      if (hasPendingWork(documents)) this.#scheduleRefresh();
+      else if (extraRounds > 0) this.#scheduleRefresh(extraRounds - 1);
+    } catch {
+      // It is logged already. Documents that the pages show as being processed must not stay so for ever.
+      if (hasPendingWork(this.#documents ?? [])) this.#scheduleRefresh(extraRounds);
+    }
+  }
+}
+
+function hasPendingWork(documents: readonly RegisteredDocument[]): boolean {
+  return documents.some(({ status }) => status === 'PENDING' || status === 'PROCESSING');
+}
+
+function areDifferent(previous: readonly RegisteredDocument[], next: readonly RegisteredDocument[]): boolean {
+  return (
+    previous.length !== next.length ||
+    previous.some(({ documentId, hash, status }, i) => {
+      const other = next[i];
+      return documentId !== other?.documentId || hash !== other.hash || status !== other.status;
+    })
+  );
+}

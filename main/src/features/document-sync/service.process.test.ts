@@ -1,0 +1,133 @@
+import { renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
+import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import { ServiceEventEmitter } from '../../core/service-event-emitter.ts';
+import { FakeWindow } from '../../core/windows/testing/fake-window.ts';
+import { startTestSync } from './testing/start-sync.ts';
+import { writeFiles } from './testing/write-files.ts';
+
+const PROJECT = 7;
+const listed = [{ document_id: 1, md5_hash: 'h', status: 'COMPLETED' }];
+
+class Config extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
+  readonly values: Record<string, unknown> = {};
+  get = (key: string) => this.values[key] ?? null;
+  set(key: string, value: unknown): void {
+    this.values[key] = value;
+    this.emit('changed', { key, value });
+  }
+}
+
+/** Windows by the folder that they show. */
+let windows: Map<FakeWindow, string>;
+let config: Config;
+let place: string;
+let sync: ReturnType<typeof startTestSync>;
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  place = createTempDirectory();
+  writeFiles(join(place, 'docs'), 'a.pdf', 'plans/b.pdf');
+  windows = new Map();
+  config = new Config();
+  sync = startTestSync({
+    apiBaseUrl: 'http://service',
+    // Nothing is ever accepted, so that files stay on their way.
+    fetch: async (_url, { method }) =>
+      method === 'GET' ? Response.json(listed) : new Response('{}', { status: 503 }),
+    userDataPath: place,
+    configService: config,
+    projectService: { getProjectId: (path) => (path.startsWith(place) ? PROJECT : null) },
+    windowManager: {
+      getWorkspaceWindows: () => [...windows.keys()].map((window) => window.asBrowserWindow),
+      getProjectPathForWindow: (window) => windows.get(window as unknown as FakeWindow) ?? null,
+    },
+  });
+});
+afterEach(() => sync.close());
+
+function show(folder: string): FakeWindow {
+  const window = new FakeWindow();
+  windows.set(window, folder);
+  return window;
+}
+
+/** The messages of one kind that a window got, with the paths of their trees. */
+function treesOf(window: FakeWindow) {
+  return window.webContents.sent
+    .filter(([channel]) => channel === 'docSync:updateFileTree')
+    .map(([, tree]) => {
+      const { projectPath, entries } = tree as { projectPath: string; entries: { path: string }[] };
+      return [projectPath, entries.map(({ path }) => path).sort()];
+    });
+}
+
+test('each window hears of its project under the path that it shows, a later one of everything', async () => {
+  const docs = join(place, 'docs');
+  const first = show(docs);
+  const elsewhere = show('/other');
+  await sync.service.start(PROJECT, docs);
+  await expect.poll(() => treesOf(first)).toEqual([[docs, ['a.pdf', 'plans/b.pdf']]]);
+
+  const link = join(place, 'link');
+  const second = show(link);
+  await sync.service.start(PROJECT, docs);
+  await expect.poll(() => treesOf(second)).toEqual([[link, ['a.pdf', 'plans/b.pdf']]]);
+  expect(second.webContents.sent).toContainEqual([
+    'docSync:documentUpdate',
+    expect.objectContaining({
+      projectPath: link,
+      documents: [{ documentId: 1, md5Hash: 'h', status: 'COMPLETED' }],
+    }),
+  ]);
+  expect(elsewhere.webContents.sent).toEqual([]);
+});
+
+test('a folder that was moved goes on under its new path', async () => {
+  await sync.service.start(PROJECT, join(place, 'docs'));
+  const moved = join(place, 'moved');
+  renameSync(join(place, 'docs'), moved);
+  const window = show(moved);
+  await sync.service.start(PROJECT, moved);
+  await expect.poll(() => treesOf(window)).toEqual([[moved, ['a.pdf', 'plans/b.pdf']]]);
+});
+
+test('settings and the chosen folders count at once, and before the project is opened', async () => {
+  const docs = join(place, 'docs');
+  const window = show(docs);
+  sync.service.updateScopeGroupState(PROJECT, { isEnabled: true, activeGroupId: 3, folders: ['plans'] });
+  await sync.service.start(PROJECT, docs);
+  const latest = () => treesOf(window).at(-1)?.[1];
+  await expect.poll(latest).toEqual(['plans/b.pdf']);
+  sync.service.updateScopeGroupState(PROJECT, { isEnabled: false, activeGroupId: null, folders: [] });
+  await expect.poll(latest).toEqual(['a.pdf', 'plans/b.pdf']);
+  config.set('sync.excludePatterns', ['plans/**']);
+  await expect.poll(latest).toEqual(['a.pdf']);
+
+  sync.service.setResolver(() => ['plans']);
+  config.set(`project.${PROJECT}.excludePatterns`, ['none']);
+  sync.service.updateScopeGroupState(PROJECT, { isEnabled: false, activeGroupId: null, folders: [] });
+  config.set('sync.excludePatterns', []);
+  await expect.poll(latest).toEqual(['plans/b.pdf']);
+});
+
+test('a closed project is busy no more, and opens anew', async () => {
+  const docs = join(place, 'docs');
+  await sync.service.start(PROJECT, docs);
+  await expect.poll(() => sync.service.getAnyBusyState()).toMatchObject({ hasLocalJobs: true });
+  const stops = Promise.all([sync.service.stop(PROJECT), sync.service.stop(PROJECT)]);
+  expect(await sync.service.getBusyStateForProjectId(PROJECT)).toEqual({
+    isScanning: false,
+    hasLocalJobs: false,
+  });
+  const window = show(docs);
+  writeFileSync(join(docs, 'c.pdf'), 'c');
+  await Promise.all([stops, sync.service.start(PROJECT, docs)]);
+  await expect.poll(() => treesOf(window).at(-1)?.[1]).toEqual(['a.pdf', 'c.pdf', 'plans/b.pdf']);
+
+  await sync.service.dispose();
+  await sync.service.start(PROJECT, docs);
+  expect(await sync.service.getAnyBusyState()).toEqual({ isScanning: false, hasLocalJobs: false });
+});

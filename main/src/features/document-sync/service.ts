@@ -1,0 +1,237 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { ConfigService } from '../../core/config/config-service.ts';
+import { logFolderRootAccess } from '../../core/diagnostics/folder-access.ts';
+import type { FileFilter } from './cycle/request.ts';
+import { docSyncLog } from './diagnostics/bridge.ts';
+import { summarizeDocSyncError } from './diagnostics/error-summary.ts';
+import type { DocSyncStartConfig } from './flow/flow.ts';
+import { type ProjectRuntime, type RuntimeNeeds, startProjectRuntime } from './runtime.ts';
+import type { RegisteredDocument } from './server/client.ts';
+import { projectOfSetting, resolveFileFilter, resolvePollingIntervalMs } from './settings.ts';
+import { cleanupStaleDocSyncDatabases, type DocSyncPlaces } from './storage.ts';
+
+const IDLE_BUSY_STATE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
+
+const SOURCE = { channel: 'document-sync', module: 'service' } as const;
+
+/** Names the folders to which a project is limited for good; null for a project that is not. */
+export type FixedScopeResolver = (projectId: number) => string[] | null;
+
+export interface DocSyncServiceOptions extends RuntimeNeeds {
+  configService: Pick<ConfigService, 'get' | 'on'>;
+  places: DocSyncPlaces;
+}
+
+/** Keeps every project folder that is shown in step with the service. */
+export class DocSyncService {
+  readonly #options: DocSyncServiceOptions;
+  readonly #runtimes = new Map<number, ProjectRuntime>();
+  readonly #stopping = new Map<number, Promise<void>>();
+  /** Also of projects that are not open yet. */
+  readonly #scopeGroupStates = new Map<number, ScopeGroupState>();
+  #resolveFolders: FixedScopeResolver = () => null;
+  #disposal: Promise<void> | undefined;
+
+  constructor(options: DocSyncServiceOptions) {
+    this.#options = options;
+  }
+
+  /** Before any project is opened. */
+  init(): void {
+    const { places, configService, settings } = this.#options;
+    mkdirSync(places.dbDir, { recursive: true });
+    cleanupStaleDocSyncDatabases(places.cacheRootDir);
+    configService.on('changed', ({ key }) => {
+      const projectId = projectOfSetting(key);
+      if (projectId === undefined) return;
+      for (const id of projectId === 'all' ? this.#runtimes.keys() : [projectId]) this.applyConfigFromDb(id);
+    });
+    const { dbDir, storageNamespace } = places;
+    const apiOrigin = URL.parse(settings.apiBaseUrl)?.origin;
+    this.#log('initialized', { dbDir, storageNamespace, apiOrigin });
+  }
+
+  /** For a folder that is synchronised already this tells the pages all that they may have missed. */
+  async start(projectId: number, folderPath: string): Promise<void> {
+    if (this.#disposal) return;
+    const startedAt = performance.now();
+    const project = { projectId, folderPath };
+    this.#log('start_requested', project);
+    void logFolderRootAccess({ ...project, source: 'doc_sync_start' });
+    const running = await this.#findRunning(projectId, folderPath);
+    if (this.#disposal) return;
+    if (running) {
+      await running.flow.refresh({ source: 'window_opened' });
+      await this.fetchLatestDocuments(projectId);
+      return;
+    }
+    const elapsed = () => ({ ...project, durationMs: Math.round(performance.now() - startedAt) });
+    try {
+      const dbPath = join(this.#options.places.dbDir, `proj_${projectId}.db`);
+      const config = this.#createStartConfig(projectId);
+      this.#runtimes.set(projectId, startProjectRuntime(this.#options, { ...project, dbPath }, config));
+      this.#log('started', { ...elapsed(), activeProjectCount: this.#runtimes.size });
+    } catch (error) {
+      this.#logFailure('start_failed', { ...elapsed(), error: summarizeDocSyncError(error) });
+      throw error;
+    }
+  }
+
+  async stop(projectId: number): Promise<void> {
+    const runtime = this.#runtimes.get(projectId);
+    this.#scopeGroupStates.delete(projectId);
+    if (runtime) this.#end(projectId, runtime);
+    await this.#stopping.get(projectId);
+  }
+
+  /** Ends everything; nothing starts any more. */
+  dispose(): Promise<void> {
+    this.#disposal ??= this.#disposeAll();
+    return this.#disposal;
+  }
+
+  async refresh(projectId: number, request?: RefreshRequest): Promise<void> {
+    await this.#runtimes.get(projectId)?.flow.refresh(request);
+  }
+
+  /** Reads every file anew. */
+  async forceRefresh(projectId: number): Promise<void> {
+    const runtime = this.#runtimes.get(projectId);
+    if (!runtime) return;
+    docSyncLog.info({ ...SOURCE, event: 'doc_sync_force_refresh_requested', payload: { projectId } });
+    await logFailures(runtime.flow.forceRefresh());
+  }
+
+  async forceRefreshFile(projectId: number, filePath: string): Promise<void> {
+    const runtime = this.#runtimes.get(projectId);
+    if (!runtime) return;
+    const payload = { projectId, filePath };
+    docSyncLog.info({ ...SOURCE, event: 'doc_sync_force_refresh_file_requested', payload });
+    await logFailures(runtime.flow.forceRefreshFile(filePath));
+  }
+
+  async refreshDocuments(projectId: number): Promise<void> {
+    const runtime = this.#runtimes.get(projectId);
+    if (runtime) await logFailures(runtime.registry.forceRefresh());
+  }
+
+  /** The pages get the list, too, whether it is new or not. */
+  async fetchLatestDocuments(projectId: number): Promise<readonly RegisteredDocument[]> {
+    const runtime = this.#runtimes.get(projectId);
+    if (!runtime) return [];
+    return (await logFailures(runtime.registry.forceRefresh({ forceNotify: true }))) ?? [];
+  }
+
+  updateFileFilter(projectId: number, filter: FileFilter): void {
+    this.#runtimes.get(projectId)?.flow.updateFileFilter(filter);
+  }
+
+  updatePollingInterval(projectId: number, milliseconds: number): void {
+    this.#runtimes.get(projectId)?.flow.updatePollingInterval(milliseconds);
+  }
+
+  /** Of a project that joins several folders, pages can't choose among them. */
+  updateScopeGroupState(projectId: number, state: ScopeGroupState): void {
+    const effective = this.#resolveFixedScope(projectId) ?? state;
+    this.#scopeGroupStates.set(projectId, effective);
+    this.#runtimes.get(projectId)?.flow.updateScopeGroupState(effective);
+  }
+
+  setResolver(resolver: FixedScopeResolver): void {
+    this.#resolveFolders = resolver;
+  }
+
+  applyConfigFromDb(projectId: number): void {
+    const { configService } = this.#options;
+    this.updatePollingInterval(projectId, resolvePollingIntervalMs(configService, projectId));
+    this.updateFileFilter(projectId, resolveFileFilter(configService, projectId));
+  }
+
+  async getBusyStateForProjectId(projectId: number): Promise<DocSyncBusyState> {
+    return this.#runtimes.get(projectId)?.flow.getBusyState() ?? IDLE_BUSY_STATE;
+  }
+
+  /** Jobs count more than scans: only they are lost when the application ends. */
+  async getAnyBusyState(): Promise<DocSyncBusyState> {
+    const states = [...this.#runtimes.values()].map(({ flow }) => flow.getBusyState());
+    return (
+      states.find(({ hasLocalJobs }) => hasLocalJobs) ??
+      states.find(({ isScanning }) => isScanning) ??
+      IDLE_BUSY_STATE
+    );
+  }
+
+  /** What works on this folder already. Under the project's former path it ends: the folder was moved. */
+  async #findRunning(projectId: number, folderPath: string): Promise<ProjectRuntime | undefined> {
+    while (true) {
+      await this.#stopping.get(projectId);
+      const runtime = this.#runtimes.get(projectId);
+      if (!runtime || runtime.folderPath === folderPath) return runtime;
+      this.#end(projectId, runtime);
+    }
+  }
+
+  #createStartConfig(projectId: number): DocSyncStartConfig {
+    const { configService } = this.#options;
+    return {
+      pollingIntervalMs: resolvePollingIntervalMs(configService, projectId),
+      initialFileFilter: resolveFileFilter(configService, projectId),
+      initialScopeGroupState: this.#resolveFixedScope(projectId) ?? this.#scopeGroupStates.get(projectId),
+    };
+  }
+
+  #resolveFixedScope(projectId: number): ScopeGroupState | undefined {
+    try {
+      const folders = this.#resolveFolders(projectId) ?? [];
+      return folders.length > 0 ? { isEnabled: true, activeGroupId: 0, folders } : undefined;
+    } catch (error) {
+      console.warn('[DOC_SYNC] 고정 범위 조회 실패', { projectId }, error);
+      return undefined;
+    }
+  }
+
+  /** The project counts as closed from now on; whoever opens it again waits until its work has ended. */
+  #end(projectId: number, runtime: ProjectRuntime): void {
+    const startedAt = performance.now();
+    this.#log('stop_requested', { projectId });
+    this.#runtimes.delete(projectId);
+    const elapsed = () => ({ projectId, durationMs: Math.round(performance.now() - startedAt) });
+    const stopping = runtime
+      .close()
+      .then(
+        () => this.#log('stopped', { ...elapsed(), activeProjectCount: this.#runtimes.size }),
+        (error) => {
+          this.#logFailure('stop_failed', { ...elapsed(), error: summarizeDocSyncError(error) });
+          errorConsoleLogger.error(error);
+        },
+      )
+      .finally(() => this.#stopping.delete(projectId));
+    this.#stopping.set(projectId, stopping);
+  }
+
+  async #disposeAll(): Promise<void> {
+    for (const [projectId, runtime] of this.#runtimes) this.#end(projectId, runtime);
+    await Promise.all(this.#stopping.values());
+  }
+
+  #log(event: string, payload: object): void {
+    docSyncLog.info({ ...SOURCE, event: `doc_sync_service_${event}`, payload });
+  }
+
+  #logFailure(event: string, payload: object): void {
+    docSyncLog.error({ ...SOURCE, event: `doc_sync_service_${event}`, payload });
+  }
+}
+
+/** For calls that stand behind a button or a page that shows what there is. */
+async function logFailures<Result>(work: Promise<Result>): Promise<Result | undefined> {
+  try {
+    return await work;
+  } catch (error) {
+    errorConsoleLogger.error(error);
+    return undefined;
+  }
+}

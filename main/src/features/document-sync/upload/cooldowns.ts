@@ -1,0 +1,69 @@
+import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
+import type { StorageErrorDocument } from './storage-errors.ts';
+
+interface Changes {
+  consecutiveCount: number;
+  windowStartedAt: number;
+  /** Null while the file has not changed too often. */
+  cooldownUntil: number | null;
+}
+
+/** Leaves files that somebody keeps writing alone for a while, by path. */
+export class UnstableFiles {
+  readonly #changes = new Map<string, Changes>();
+
+  /** 0 when the file may be tried. */
+  remainingMs(path: string): number {
+    const { cooldownUntil = null } = this.#changes.get(path) ?? {};
+    if (cooldownUntil === null) return 0;
+    const remaining = cooldownUntil - Date.now();
+    if (remaining <= 0) this.#changes.delete(path);
+    return Math.max(0, remaining);
+  }
+
+  recordChange(path: string): { consecutiveCount: number; isCooldownStarted: boolean } {
+    const now = Date.now();
+    const previous = this.#changes.get(path);
+    const goesOn =
+      previous && now - previous.windowStartedAt <= limits.documentSyncUploadUnstableFailureWindowMs;
+    const consecutiveCount = goesOn ? previous.consecutiveCount + 1 : 1;
+    const isCooldownStarted = consecutiveCount >= limits.documentSyncUploadUnstableFailureThreshold;
+    this.#changes.set(path, {
+      consecutiveCount,
+      windowStartedAt: goesOn ? previous.windowStartedAt : now,
+      cooldownUntil: isCooldownStarted ? now + limits.documentSyncUploadUnstableCooldownMs : null,
+    });
+    return { consecutiveCount, isCooldownStarted };
+  }
+
+  countOf(path: string): number {
+    return this.#changes.get(path)?.consecutiveCount ?? 0;
+  }
+
+  forget(path: string): void {
+    this.#changes.delete(path);
+  }
+}
+
+export interface StorageRefusal {
+  statusCode: number;
+  document: StorageErrorDocument;
+  expiresAt: number;
+}
+
+/** Spares the storage a content that it has just refused for good, under whichever path it lies. */
+export class RefusedContents {
+  readonly #refusals = new Map<string, StorageRefusal>();
+
+  add(hash: string, statusCode: number, document: StorageErrorDocument): void {
+    const expiresAt = Date.now() + limits.documentSyncUploadNonRetryableCooldownMs;
+    this.#refusals.set(hash, { statusCode, document, expiresAt });
+  }
+
+  find(hash: string): StorageRefusal | undefined {
+    const refusal = this.#refusals.get(hash);
+    if (!refusal || refusal.expiresAt > Date.now()) return refusal;
+    this.#refusals.delete(hash);
+    return undefined;
+  }
+}

@@ -1,0 +1,132 @@
+import { randomBytes } from 'node:crypto';
+import { open } from 'node:fs/promises';
+import http, { type ClientRequest, type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+import { AppError } from '#shared/errors/app-error.ts';
+import { isUnchanged, UnsendableFile } from './file-check.ts';
+import { isSuccess } from './storage-errors.ts';
+
+const CHUNK_BYTES = 256 * 1024;
+
+/** Idle connections close soon, since the storage closes them without a word. */
+const uploadConnectionPool = new https.Agent({ keepAlive: true, maxFreeSockets: 32, timeout: 5000 });
+
+export interface MultipartUpload {
+  url: string;
+  /** The form's fields ahead of the file. */
+  fields: Readonly<Record<string, string>>;
+  /** The file as it must still be when its last byte has been read. */
+  filePath: string;
+  fileSize: number;
+  mtimeMs: number;
+  /** How long the connection may be silent. */
+  timeoutMs: number;
+  signal?: AbortSignal;
+}
+
+export interface UploadOutcome {
+  statusCode: number;
+  /** What the storage says about a refusal. */
+  errorBody?: string;
+}
+
+/** Sends a file in a form, straight from the disk. Fails when no answer comes or the file changes meanwhile. */
+export async function postMultipartFile(upload: MultipartUpload): Promise<UploadOutcome> {
+  const form = layOutForm(upload);
+  const request = openRequest(upload, form);
+  const answer = waitForAnswer(request);
+  // Left to itself, the request would fail with a connection broken off rather than with what broke it off.
+  const body = Readable.from(readForm(upload, form)).on('error', (error) => request.destroy(error));
+  const sending = pipeline(body, request).catch(() => {
+    // The request has failed, too, or its answer came before the file was through.
+  });
+  try {
+    return await readOutcome(await answer);
+  } finally {
+    if (!request.writableFinished) request.destroy();
+    await sending;
+  }
+}
+
+interface Form {
+  boundary: string;
+  head: Buffer;
+  tail: Buffer;
+}
+
+function layOutForm({ fields }: MultipartUpload): Form {
+  const boundary = randomBytes(24).toString('hex');
+  const fieldParts = Object.entries(fields).map(
+    ([name, value]) => `--${boundary}\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${value}\r\n`,
+  );
+  const fileHead =
+    `--${boundary}\r\nContent-Disposition: form-data; name="file"; filename="upload"\r\n` +
+    'Content-Type: application/octet-stream\r\n\r\n';
+  return {
+    boundary,
+    head: Buffer.from(fieldParts.join('') + fileHead),
+    tail: Buffer.from(`\r\n--${boundary}--\r\n`),
+  };
+}
+
+function openRequest(
+  { url, fileSize, timeoutMs, signal }: MultipartUpload,
+  { boundary, head, tail }: Form,
+): ClientRequest {
+  const target = new URL(url);
+  const isSecure = target.protocol === 'https:';
+  const request = (isSecure ? https : http).request(target, {
+    method: 'POST',
+    agent: isSecure ? uploadConnectionPool : undefined,
+    headers: {
+      'Content-Type': `multipart/form-data; boundary=${boundary}`,
+      'Content-Length': head.length + fileSize + tail.length,
+    },
+    timeout: timeoutMs,
+    signal,
+  });
+  return request.on('timeout', () => {
+    request.destroy(
+      new AppError({
+        code: ['FileUploader', 'Network', 'Timeout'],
+        message: `Upload idle timeout after ${timeoutMs}ms`,
+        networkCode: 'ETIMEDOUT',
+        timeoutMs,
+      }),
+    );
+  });
+}
+
+function waitForAnswer(request: ClientRequest): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => request.on('response', resolve).on('error', reject));
+}
+
+async function readOutcome(response: IncomingMessage): Promise<UploadOutcome> {
+  const { statusCode = 0 } = response;
+  if (!isSuccess(statusCode)) return { statusCode, errorBody: await text(response) };
+  await pipeline(response, async (body) => {
+    for await (const _ of body);
+  });
+  return { statusCode };
+}
+
+/** Gives exactly the announced bytes; the form is left open, and so refused, when they are not the scanned file's. */
+async function* readForm({ filePath, fileSize, mtimeMs }: MultipartUpload, { head, tail }: Form) {
+  yield head;
+  try {
+    await using file = await open(filePath);
+    for (let left = fileSize; left > 0; ) {
+      const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(Math.min(left, CHUNK_BYTES)));
+      if (bytesRead === 0) throw new UnsendableFile('changed');
+      yield buffer.subarray(0, bytesRead);
+      left -= bytesRead;
+    }
+    if (!isUnchanged({ size: fileSize, mtimeMs }, await file.stat())) throw new UnsendableFile('changed');
+  } catch (error) {
+    throw error instanceof UnsendableFile ? error : new UnsendableFile('unreadable', error);
+  }
+  yield tail;
+}

@@ -1,0 +1,47 @@
+import { messageOf } from '#shared/errors/describe-error.ts';
+import { pause } from '../../../core/async/pause.ts';
+import { growingDelayMs } from '../../../core/async/retry.ts';
+import { UnsendableFile } from './file-check.ts';
+import { type MultipartUpload, postMultipartFile, type UploadOutcome } from './multipart.ts';
+import {
+  isRetryableNetworkCode,
+  isRetryableStorageFailure,
+  isSuccess,
+  networkCodeOf,
+} from './storage-errors.ts';
+
+const MAX_RETRIES = 3;
+const RETRY_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
+
+/** The storage's last word; the status is 0 when none of its answers arrived. */
+export interface StorageAnswer extends UploadOutcome {
+  networkCode?: string;
+  isRetryable: boolean;
+}
+
+/** Sends a file, again and again while the trouble may pass. Fails only when the file itself can't go. */
+export async function transferFile(upload: MultipartUpload): Promise<StorageAnswer & { attempts: number }> {
+  for (let attempts = 1; ; attempts++) {
+    const answer = await attemptTransfer(upload);
+    if (!answer.isRetryable || attempts > MAX_RETRIES) return { ...answer, attempts };
+    await pause(growingDelayMs(attempts - 1, RETRY_DELAY), upload.signal);
+  }
+}
+
+async function attemptTransfer(upload: MultipartUpload): Promise<StorageAnswer> {
+  try {
+    const outcome = await postMultipartFile(upload);
+    const { statusCode, errorBody } = outcome;
+    const isRetryable = !isSuccess(statusCode) && isRetryableStorageFailure(statusCode, errorBody);
+    return { ...outcome, isRetryable };
+  } catch (error) {
+    upload.signal?.throwIfAborted();
+    if (error instanceof UnsendableFile) throw error;
+    return {
+      statusCode: 0,
+      errorBody: messageOf(error),
+      networkCode: networkCodeOf(error),
+      isRetryable: isRetryableNetworkCode(error),
+    };
+  }
+}

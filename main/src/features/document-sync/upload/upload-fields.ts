@@ -1,0 +1,31 @@
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import { fileNameOf, toOrderedCounts } from '../diagnostics/values.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import type { UploadTicket } from '../server/client.ts';
+
+/** The service gives them as they come; a form has room for texts only. */
+export function hasInvalidFields({ path, size }: FolderScanEntry, ticket: UploadTicket): boolean {
+  const fields: unknown = ticket.fields;
+  const type = fields === null ? 'null' : Array.isArray(fields) ? 'array' : typeof fields;
+  const entries = type === 'object' ? Object.entries(fields as object) : [];
+  const invalidKeys =
+    type === 'object'
+      ? entries.filter(([, value]) => typeof value !== 'string').map(([key]) => key)
+      : ['upload_fields'];
+  if (invalidKeys.length === 0) return false;
+  docSyncLog.warn({
+    channel: 'upload',
+    module: 'file-uploader',
+    event: 'invalid_upload_fields',
+    payload: {
+      documentCount: 1,
+      name: fileNameOf(path),
+      bytes: size,
+      fieldKeys: entries.map(([key]) => key),
+      fieldTypeCounts:
+        type === 'object' ? toOrderedCounts(entries.map(([, value]) => typeof value)) : { [type]: 1 },
+      nonStringFieldKeys: invalidKeys,
+    },
+  });
+  return true;
+}

@@ -1,0 +1,79 @@
+import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
+import { docSyncLog } from '../diagnostics/bridge.ts';
+import { extensionOf, fileNameOf, sizeBucket } from '../diagnostics/values.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import type { StorageRefusal } from './cooldowns.ts';
+import type { UploadWindowReport } from './pace/limiter.ts';
+import { classifyStorageError, isSuccess, type StorageErrorDocument } from './storage-errors.ts';
+import type { StorageAnswer } from './transfer.ts';
+
+const SOURCE = { channel: 'upload', module: 'file-uploader' } as const;
+
+export function logWindow(payload: UploadWindowReport): void {
+  docSyncLog.info({ ...SOURCE, event: 'file_upload_adaptive_window', payload });
+}
+
+export function logTransfer(
+  entry: FolderScanEntry,
+  { statusCode, errorBody, networkCode, isRetryable }: StorageAnswer,
+  details: { durationMs: number; errorKind?: string },
+): void {
+  const [level, event] = isSuccess(statusCode)
+    ? (['info', 'file_upload_finished'] as const)
+    : (['warn', 'file_upload_failed'] as const);
+  const storage = describeStorageError(classifyStorageError(errorBody));
+  const answer = { statusCode, networkCode, errorBody, retryable: isRetryable };
+  docSyncLog[level]({
+    ...SOURCE,
+    event,
+    payload: { ...describeFile(entry), ...answer, ...details, ...storage },
+  });
+}
+
+export function logRefusedBefore(
+  entry: FolderScanEntry,
+  { statusCode, document, expiresAt }: StorageRefusal,
+): void {
+  docSyncLog.warn({
+    ...SOURCE,
+    event: 'file_upload_failed',
+    payload: {
+      ...describeFile(entry),
+      statusCode,
+      durationMs: 0,
+      errorKind: 's3_non_retryable_cooldown',
+      retryable: false,
+      ...describeStorageError(document),
+      cooldownRemainingMs: expiresAt - Date.now(),
+    },
+  });
+}
+
+export function logDeferral(
+  entry: FolderScanEntry,
+  reason: 'unstable_cooldown' | 'file_changed_before_upload',
+  consecutiveCount: number,
+  cooldownRemainingMs?: number,
+): void {
+  docSyncLog.warn({
+    ...SOURCE,
+    event: 'file_upload_deferred_unstable',
+    payload: {
+      ...describeFile(entry),
+      reason,
+      consecutiveCount,
+      threshold: limits.documentSyncUploadUnstableFailureThreshold,
+      windowMs: limits.documentSyncUploadUnstableFailureWindowMs,
+      cooldownMs: limits.documentSyncUploadUnstableCooldownMs,
+      cooldownRemainingMs,
+    },
+  });
+}
+
+function describeFile({ path, size }: FolderScanEntry) {
+  return { name: fileNameOf(path), extension: extensionOf(path), bucket: sizeBucket(size), bytes: size };
+}
+
+function describeStorageError({ code, message, requestId }: StorageErrorDocument = {}) {
+  return { s3Code: code, s3Message: message, s3RequestId: requestId };
+}

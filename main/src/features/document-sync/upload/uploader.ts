@@ -1,0 +1,176 @@
+import { join } from 'node:path';
+import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
+import { pause } from '../../../core/async/pause.ts';
+import { Semaphore } from '../../../core/async/semaphore.ts';
+import { untilAborted } from '../../../core/async/until-aborted.ts';
+import type { FolderScanEntry } from '../scan/entry.ts';
+import type { UploadTicket } from '../server/client.ts';
+import { RefusedContents, UnstableFiles } from './cooldowns.ts';
+import { assertSendable, UnsendableFile } from './file-check.ts';
+import { AdaptiveUploadLimiter, type UploadPermit } from './pace/limiter.ts';
+import { classifyStorageError, isPolicyExpired, isSuccess } from './storage-errors.ts';
+import { type UploadResult, uploadBatchTelemetry } from './telemetry.ts';
+import { transferFile } from './transfer.ts';
+import {
+  invalidFields,
+  refusedBefore,
+  refusedByStorage,
+  stillUnstable,
+  UploadFailure,
+  unsendable,
+} from './upload-failure.ts';
+import { hasInvalidFields } from './upload-fields.ts';
+import { logDeferral, logRefusedBefore, logTransfer, logWindow } from './upload-log.ts';
+
+const IDLE_TIMEOUT_MS = 120_000;
+
+export interface UploadOptions {
+  maxConcurrentUploads: number;
+  initialConcurrentUploads: number;
+  maxBytesInFlight: number;
+  adaptiveWindowMs: number;
+  adaptiveMinSamples: number;
+  /** For so long a file must be left alone before it goes; 0 lets it go at once. */
+  stableCheckDelayMs: number;
+}
+
+/** Brings files to the storage: only as they were scanned and hashed, and no more at once than gets through. */
+export class FileUploader {
+  readonly #stableCheckDelayMs: number;
+  readonly #stabilityChecks: Semaphore;
+  readonly #limiter: AdaptiveUploadLimiter;
+  readonly #unstableFiles = new UnstableFiles();
+  readonly #refusedContents = new RefusedContents();
+
+  constructor(options: Partial<UploadOptions> = {}) {
+    const { maxConcurrentUploads = 32 } = options;
+    this.#stableCheckDelayMs = options.stableCheckDelayMs ?? limits.documentSyncUploadStableCheckDelayMs;
+    this.#stabilityChecks = new Semaphore(maxConcurrentUploads);
+    this.#limiter = new AdaptiveUploadLimiter({
+      maxFiles: maxConcurrentUploads,
+      initialFiles: options.initialConcurrentUploads,
+      maxBytesInFlight: options.maxBytesInFlight,
+      windowMs: options.adaptiveWindowMs,
+      minSamples: options.adaptiveMinSamples,
+      onWindow: logWindow,
+    });
+  }
+
+  /** Resolves once the storage has taken the file. */
+  async upload(
+    basePath: string,
+    entry: FolderScanEntry,
+    ticket: UploadTicket,
+    signal: AbortSignal,
+  ): Promise<void> {
+    this.#leaveUnstableFile(entry);
+    const { targetMaxFiles, maxBytesInFlight } = this.#limiter.snapshot();
+    const token = uploadBatchTelemetry.begin(entry, {
+      maxConcurrentUploads: targetMaxFiles,
+      maxBytesInFlight,
+    });
+    const filePath = join(basePath, entry.path);
+    let permit: UploadPermit | undefined;
+    let result = interrupted('interrupted_during_preparation');
+    try {
+      this.#refuseKnownRefusal(entry, ticket);
+      if (hasInvalidFields(entry, ticket)) throw invalidFields(entry);
+      await this.#waitUntilStable(filePath, entry, signal);
+      result = interrupted('interrupted_before_permit');
+      permit = await this.#waitForPermit(entry, signal);
+      result = interrupted('interrupted');
+      uploadBatchTelemetry.start(token);
+      result = await this.#transfer(filePath, entry, ticket, signal);
+    } catch (error) {
+      const failure = error instanceof UnsendableFile ? this.#toFailure(entry, error) : error;
+      if (failure instanceof UploadFailure) result = failure.result;
+      throw failure;
+    } finally {
+      uploadBatchTelemetry.finish(token, result);
+      if (permit) this.#giveBack(permit, result);
+    }
+  }
+
+  #leaveUnstableFile(entry: FolderScanEntry): void {
+    const remainingMs = this.#unstableFiles.remainingMs(entry.path);
+    if (remainingMs === 0) return;
+    logDeferral(entry, 'unstable_cooldown', this.#unstableFiles.countOf(entry.path), remainingMs);
+    throw stillUnstable(entry, remainingMs);
+  }
+
+  #refuseKnownRefusal(entry: FolderScanEntry, { hash }: UploadTicket): void {
+    const refusal = this.#refusedContents.find(hash);
+    if (!refusal) return;
+    logRefusedBefore(entry, refusal);
+    throw refusedBefore(entry, refusal);
+  }
+
+  async #waitUntilStable(filePath: string, entry: FolderScanEntry, signal: AbortSignal): Promise<void> {
+    if (this.#stableCheckDelayMs <= 0) return;
+    using _permit = await this.#stabilityChecks.acquire(signal);
+    const { mtimeMs, ctimeMs } = await assertSendable(filePath, entry);
+    // Nearly all files have been left alone for longer than anybody would wait here.
+    if (Date.now() - Math.max(mtimeMs, ctimeMs) >= this.#stableCheckDelayMs) return;
+    await pause(this.#stableCheckDelayMs, signal);
+    await assertSendable(filePath, entry);
+  }
+
+  async #waitForPermit(entry: FolderScanEntry, signal: AbortSignal): Promise<UploadPermit> {
+    const { permit, cancel } = this.#limiter.acquire(entry);
+    try {
+      return await untilAborted(permit, signal);
+    } catch (error) {
+      cancel();
+      // It may have been granted at the very moment in which the upload was given up.
+      void permit.then((granted) => this.#giveBack(granted, interrupted('interrupted_before_permit')));
+      throw error;
+    }
+  }
+
+  async #transfer(
+    filePath: string,
+    entry: FolderScanEntry,
+    { hash, presignedUrl, fields }: UploadTicket,
+    signal: AbortSignal,
+  ): Promise<UploadResult> {
+    await assertSendable(filePath, entry);
+    this.#unstableFiles.forget(entry.path);
+    const startedAt = Date.now();
+    const answer = await transferFile({
+      url: presignedUrl,
+      fields,
+      filePath,
+      fileSize: entry.size,
+      mtimeMs: entry.mtimeMs,
+      timeoutMs: IDLE_TIMEOUT_MS,
+      signal,
+    });
+    const { attempts, statusCode, errorBody, isRetryable } = answer;
+    const failure = isSuccess(statusCode) ? undefined : refusedByStorage(entry, answer);
+    logTransfer(entry, answer, { durationMs: Date.now() - startedAt, errorKind: failure?.result.errorKind });
+    if (!failure) return { attempts, statusCode };
+
+    const document = classifyStorageError(errorBody);
+    const isFinal =
+      statusCode > 0 && statusCode < 500 && !isRetryable && !isPolicyExpired(statusCode, errorBody);
+    if (isFinal && document?.code) this.#refusedContents.add(hash, statusCode, document);
+    throw failure;
+  }
+
+  #toFailure(entry: FolderScanEntry, error: UnsendableFile): UploadFailure {
+    if (error.problem !== 'changed') return unsendable(entry, error);
+    const { consecutiveCount, isCooldownStarted } = this.#unstableFiles.recordChange(entry.path);
+    const cooldownMs = isCooldownStarted ? limits.documentSyncUploadUnstableCooldownMs : undefined;
+    logDeferral(entry, 'file_changed_before_upload', consecutiveCount, cooldownMs);
+    return unsendable(entry, error, cooldownMs);
+  }
+
+  #giveBack(permit: UploadPermit, { attempts, ...result }: UploadResult): void {
+    const uploadMs = Date.now() - permit.acquiredAt;
+    this.#limiter.release(permit, { ...result, retryCount: Math.max(0, attempts - 1), uploadMs });
+  }
+}
+
+function interrupted(errorKind: string): UploadResult {
+  return { attempts: 0, statusCode: null, errorKind };
+}

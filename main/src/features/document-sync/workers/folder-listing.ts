@@ -1,0 +1,119 @@
+import { type Dirent, lstatSync, readdirSync, type Stats } from 'node:fs';
+import path from 'node:path';
+import { messageOf } from '#shared/errors/describe-error.ts';
+import { createExclusionTest } from './exclusion.ts';
+import { createGlobTest, type PathTest } from './globs.ts';
+
+export interface FileRules {
+  /** Globs for paths relative to the folder. Without any, every file is wanted. */
+  include: readonly string[];
+  exclude: readonly string[];
+  /** Without their dot. */
+  supportedExtensions: readonly string[];
+}
+
+/** Something that could not be read, so that it may hold files which the scan doesn't know of. */
+export interface ScanError {
+  /** Relative to the scanned folder; that folder itself by its absolute path. */
+  path: string;
+  code: string;
+  message: string;
+  kind?: 'file' | 'directory';
+  /** The operating system's own code. */
+  systemCode?: string;
+}
+
+/**
+ * Lists the files of folders with synchronous calls, so it belongs into a thread of its own. Links are left
+ * out. So is what vanishes while it looks: whether that was deleted or cut off shows only in the end.
+ */
+export class FolderListing {
+  /** In columns, which cross between threads several times faster than records do. */
+  readonly paths: string[] = [];
+  readonly sizes: number[] = [];
+  readonly mtimesMs: number[] = [];
+  readonly errors: ScanError[] = [];
+  hasMissedSomething = false;
+
+  readonly #basePath: string;
+  readonly #extensions: ReadonlySet<string>;
+  readonly #isExcluded: PathTest;
+  readonly #isIncluded: PathTest;
+
+  constructor(basePath: string, { include, exclude, supportedExtensions }: FileRules) {
+    this.#basePath = basePath;
+    this.#extensions = new Set(supportedExtensions.map((extension) => extension.toLowerCase()));
+    this.#isExcluded = createExclusionTest(exclude);
+    this.#isIncluded = include.length > 0 ? createGlobTest(include) : () => true;
+  }
+
+  /** Adds the files that lie directly in the folder, and answers the folders in it. */
+  list(folder: string): string[] {
+    const folders: string[] = [];
+    for (const entry of this.#read(folder)) {
+      const { name } = entry;
+      const entryPath = folder === '' ? name : folder + path.sep + name;
+      // Files that a cloud drive holds are listed like links, but are none.
+      const type = entry.isSymbolicLink() ? this.#statOf(entryPath) : entry;
+      if (type?.isDirectory()) {
+        if (!this.#isExcluded(toGlobPath(entryPath), name)) folders.push(entryPath);
+      } else if (type?.isFile() && this.#isWanted(entryPath, name)) {
+        const stat = this.#statOf(entryPath);
+        if (!stat) continue;
+        this.paths.push(entryPath);
+        this.sizes.push(stat.size);
+        this.mtimesMs.push(stat.mtimeMs);
+      }
+    }
+    return folders;
+  }
+
+  #isWanted(filePath: string, name: string): boolean {
+    const dot = name.lastIndexOf('.');
+    if (dot <= 0 || !this.#extensions.has(name.slice(dot + 1).toLowerCase())) return false;
+    const globPath = toGlobPath(filePath);
+    return !this.#isExcluded(globPath, name) && this.#isIncluded(globPath, name);
+  }
+
+  #read(folder: string): Dirent[] {
+    try {
+      return readdirSync(this.#absolute(folder), { withFileTypes: true });
+    } catch (error) {
+      this.#report(folder, 'directory', error);
+      return [];
+    }
+  }
+
+  #statOf(entryPath: string): Stats | undefined {
+    try {
+      return lstatSync(this.#absolute(entryPath));
+    } catch (error) {
+      this.#report(entryPath, 'file', error);
+      return undefined;
+    }
+  }
+
+  #report(entryPath: string, kind: 'file' | 'directory', error: unknown): void {
+    const systemCode = (error as NodeJS.ErrnoException).code;
+    if (systemCode === 'ENOENT' || systemCode === 'ENOTDIR') {
+      this.hasMissedSomething = true;
+      return;
+    }
+    const isForbidden = systemCode === 'EACCES' || systemCode === 'EPERM';
+    const permissionCode = kind === 'directory' ? 'FolderPermissionDenied' : 'PermissionDenied';
+    this.errors.push({
+      path: entryPath || this.#basePath,
+      code: isForbidden ? permissionCode : 'StatFailed',
+      message: messageOf(error),
+      kind,
+      ...(systemCode && { systemCode }),
+    });
+  }
+
+  #absolute(entryPath: string): string {
+    return entryPath === '' ? this.#basePath : this.#basePath + path.sep + entryPath;
+  }
+}
+
+export const toGlobPath =
+  path.sep === '/' ? (text: string) => text : (text: string) => text.replaceAll(path.sep, '/');

@@ -1,0 +1,67 @@
+import { createHash } from 'node:crypto';
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { messageOf } from '#shared/errors/describe-error.ts';
+
+/** A file as the scan found it. */
+export interface FileToHash {
+  /** Absolute. */
+  path: string;
+  size: number;
+  mtimeMs: number;
+}
+
+export type FileHash =
+  | { kind: 'Ok'; hash: string }
+  | {
+      kind: 'StatFailed' | 'StatSizeMismatch' | 'StatMtimeMismatch' | 'BytesReadMismatch' | 'ComputeError';
+      message: string;
+      /** The operating system's own code. */
+      systemCode?: string;
+    };
+
+const MISSING = ['ENOENT', 'ENOTDIR'];
+const buffer = Buffer.allocUnsafeSlow(1024 * 1024);
+
+/**
+ * The hash of a file's content, with synchronous calls. It counts only when the file stays what the scan
+ * found from the first byte to the last; otherwise the hash would be kept for a content that it isn't of.
+ */
+export function hashFile(algorithm: string, file: FileToHash): FileHash {
+  try {
+    const descriptor = openSync(file.path, 'r');
+    try {
+      return findChange(descriptor, file) ?? hashContent(algorithm, descriptor, file);
+    } finally {
+      closeSync(descriptor);
+    }
+  } catch (error) {
+    const { code: systemCode } = error as NodeJS.ErrnoException;
+    const kind = systemCode && MISSING.includes(systemCode) ? 'StatFailed' : 'ComputeError';
+    return { kind, message: messageOf(error), ...(systemCode && { systemCode }) };
+  }
+}
+
+function hashContent(algorithm: string, descriptor: number, file: FileToHash): FileHash {
+  const hash = createHash(algorithm);
+  let bytesRead = 0;
+  // A file that grows while it is read could go on for ever.
+  while (bytesRead <= file.size) {
+    const length = readSync(descriptor, buffer, 0, buffer.length, null);
+    if (length === 0) break;
+    hash.update(buffer.subarray(0, length));
+    bytesRead += length;
+  }
+  if (bytesRead !== file.size) {
+    return { kind: 'BytesReadMismatch', message: `Read ${bytesRead} bytes instead of ${file.size}` };
+  }
+  return findChange(descriptor, file) ?? { kind: 'Ok', hash: hash.digest('hex') };
+}
+
+function findChange(descriptor: number, file: FileToHash): FileHash | undefined {
+  const { size, mtimeMs } = fstatSync(descriptor);
+  if (size !== file.size) {
+    return { kind: 'StatSizeMismatch', message: `The size is ${size} instead of ${file.size}` };
+  }
+  if (mtimeMs === file.mtimeMs) return undefined;
+  return { kind: 'StatMtimeMismatch', message: `Modified at ${mtimeMs} instead of ${file.mtimeMs}` };
+}

@@ -1,0 +1,77 @@
+import { appendFileSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
+import { type HashResult, NativeHasherPool } from './hasher-pool.ts';
+
+let folder: string;
+let pool: NativeHasherPool;
+beforeEach(() => {
+  folder = createTempDirectory();
+  pool = new NativeHasherPool({ hashMode: 'md5', maxWorkers: 2 });
+});
+afterEach(() => pool.close());
+
+function write(name: string, content: string | Buffer) {
+  const file = path.join(folder, name);
+  writeFileSync(file, content);
+  const { size, mtimeMs } = statSync(file);
+  return { path: file, size, mtimeMs };
+}
+
+function hash(file: ReturnType<typeof write>): Promise<HashResult | Error> {
+  return new Promise((resolve) => {
+    pool.computeHash(file.path, file.size, file.mtimeMs, (error, result) =>
+      resolve(error ?? (result as HashResult)),
+    );
+  });
+}
+
+test('every file gets its own hash, small and large side by side', async () => {
+  const files = Array.from({ length: 200 }, (_, index) => write(`${index}`, `${index % 3}`));
+  files.splice(50, 0, write('large', Buffer.alloc(3_000_000, 'a')));
+  const hashes = (await Promise.all(files.map(hash))).map((result) => 'hash' in result && result.hash);
+  expect(hashes.splice(50, 1)).toEqual(['99ddc9a3a46ea62c95652bdf937a1fb8']);
+  const ofDigits = [
+    'cfcd208495d565ef66e7dff9f98764da',
+    'c4ca4238a0b923820dcc509a6f75849b',
+    'c81e728d9d4c2f636f067f89cc14862c',
+  ];
+  expect(hashes).toEqual(files.slice(1).map((_, index) => ofDigits[index % 3]));
+});
+
+test('a file that is no longer what the scan found gets no hash', async () => {
+  const longer = write('longer', 'a');
+  appendFileSync(longer.path, 'b');
+  const touched = write('touched', 'a');
+  utimesSync(touched.path, 1, 1);
+  const gone = { ...touched, path: path.join(folder, 'gone') };
+  const unreadable = { ...touched, path: folder, ...statSync(folder) };
+  const results = await Promise.all([longer, touched, gone, unreadable].map(hash));
+  expect(results).toMatchObject([
+    { kind: 'StatSizeMismatch' },
+    { kind: 'StatMtimeMismatch' },
+    { kind: 'StatFailed', systemCode: 'ENOENT' },
+    { kind: 'ComputeError', systemCode: 'EISDIR' },
+  ]);
+});
+
+test('a question that is taken back is answered without reading', async () => {
+  const file = write('a', 'a');
+  const { promise, resolve } = Promise.withResolvers<unknown>();
+  const takeBack = pool.computeHash(file.path, file.size, file.mtimeMs, (_, result) => resolve(result));
+  takeBack();
+  takeBack();
+  expect(await promise).toMatchObject({ kind: 'Withdrawn' });
+});
+
+test('files of a thread that ends fail, and the next ones get another', async () => {
+  const { path: endless } = write('endless', '');
+  truncateSync(endless, 2 ** 33);
+  const { size, mtimeMs } = statSync(endless);
+  const interrupted = hash({ path: endless, size, mtimeMs });
+  await vi.waitUntil(() => pool.getMetrics().activeJobs === 1);
+  await pool.close();
+  expect(await interrupted).toBeInstanceOf(Error);
+  expect(await hash(write('a', 'a'))).toMatchObject({ kind: 'Ok' });
+});

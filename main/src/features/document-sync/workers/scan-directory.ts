@@ -1,0 +1,164 @@
+import { lstat, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { AnsweringThreads } from '../../../core/threads/answering-threads.ts';
+import { createExclusionTest } from './exclusion.ts';
+import { type FileRules, type ScanError, toGlobPath } from './folder-listing.ts';
+import { validateGlobPattern } from './globs.ts';
+import type { FoldersToList, ListedFolders } from './scan-worker.ts';
+
+export interface ScannedFile {
+  /** Relative to the scanned folder, with the platform's separator. */
+  readonly path: string;
+  readonly size: number;
+  readonly mtimeMs: number;
+}
+
+export interface NativeScanResult {
+  readonly entries: readonly ScannedFile[];
+  readonly errors: readonly ScanError[];
+}
+
+/** More of them would find what a network drive holds sooner, and leave less of the machine to people. */
+const MAX_THREADS = 4;
+/** Longer than the usual time between two looks at a folder. */
+const IDLE_TIME_MS = 30_000;
+
+const threads = new AnsweringThreads<FoldersToList, ListedFolders>({
+  start: () => new Worker(new URL('./scan-worker.ts', import.meta.url)),
+  idleTimeMs: IDLE_TIME_MS,
+  toExitError: (exitCode) => new Error(`The scan ended without a result (${exitCode})`),
+});
+
+/**
+ * Lists the files of a folder, each path once, and what of it could not be read. Without scope folders it
+ * covers the whole folder. Links are followed only where they are a scope folder or lead to one.
+ */
+export async function scanDirectoryScopedAsync(
+  basePath: string,
+  include: readonly string[],
+  exclude: readonly string[],
+  supportedExtensions: readonly string[],
+  scopeFolders: readonly string[],
+): Promise<NativeScanResult> {
+  const invalidPattern = [...include, ...exclude].find((pattern) => !validateGlobPattern(pattern));
+  if (invalidPattern !== undefined) {
+    const error = { path: invalidPattern, code: 'GlobPatternInvalid', message: 'Not a glob pattern' };
+    return { entries: [], errors: [error] };
+  }
+  const isExcluded = createExclusionTest(exclude);
+  const roots = outermostFolders(scopeFolders).filter(
+    (root) => !withAncestors(root).some((folder) => isExcluded(toGlobPath(folder), path.basename(folder))),
+  );
+  const walk = new FolderWalk(basePath, { include, exclude, supportedExtensions }, roots);
+  await walk.run();
+  const cutOff = walk.hasMissedSomething ? await findCutOffFolders(basePath, roots) : [];
+  return { entries: walk.entries, errors: [...walk.errors, ...cutOff] };
+}
+
+/** Spreads folders over threads as soon as one thread would be long busy with them. */
+class FolderWalk {
+  readonly entries: ScannedFile[] = [];
+  readonly errors: ScanError[] = [];
+  hasMissedSomething = false;
+  readonly #basePath: string;
+  readonly #rules: FileRules;
+  readonly #folders: string[];
+  #threadCount = 0;
+
+  constructor(basePath: string, rules: FileRules, roots: readonly string[]) {
+    this.#basePath = basePath;
+    this.#rules = rules;
+    this.#folders = [...roots];
+  }
+
+  async run(): Promise<void> {
+    const helpers: Promise<void>[] = [];
+    while (this.#folders.length > 0 && this.#threadCount < MAX_THREADS) {
+      this.#threadCount++;
+      helpers.push(this.#listShare());
+    }
+    await Promise.all(helpers);
+  }
+
+  async #listShare(): Promise<void> {
+    const share = Math.ceil(this.#folders.length / (MAX_THREADS - this.#threadCount + 1));
+    const folders = this.#folders.splice(0, share);
+    try {
+      this.#add(await threads.ask({ basePath: this.#basePath, rules: this.#rules, folders }));
+    } catch (error) {
+      this.#folders.length = 0;
+      throw error;
+    } finally {
+      this.#threadCount--;
+    }
+    await this.run();
+  }
+
+  #add({ paths, sizes, mtimesMs, errors, hasMissedSomething, foldersLeft }: ListedFolders): void {
+    for (const [index, filePath] of paths.entries()) {
+      this.entries.push({ path: filePath, size: sizes[index] ?? 0, mtimeMs: mtimesMs[index] ?? 0 });
+    }
+    for (const error of errors) this.errors.push(error);
+    for (const folder of foldersLeft) this.#folders.push(folder);
+    this.hasMissedSomething ||= hasMissedSomething;
+  }
+}
+
+/**
+ * What vanished during a scan was deleted, unless the way to it is gone: a drive that was unplugged must not
+ * look like a folder without files.
+ */
+async function findCutOffFolders(basePath: string, roots: readonly string[]): Promise<ScanError[]> {
+  const toError = (folder: string): ScanError => ({
+    path: folder || basePath,
+    code: 'NotFound',
+    message: `Folder not found: ${path.join(basePath, folder)}`,
+    kind: 'directory',
+  });
+  if (!(await isFolder(basePath))) return [toError('')];
+  const cutOff: string[] = [];
+  for (const root of roots) {
+    for (const folder of withAncestors(root)) {
+      if (await isLinkWithoutTarget(path.join(basePath, folder))) cutOff.push(root);
+    }
+  }
+  return cutOff.map(toError);
+}
+
+function isFolder(absolutePath: string): Promise<boolean> {
+  return stat(absolutePath).then(
+    (stats) => stats.isDirectory(),
+    () => false,
+  );
+}
+
+async function isLinkWithoutTarget(absolutePath: string): Promise<boolean> {
+  const exists = (call: Promise<unknown>) =>
+    call.then(
+      () => true,
+      () => false,
+    );
+  return (await exists(lstat(absolutePath))) && !(await exists(stat(absolutePath)));
+}
+
+/** The folder and those above it, from the top down; none for the scanned folder itself. */
+function withAncestors(folder: string): string[] {
+  const parts = folder.split(path.sep).filter(Boolean);
+  return parts.map((_, index) => parts.slice(0, index + 1).join(path.sep));
+}
+
+/** Those that lie neither within another one nor outside of the scanned folder. */
+function outermostFolders(scopeFolders: readonly string[]): string[] {
+  const folders = new Set(scopeFolders.map((folder) => path.join(folder, '.')));
+  if (folders.size === 0 || folders.has('.')) return [''];
+  return [...folders].filter((folder) => {
+    const isOutside = path.isAbsolute(folder) || folder.split(path.sep)[0] === '..';
+    return (
+      !isOutside &&
+      !withAncestors(folder)
+        .slice(0, -1)
+        .some((ancestor) => folders.has(ancestor))
+    );
+  });
+}
