@@ -1,19 +1,6 @@
 import { readSampleFiles } from '#service/testing/sample-files.ts';
-import { DevelopmentPages } from '../development-pages.ts';
-import { expect, inEveryLanguage, studio } from './studio.ts';
-
-const withDevelopmentPages = studio.extend<object, { developmentPages: DevelopmentPages }>({
-  developmentPages: [
-    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-    async ({}, use) => {
-      const pages = await DevelopmentPages.build();
-      await use(pages);
-      await pages.remove();
-    },
-    { scope: 'worker' },
-  ],
-});
-const scene = inEveryLanguage(withDevelopmentPages);
+import { developmentScene as scene } from './development-scene.ts';
+import { expect } from './studio.ts';
 
 scene('the shared components', async ({ page, developmentPages, language, take }) => {
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();

@@ -6,3 +6,12 @@ export function keepLocally(key: string, text: string): void {
     console.warn('[STORAGE] 저장 실패', key, error);
   }
 }
+
+/** Null when there is nothing, or when it cannot be read. */
+export function readLocally(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}

@@ -54,8 +54,20 @@ export const syncablePathsAtom = atom<ReadonlySet<string>>(new Set<string>());
 
 /** Null until the folder's hashes are known. */
 export const pathToMd5Atom = atom<ReadonlyMap<string, string> | null>(null);
-export const md5ToPathsAtom = atom<ReadonlyMap<string, readonly string[]> | null>(null);
 export const md5ToDocumentAtom = atom<ReadonlyMap<string, ProjectDocument> | null>(null);
+
+/** The files with a certain content. */
+export const md5ToPathsAtom = atom((get): ReadonlyMap<string, readonly string[]> | null => {
+  const hashes = get(pathToMd5Atom);
+  if (!hashes) return null;
+  const paths = new Map<string, string[]>();
+  for (const [path, hash] of hashes) {
+    const equal = paths.get(hash);
+    if (equal) equal.push(path);
+    else paths.set(hash, [path]);
+  }
+  return paths;
+});
 
 export const docIdToMd5Atom = atom((get) => {
   const documents = get(md5ToDocumentAtom);

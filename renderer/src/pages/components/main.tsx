@@ -1,12 +1,18 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
 import { ArtifactsPage } from './artifacts-page.tsx';
 import { ComponentsPage } from './components-page.tsx';
+import { FilesPage } from './files/files-page.tsx';
 import { publishStandInBridge } from './stand-in-bridge.ts';
 import { ViewersPage } from './viewers-page.tsx';
 import { WorkbooksPage } from './workbooks-page.tsx';
 
 /** By their name in the page's address: `components.html?viewers`. */
-const pages = { viewers: ViewersPage, workbooks: WorkbooksPage, artifacts: ArtifactsPage };
+const pages = {
+  viewers: ViewersPage,
+  workbooks: WorkbooksPage,
+  artifacts: ArtifactsPage,
+  files: FilesPage,
+};
 
 publishStandInBridge();
 const query = new URLSearchParams(location.search);

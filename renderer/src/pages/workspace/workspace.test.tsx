@@ -152,6 +152,26 @@ test('a tab that came back waits for the folder to be read; one whose file has g
   expect(tabs()[0]).toBe('');
 });
 
+test('the open folder shows how far its documents are, and can be searched', async () => {
+  await showWorkspace('/papers');
+  const own = { projectPath: '/papers', meta: { traceId: 't', sentAt: 0 } };
+  const entries = [{ path: 'a.pdf', isFolder: false }];
+  const documents = [{ documentId: 1, md5Hash: 'h', status: 'COMPLETED' as const }];
+  const meta = { ...own.meta, projectId: '/papers'.length, reason: 'changed' as const };
+  bridge.emit('docSync', 'updateFileTree', { ...own, entries, reconcileBlocked: true, retainedHashes: {} });
+  bridge.emit('docSync', 'hashUpdate', { ...own, updates: { 'a.pdf': 'h' } });
+  bridge.emit('docSync', 'documentUpdate', { ...own, documents, meta });
+  const summary = await screen.findByRole('button', { name: i18next.t('processingStatus.expand') });
+  expect(summary.textContent).toContain(`${i18next.t('processingStatus.summaryCompleted')} 1`);
+  expect(screen.getByRole('tree', { name: /papers/ })).toBeTruthy();
+
+  await userEvent.click(screen.getByRole('button', { name: i18next.t('navigation.search') }));
+  await userEvent.keyboard('a.p');
+  await vi.waitFor(() =>
+    expect(screen.getByRole('combobox').getAttribute('aria-activedescendant')).toBeTruthy(),
+  );
+});
+
 test('another folder is asked about while the present one has work under way', async () => {
   const user = userEvent.setup({ pointerEventsCheck: 0 });
   await showWorkspace('/papers');

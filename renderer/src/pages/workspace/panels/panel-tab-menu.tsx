@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
+import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
 import {
   isSplitViewAtom,
   mainPanelIdsAtom,
@@ -27,6 +28,7 @@ function usePanelTabMenuItems(pane: PaneId, panel: Panel): MenuItem[] {
   const isSplit = useAtomValue(isSplitViewAtom);
   const panelIds = useAtomValue(pane === 'main' ? mainPanelIdsAtom : subPanelIdsAtom);
   const allPanelIds = [...useAtomValue(panelMapAtom).keys()];
+  const fileItems = useFileContextMenuItems({ filePath: panel.filePath, variant: 'panelTab' });
   const others = panelIds.filter((id) => id !== panel.id);
 
   const close = (key: string, label: string, ids: readonly string[]): MenuItem => ({
@@ -62,5 +64,7 @@ function usePanelTabMenuItems(pane: PaneId, panel: Panel): MenuItem[] {
       disabled: others.length === 0,
       onSelect: () => splitMainPaneWithPanel(panel),
     },
+    { type: 'divider', key: 'tab-divider-file-start' },
+    ...fileItems,
   ];
 }

@@ -1,9 +1,10 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
+import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
+import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/panel.tsx';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
 import {
   fileTreeAtom,
-  fileTreeLoadStatusAtom,
   invalidFilesAtom,
   totalFileCountAtom,
   validFileCountAtom,
@@ -21,11 +22,12 @@ export function resetWorkspace({ resetProjectData = true } = {}): void {
   showHome();
   if (!resetProjectData) return;
   pageStore.set(fileTreeAtom, null);
-  pageStore.set(fileTreeLoadStatusAtom, 'idle');
+  setFileTreeLoadStatus('idle', { reason: 'workspace_reset', expectedFileTree: false });
   pageStore.set(totalFileCountAtom, null);
   pageStore.set(validFileCountAtom, null);
   pageStore.set(invalidFilesAtom, null);
   pageStore.set(analysisErrorAtom, null);
+  pageStore.set(isProcessingCardExpandedAtom, false);
 }
 
 /** Goes on once everything in the panels is saved; what could not be saved is lost only if its user says so. */

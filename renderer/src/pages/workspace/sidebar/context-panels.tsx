@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { useEffect } from 'react';
+import { FileSearchPanel } from '#renderer/features/document-sync/picker/file-search-panel.tsx';
 import { contextPanelAtom } from '#renderer/features/page-values/layout.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { useMouseEventsBlock } from '#renderer/features/page-values/use-mouse-events-block.ts';
@@ -8,7 +9,9 @@ import { ErrorBoundary } from '#renderer/shared/components/feedback/error-bounda
 export type ContextPanelType = 'search' | 'chat';
 
 /** What slides out beside the sidebar: one line each. The navigation offers those that are here. */
-export const contextPanels: Partial<Record<ContextPanelType, ComponentType<{ onClose: () => void }>>> = {};
+export const contextPanels: Partial<Record<ContextPanelType, ComponentType<{ onClose: () => void }>>> = {
+  search: FileSearchPanel,
+};
 
 export function SidebarContextPanel({ type }: { type: ContextPanelType }) {
   const { block } = useMouseEventsBlock(`sidebar-context-panel:${type}`);

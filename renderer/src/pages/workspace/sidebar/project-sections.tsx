@@ -1,9 +1,12 @@
 import { useAtomValue } from 'jotai';
 import { Plus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/panel.tsx';
+import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
 import { totalFileCountAtom } from '#renderer/features/page-values/documents.ts';
 import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { OpenFolderButton } from '../project/open-folder-button.tsx';
 import { projectActions } from '../project/project-actions.ts';
 import { ProjectHeader } from '../project/project-header.tsx';
@@ -22,7 +25,14 @@ export function ProjectSections() {
 
 function ProjectFiles() {
   const isEmptyFolder = useAtomValue(totalFileCountAtom) === 0;
-  return isEmptyFolder ? <NoFiles /> : null;
+  return (
+    <>
+      <ErrorBoundary name="processing-status">
+        <DocumentProcessingStatus />
+      </ErrorBoundary>
+      <ErrorBoundary name="file-tree">{isEmptyFolder ? <NoFiles /> : <ProjectFileTree />}</ErrorBoundary>
+    </>
+  );
 }
 
 function NoFolder() {

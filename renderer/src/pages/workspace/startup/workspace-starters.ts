@@ -1,3 +1,5 @@
+import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-map.ts';
+import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
 import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchCloseActivePanelShortcut } from '../panels/close-shortcut.ts';
 import { closeUnknownFiles } from '../panels/close-unknown-files.ts';
@@ -19,4 +21,6 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchProjectLifecycle,
   watchClosePreparation,
   closeUnknownFiles,
+  startDocSyncRendererSync,
+  startDocumentUpdateListener,
 ];

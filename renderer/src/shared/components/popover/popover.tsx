@@ -10,12 +10,17 @@ interface PopoverProps {
   /** Asked for by Escape or a press outside. */
   onClose: () => void;
   triggerRef: RefObject<HTMLElement | null>;
+  side?: 'bottom' | 'right';
+  /** The gap to the element that opened it. */
+  offset?: number;
+  /** Comes by itself: it neither takes the focus nor leaves until its own buttons say so. */
+  persistent?: boolean;
   /** Its name for screen readers. */
   label: string;
   children: ReactNode;
 }
 
-/** A panel below the element that opened it, which stays until it is closed. */
+/** A panel beside the element that opened it, which stays until it is closed. */
 export function Popover(props: PopoverProps) {
   return (
     <RadixPopover.Root open={props.open}>
@@ -27,22 +32,42 @@ export function Popover(props: PopoverProps) {
   );
 }
 
-function PopoverPanel({ open, onClose, triggerRef, label, children }: PopoverProps) {
+function PopoverPanel({
+  open,
+  onClose,
+  triggerRef,
+  side = 'bottom',
+  offset = 4,
+  persistent = false,
+  label,
+  children,
+}: PopoverProps) {
   const ref = useRef<HTMLDivElement>(null);
   const returnFocus = useReturnedFocus();
-  useDismissableLayer({ open, layerRef: ref, additionalInsideRefs: [triggerRef], onDismiss: onClose });
+  useDismissableLayer({
+    open: open && !persistent,
+    layerRef: ref,
+    additionalInsideRefs: [triggerRef],
+    onDismiss: onClose,
+  });
   return (
     <RadixPopover.Content
       ref={ref}
+      side={side}
       align="start"
-      sideOffset={4}
+      sideOffset={offset}
       collisionPadding={8}
       aria-label={label}
       className={styles.panel}
+      onOpenAutoFocus={persistent ? preventDefault : undefined}
       onCloseAutoFocus={returnFocus}
       {...leaveDismissalToLayers}
     >
       {children}
     </RadixPopover.Content>
   );
+}
+
+function preventDefault(event: Event): void {
+  event.preventDefault();
 }

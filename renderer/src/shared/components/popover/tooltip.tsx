@@ -18,6 +18,8 @@ interface TooltipProps {
   className?: string;
   /** Whether it tells more than the child's own name, and is read out after it. */
   describes?: boolean;
+  /** Also for the keyboard, on which it would follow every step through a list. */
+  opensOnFocus?: boolean;
   /** The one element that it belongs to. */
   children: ReactElement;
 }
@@ -30,6 +32,7 @@ export function Tooltip({
   interactive = false,
   className,
   describes = true,
+  opensOnFocus = true,
   children,
 }: TooltipProps) {
   const triggerRef = useRef<HTMLElement>(null);
@@ -75,7 +78,7 @@ export function Tooltip({
       onPointerEnter={openSoon}
       onPointerLeave={leave}
       onPointerDown={interactive ? undefined : close}
-      onFocus={(event) => event.currentTarget.matches(':focus-visible') && open()}
+      onFocus={(event) => opensOnFocus && event.currentTarget.matches(':focus-visible') && open()}
       onBlur={leave}
     >
       {children}

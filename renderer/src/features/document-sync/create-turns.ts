@@ -1,0 +1,10 @@
+/** Lets long work end before the next begins: what comes meanwhile waits in line. */
+export function createTurns() {
+  let last = Promise.resolve();
+  return <Args extends unknown[]>(work: (...args: Args) => void | Promise<void>) =>
+    (...args: Args): void => {
+      last = last
+        .then(() => work(...args))
+        .catch((error) => console.error('[DOC_SYNC_RENDERER] 이벤트 처리 실패', error));
+    };
+}

@@ -1,0 +1,132 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import {
+  isLocalSyncingAtom,
+  jobFailuresAtom,
+  md5ToDocumentAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+} from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { DocumentStatus } from '#shared/service-api/documents.ts';
+import { startDocumentUpdateListener } from './document-map.ts';
+import { setProcessingNotificationSetting } from './notification-setting.ts';
+
+const projectPath = '/home/mina/docs';
+const meta = { traceId: 't', sentAt: 0, projectId: 7, reason: 'changed' } as const;
+
+/** From one test to the next, since a document is news only once. */
+let firstId = 0;
+let bridge: ReturnType<typeof publishTestBridge>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  bridge = publishTestBridge();
+  firstId += 10;
+  pageStore.set(projectPathAtom, projectPath);
+  pageStore.set(projectIdAtom, 7);
+  pageStore.set(isLocalSyncingAtom, false);
+  pageStore.set(jobFailuresAtom, new Map());
+  pageStore.set(md5ToDocumentAtom, null);
+  pageStore.set(syncablePathsAtom, new Set(['a', 'b']));
+  pageStore.set(
+    pathToMd5Atom,
+    new Map([
+      ['a', 'h0'],
+      ['b', 'h1'],
+    ]),
+  );
+  setProcessingNotificationSetting('always');
+  const stop = startDocumentUpdateListener();
+  return () => {
+    stop();
+    vi.useRealTimers();
+  };
+});
+
+/** The documents of the files a and b. */
+function send(...statuses: DocumentStatus[]) {
+  const documents = statuses.map((status, i) => ({ documentId: firstId + i, md5Hash: `h${i}`, status }));
+  bridge.emit('docSync', 'documentUpdate', { projectPath, documents, meta });
+}
+async function show(...statuses: DocumentStatus[]) {
+  send(...statuses);
+  await vi.advanceTimersByTimeAsync(100);
+}
+const afterCheck = () => vi.advanceTimersByTimeAsync(5000);
+const notices = () => vi.mocked(window.torvan.app.showNotification).mock.calls.length;
+const refreshes = () => vi.mocked(window.torvan.docSync.refresh).mock.calls.length;
+
+test('lists in quick succession are applied once, and what they told meanwhile counts', async () => {
+  const published = vi.fn();
+  const stopCounting = pageStore.sub(md5ToDocumentAtom, published);
+  send('PROCESSING', 'COMPLETED');
+  send('PENDING', 'COMPLETED');
+  await show('COMPLETED', 'COMPLETED');
+  expect(published).toHaveBeenCalledOnce();
+  const known = pageStore.get(md5ToDocumentAtom);
+  await show('COMPLETED', 'COMPLETED');
+  expect(pageStore.get(md5ToDocumentAtom)).toBe(known);
+  stopCounting();
+
+  await afterCheck();
+  expect([refreshes(), notices()]).toEqual([1, 0]);
+  await afterCheck();
+  expect([refreshes(), notices()]).toEqual([1, 1]);
+  await afterCheck();
+  expect(notices()).toBe(1);
+});
+
+test('one notice comes for all documents, after the last of them', async () => {
+  await show('PROCESSING', 'PROCESSING');
+  await show('COMPLETED', 'PROCESSING');
+  for (let check = 0; check < 4; check += 1) await afterCheck();
+  expect(notices()).toBe(0);
+  await show('COMPLETED', 'COMPLETED');
+  pageStore.set(isLocalSyncingAtom, true);
+  for (let check = 0; check < 4; check += 1) await afterCheck();
+  expect(notices()).toBe(0);
+  pageStore.set(isLocalSyncingAtom, false);
+  for (let check = 0; check < 4; check += 1) await afterCheck();
+  expect(notices()).toBe(1);
+});
+
+test('a file that failed here does not hold the notice back', async () => {
+  pageStore.set(syncablePathsAtom, new Set(['a', 'b', 'locked']));
+  pageStore.set(jobFailuresAtom, new Map([['locked', { errorKey: 'HashFatal' }]]));
+  await show('PROCESSING', 'COMPLETED');
+  await show('COMPLETED', 'COMPLETED');
+  for (let check = 0; check < 2; check += 1) await afterCheck();
+  expect(notices()).toBe(1);
+});
+
+test.each<[string, () => void, DocumentStatus]>([
+  ['the user wants none', () => setProcessingNotificationSetting('off'), 'COMPLETED'],
+  ['the user is looking', () => setProcessingNotificationSetting('unfocused'), 'COMPLETED'],
+  ['a document failed', () => {}, 'FAILED'],
+])('no notice comes when %s', async (_when, prepare, other) => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+  prepare();
+  await show('PROCESSING', other);
+  await show('COMPLETED', other);
+  for (let check = 0; check < 4; check += 1) await afterCheck();
+  expect([refreshes(), notices()]).toEqual([1, 0]);
+});
+
+test('nothing goes on for a folder that is no longer open', async () => {
+  const answer = Promise.withResolvers<{ ok: true; data: undefined }>();
+  vi.mocked(window.torvan.docSync.refresh).mockReturnValue(answer.promise);
+  await show('PROCESSING', 'COMPLETED');
+  await show('COMPLETED', 'COMPLETED');
+  await afterCheck();
+  expect(refreshes()).toBe(1);
+  pageStore.set(projectIdAtom, 8);
+  expect(window.torvan.docSync.requestDocumentRefresh).toHaveBeenLastCalledWith(8);
+  answer.resolve({ ok: true, data: undefined });
+  await show('PROCESSING', 'PROCESSING');
+  for (let check = 0; check < 4; check += 1) await afterCheck();
+  expect([refreshes(), notices()]).toEqual([1, 0]);
+  expect(pageStore.get(md5ToDocumentAtom)?.get('h0')?.status).toBe('COMPLETED');
+});

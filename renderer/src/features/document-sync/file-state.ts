@@ -1,0 +1,32 @@
+import { useAtomValue } from 'jotai';
+import {
+  type FileTreeNode,
+  jobFailuresAtom,
+  md5ToDocumentAtom,
+  pathToMd5Atom,
+} from '#renderer/features/page-values/documents.ts';
+import type { FileFailure } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { DocumentStatus } from '#shared/service-api/documents.ts';
+
+export interface FileState {
+  /** Of the document that the service made of the file. */
+  status?: DocumentStatus;
+  /** It failed on this machine, whatever the service has of it. */
+  failure?: FileFailure;
+}
+
+/** Tells how far a file of the open project has come. */
+export function useFileState(): (path: string) => FileState {
+  const failures = useAtomValue(jobFailuresAtom);
+  const hashes = useAtomValue(pathToMd5Atom);
+  const documents = useAtomValue(md5ToDocumentAtom);
+  return (path) => ({
+    failure: failures.get(path),
+    status: documents?.get(hashes?.get(path) ?? '')?.status,
+  });
+}
+
+/** What is still on its way can be opened already; what failed or can't be read cannot. */
+export function canBeOpened(node: FileTreeNode, { status, failure }: FileState = {}): boolean {
+  return node.isDirectory ? node.isAccessible : node.isValid && !failure && status !== 'FAILED';
+}

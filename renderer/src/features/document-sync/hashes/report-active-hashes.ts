@@ -1,0 +1,37 @@
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import type { ActiveHashesRequest } from '#shared/service-api/documents.ts';
+import { logSync, startWatch, warnSync } from '../sync-log.ts';
+import { type ActiveHashSet, createActiveHashSubmitter } from './hash-set-submitter.ts';
+
+/** Reports sets to the service, each with how long its hashes took to be known. */
+export function createReporter(syncElapsedMs: () => number | null) {
+  const send = async ({ projectId, hashes }: ActiveHashSet) => {
+    const activeHashCount = hashes.length;
+    const watch = startWatch();
+    logSync('renderer-sync', 'document_reconcile_started', {
+      activeHashCount,
+      alreadyInFlight: false,
+      inFlightCount: 0,
+      localSyncElapsedMs: syncElapsedMs(),
+    });
+    try {
+      await submitActiveHashes(projectId, hashes);
+    } catch (error) {
+      const payload = { activeHashCount, durationMs: watch() };
+      warnSync('renderer-sync', 'document_reconcile_failed', payload, error);
+      throw error;
+    }
+    logSync('renderer-sync', 'document_reconcile_finished', { activeHashCount, durationMs: watch() });
+  };
+  return createActiveHashSubmitter({ send, accepted: ({ projectId }) => void refetchDocuments(projectId) });
+}
+
+function submitActiveHashes(projectId: number, hashes: readonly string[]): Promise<unknown> {
+  const body: ActiveHashesRequest = { md5_hashes: [...hashes] };
+  return rendererApiClient.patch(`/v2/projects/${projectId}/documents`, body);
+}
+
+async function refetchDocuments(projectId: number): Promise<void> {
+  const result = await window.torvan.docSync.requestDocumentRefresh(projectId);
+  if (!result.ok) console.warn('[DOC_SYNC_RENDERER] 문서 갱신 요청 실패', result.error);
+}

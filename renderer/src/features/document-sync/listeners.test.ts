@@ -1,0 +1,184 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  fileTreeAtom,
+  fileTreeLoadStatusAtom,
+  hashClearRequestAtom,
+  invalidFilesAtom,
+  isLocalSyncingAtom,
+  jobFailuresAtom,
+  localJobProgressAtom,
+  md5ToPathsAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+} from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import {
+  activeScopeGroupIdAtom,
+  scopeGroupListAtom,
+  setScopeGroupModeEnabled,
+} from '#renderer/features/page-values/scope-groups.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { FileTreeEntry, FileTreeUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
+import { startDocSyncRendererSync } from './listeners.ts';
+
+// Its separator parts the paths.
+vi.hoisted(() => vi.stubGlobal('platform', 'linux'));
+
+const own = { projectPath: '/home/mina/docs', meta: { traceId: 't', sentAt: 0 } };
+const file = (path: string, more: Partial<FileTreeEntry> = {}) => ({ path, isFolder: false, ...more });
+
+let bridge: ReturnType<typeof publishTestBridge>;
+let reported: string[][];
+let stop: () => void;
+
+beforeEach(() => {
+  bridge = publishTestBridge();
+  reported = [];
+  vi.stubGlobal('fetch', async (_url: string, { body }: RequestInit) => {
+    reported.push(JSON.parse(String(body)).md5_hashes);
+    return Response.json({});
+  });
+  pageStore.set(pathToMd5Atom, null);
+  pageStore.set(projectPathAtom, own.projectPath);
+  pageStore.set(projectIdAtom, 7);
+  stop = startDocSyncRendererSync();
+});
+
+afterEach(() => {
+  stop();
+  setScopeGroupModeEnabled(false);
+  pageStore.set(projectIdAtom, null);
+});
+
+function sendTree(entries: FileTreeEntry[], more: Partial<FileTreeUpdate> = {}) {
+  const update = { ...own, entries, reconcileBlocked: false, retainedHashes: {}, ...more };
+  bridge.emit('docSync', 'updateFileTree', update);
+}
+const sendHashes = (updates: Record<string, string>) =>
+  bridge.emit('docSync', 'hashUpdate', { ...own, updates });
+const sendFailure = (path: string) =>
+  bridge.emit('docSync', 'jobFailures', { ...own, failures: { [path]: { errorKey: 'HashFatal' } } });
+
+const isSyncing = () => pageStore.get(isLocalSyncingAtom);
+const treeNames = () => pageStore.get(fileTreeAtom)?.map(({ name }) => name);
+/** Until everything that was sent is applied, and what follows from it is sent. */
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+test('the service hears of the contents once every file has a hash, equal files included', async () => {
+  sendTree([file('a.pdf'), file('b.pdf'), file('empty.pdf', { errorKey: 'EmptyFile' })]);
+  sendHashes({ 'b.pdf': 'x2' });
+  await settled();
+  expect([isSyncing(), reported]).toEqual([true, []]);
+  sendHashes({ 'a.pdf': 'x2' });
+  await settled();
+  expect([isSyncing(), reported]).toEqual([false, [['x2', 'x2']]]);
+  expect(pageStore.get(md5ToPathsAtom)?.get('x2')).toEqual(['b.pdf', 'a.pdf']);
+  expect(pageStore.get(invalidFilesAtom)).toMatchObject([{ filePath: 'empty.pdf' }]);
+
+  const known = pageStore.get(pathToMd5Atom);
+  sendHashes({ 'a.pdf': 'x2' });
+  await settled();
+  expect(pageStore.get(pathToMd5Atom)).toBe(known);
+  expect(reported).toHaveLength(1);
+  sendTree([file('a.pdf')]);
+  await settled();
+  expect(reported.at(-1)).toEqual(['x2']);
+});
+
+test('a file that cannot be read ends the waiting, but its folder is not reported without it', async () => {
+  sendTree([file('a.pdf'), file('locked.pdf')]);
+  sendHashes({ 'a.pdf': 'x1' });
+  sendFailure('locked.pdf');
+  await settled();
+  expect([isSyncing(), reported]).toEqual([false, []]);
+  sendHashes({ 'locked.pdf': 'x3' });
+  await settled();
+  expect(reported).toEqual([['x1', 'x3']]);
+});
+
+test('files out of reach count with the hashes that they had, unless others may be missing', async () => {
+  const away = file('away/a.pdf', { deferred: true, errorKey: 'FolderPermissionDenied' });
+  sendTree([away], { retainedHashes: { 'away/a.pdf': 'x1' }, reconcileBlocked: true });
+  await settled();
+  expect([isSyncing(), reported]).toEqual([false, []]);
+  expect(pageStore.get(syncablePathsAtom)).toEqual(new Set(['away/a.pdf']));
+  sendTree([away], { retainedHashes: { 'away/a.pdf': 'x1' } });
+  await settled();
+  expect(reported).toEqual([['x1']]);
+  pageStore.set(hashClearRequestAtom, 'away/a.pdf');
+  pageStore.set(isLocalSyncingAtom, true);
+  sendHashes({});
+  await settled();
+  expect(isSyncing()).toBe(false);
+});
+
+test('forgotten hashes have to come again', async () => {
+  sendTree([file('a.pdf'), file('b.pdf')]);
+  sendHashes({ 'a.pdf': 'x1', 'b.pdf': 'x2' });
+  await settled();
+  pageStore.set(hashClearRequestAtom, 'all');
+  expect(pageStore.get(hashClearRequestAtom)).toBeNull();
+  sendHashes({ 'a.pdf': 'x1' });
+  await settled();
+  expect(pageStore.get(pathToMd5Atom)).toEqual(new Map([['a.pdf', 'x1']]));
+  expect(reported).toHaveLength(1);
+  sendHashes({ 'b.pdf': 'x2' });
+  await settled();
+  expect(reported).toHaveLength(2);
+});
+
+test('nothing of another folder gets in, not even a tree that was on its way', async () => {
+  const other = { projectPath: '/home/mina/other' };
+  sendTree([file('other.pdf')], other);
+  sendTree([file('own.pdf')]);
+  await settled();
+  expect(treeNames()).toEqual(['own.pdf']);
+
+  sendFailure('own.pdf');
+  await settled();
+  sendTree([file('late.pdf')]);
+  // Now it is being built.
+  await null;
+  pageStore.set(projectIdAtom, 8);
+  await settled();
+  expect(treeNames()).toBeUndefined();
+  expect(pageStore.get(jobFailuresAtom).size).toBe(0);
+});
+
+test('a file with news in both directions has the later stage', async () => {
+  sendTree([file('a.pdf'), file('b.pdf')]);
+  const updates = { 'a.pdf': 'hashing', 'b.pdf': 'pending' } as const;
+  bridge.emit('docSync', 'jobProgress', { ...own, updates, removals: ['a.pdf'] });
+  bridge.emit('docSync', 'jobProgress', { ...own, updates: {}, removals: ['b.pdf'] });
+  await settled();
+  expect(pageStore.get(localJobProgressAtom)).toEqual(new Map([['a.pdf', 'hashing']]));
+});
+
+test('the main process hears of another scope once, and the page waits for its tree', async () => {
+  const state = () => [pageStore.get(fileTreeLoadStatusAtom), treeNames()];
+  const pushed = vi.mocked(window.torvan.docSync.updateScopeGroupState);
+  sendTree([file('a.pdf')]);
+  await settled();
+  pushed.mockClear();
+
+  setScopeGroupModeEnabled(true);
+  expect(state()).toEqual(['idle', undefined]);
+  const selectedTargets = { folders: ['docs'] };
+  const group = { id: 3, projectId: 7, selectedTargets, selectedDocumentCount: 1 } as ScopeGroupRecord;
+  const save = vi.mocked(window.torvan.scopeGroup.updateGroup);
+  save.mockImplementation(async (change) => ({ ok: true, data: { ...group, ...change } }));
+  pageStore.set(scopeGroupListAtom, [group]);
+  pageStore.set(activeScopeGroupIdAtom, 3);
+  expect(state()).toEqual(['loading', undefined]);
+  sendTree([file('docs/a.pdf'), file('docs/b.pdf')]);
+  await settled();
+  expect(state()).toEqual(['ready', ['docs']]);
+  expect(pageStore.get(scopeGroupListAtom)).toMatchObject([{ selectedDocumentCount: 2 }]);
+  expect(pushed.mock.calls).toEqual([
+    [7, { isEnabled: true, activeGroupId: null, folders: [] }],
+    [7, { isEnabled: true, activeGroupId: 3, folders: ['docs'] }],
+  ]);
+});

@@ -1,0 +1,86 @@
+import { useAtomValue } from 'jotai';
+import { Search } from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type FileTreeNode, fileTreeAtom } from '#renderer/features/page-values/documents.ts';
+import { filePanel, openPanel } from '#renderer/features/page-values/panels.ts';
+import { SidePanel } from '#renderer/features/side-panel/side-panel.tsx';
+import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
+import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { canBeOpened, useFileState } from '../file-state.ts';
+import { focusFolder } from '../tree/tree-events.ts';
+import { FileNameSearchList } from './file-name-search-list.tsx';
+import styles from './file-search-panel.module.css';
+import { useFileNameSearch } from './use-file-name-search.ts';
+
+const SIMILAR_KEY = 'file-search:similar-file-name-enabled';
+const noNodes: readonly FileTreeNode[] = [];
+
+/** Finds files of the open folder by their names: one opens, a folder shows in the tree. */
+export function FileSearchPanel({ onClose }: { onClose(): void }) {
+  const { t } = useTranslation('file');
+  const nodes = useAtomValue(fileTreeAtom) ?? noNodes;
+  const [text, setText] = useState('');
+  const [folders, setFolders] = useState<readonly string[]>([]);
+  const [isSimilarEnabled, setIsSimilarEnabled] = useState(() => readLocally(SIMILAR_KEY) === 'true');
+
+  const fileStateOf = useFileState();
+  const search = useFileNameSearch({
+    nodes,
+    text,
+    folder: folders.at(-1),
+    isSimilarEnabled,
+    canSelect: (node) => canBeOpened(node, fileStateOf(node.path)),
+    onSelect: ({ path, isDirectory }) => {
+      if (isDirectory) focusFolder(path);
+      else openPanel(filePanel(path));
+      onClose();
+    },
+    onDrillDown: (folder) => {
+      setFolders([...folders, folder]);
+      setText('');
+    },
+    onDrillDownBack: () => setFolders(folders.slice(0, -1)),
+  });
+  const handleKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    // Within the text the arrow is the caret's.
+    const isCarets = event.key === 'ArrowRight' && event.currentTarget.selectionEnd !== text.length;
+    if (event.nativeEvent.isComposing || isCarets) return;
+    if (search.handleKeyDown(event)) event.preventDefault();
+  };
+  const switchSimilar = (isEnabled: boolean) => {
+    setIsSimilarEnabled(isEnabled);
+    keepLocally(SIMILAR_KEY, String(isEnabled));
+  };
+
+  return (
+    <SidePanel title={t('search')} storageKey="search-panel" onClose={onClose}>
+      <div className={styles.field} data-ui="file-search-panel.root">
+        <Search size={16} aria-hidden="true" />
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the panel was opened to type into it.
+          autoFocus
+          role="combobox"
+          aria-expanded={search.found !== null}
+          aria-controls={search.listId}
+          aria-activedescendant={search.found?.length ? search.optionId(search.index) : undefined}
+          aria-label={t('searchByName')}
+          placeholder={t('searchByName')}
+          spellCheck={false}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={handleKeyDown}
+        />
+      </div>
+      <Checkbox
+        className={styles.similar}
+        checked={isSimilarEnabled}
+        onChange={({ target }) => switchSimilar(target.checked)}
+        data-ui="file-search-panel.similar-filename-toggle"
+      >
+        {t('similarFileNameSearch')}
+      </Checkbox>
+      <FileNameSearchList search={search} />
+    </SidePanel>
+  );
+}

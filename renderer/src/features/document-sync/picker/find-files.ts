@@ -1,0 +1,72 @@
+import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { searchForm } from '../search-form.ts';
+
+/** Whoever looks for one among more types another character. */
+const MAX_FOUND = 100;
+
+/** So many names reach the main process without the page standing still. */
+const NAMES_PER_CALL = 5000;
+
+/** Files and folders with the text in their names, those first that begin with it. */
+export async function findByName(
+  nodes: readonly FileTreeNode[],
+  text: string,
+  signal: AbortSignal,
+): Promise<FileTreeNode[]> {
+  const sought = searchForm(text);
+  const slices = new TimeSlices();
+  const beginning: FileTreeNode[] = [];
+  const others: FileTreeNode[] = [];
+  for (const node of walk(nodes)) {
+    const position = searchForm(node.name).indexOf(sought);
+    if (position === 0) beginning.push(node);
+    else if (position > 0 && others.length < MAX_FOUND) others.push(node);
+    if (beginning.length === MAX_FOUND) break;
+    if (slices.isOver) await slices.next();
+    signal.throwIfAborted();
+  }
+  return [...beginning, ...others].slice(0, MAX_FOUND);
+}
+
+/** Files and folders with names that come near the text, the nearest first. */
+export async function findSimilar(
+  nodes: readonly FileTreeNode[],
+  text: string,
+  signal: AbortSignal,
+): Promise<FileTreeNode[]> {
+  const all = [...walk(nodes)];
+  const found: { node: FileTreeNode; score: number }[] = [];
+  for (let start = 0; start < all.length; start += NAMES_PER_CALL) {
+    const part = all.slice(start, start + NAMES_PER_CALL);
+    const names = part.map(({ name }) => name);
+    const result = await window.torvan.similaritySearch.searchFileNames(names, text);
+    signal.throwIfAborted();
+    const matches = result.ok ? result.data : [];
+    found.push(...matches.flatMap(({ index, score }) => ({ node: part[index] as FileTreeNode, score })));
+  }
+  return found
+    .sort((a, b) => b.score - a.score)
+    .slice(0, MAX_FOUND)
+    .map(({ node }) => node);
+}
+
+/** The folder at a path. */
+export function findFolder(nodes: readonly FileTreeNode[], path: string): readonly FileTreeNode[] {
+  for (const node of walk(nodes)) if (node.isDirectory && node.path === path) return node.children;
+  return [];
+}
+
+/** In the order in which they stand in the tree. */
+function* walk(nodes: readonly FileTreeNode[]): Generator<FileTreeNode> {
+  const open = [nodes.values()];
+  for (let level = open.at(-1); level; level = open.at(-1)) {
+    const { value: node } = level.next();
+    if (!node) {
+      open.pop();
+      continue;
+    }
+    yield node;
+    if (node.isDirectory) open.push(node.children.values());
+  }
+}

@@ -1,0 +1,183 @@
+import { atom } from 'jotai';
+import {
+  type InvalidFile,
+  invalidFilesAtom,
+  isLocalSyncingAtom,
+  jobFailuresAtom,
+  localJobProgressAtom,
+  md5ToDocumentAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+  totalFileCountAtom,
+} from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+
+export interface ProcessingStats {
+  /** Without the files that questions never cover. */
+  total: number;
+  completed: number;
+  remaining: number;
+  failed: number;
+  /** Files that questions never cover. */
+  invalid: number;
+  fileProcessingWaiting: number;
+  fileReading: number;
+  uploadWaiting: number;
+  uploading: number;
+  serverProcessing: number;
+  isProcessing: boolean;
+}
+
+export interface UnprocessedFile {
+  path: string;
+  reason: FileFailure;
+}
+
+export interface ProcessingFigures {
+  stats: ProcessingStats;
+  filesByCategory: Record<
+    'invalid' | 'fileReadFailed' | 'fileUploadFailed' | 'serverFailed',
+    UnprocessedFile[]
+  >;
+}
+
+export interface FolderState {
+  syncablePaths: ReadonlySet<string>;
+  invalidFiles: readonly InvalidFile[];
+  failures: ReadonlyMap<string, FileFailure>;
+  progress: ReadonlyMap<string, JobStage>;
+  hashes: ReadonlyMap<string, string> | null;
+  documents: ReadonlyMap<string, ProjectDocument> | null;
+}
+
+/** They say something about the file itself; others only that it can't be read here and now. */
+const unsuitable = new Set([
+  'EmptyFile',
+  'FileSizeLimitExceeded',
+  'PageCountExceeded',
+  'UnsupportedExtension',
+]);
+const readFailures = new Set(['HashFatal', 'HashComputeError', 'FileChangedRetryExhausted']);
+
+const countOfStage = {
+  pending: 'fileProcessingWaiting',
+  hashing: 'fileReading',
+  upload_queued: 'uploadWaiting',
+  retrying: 'uploadWaiting',
+  requesting_ticket: 'uploading',
+  uploading: 'uploading',
+} as const satisfies Record<JobStage, keyof ProcessingStats>;
+
+/** How far the files of a folder have come, and which got stuck. */
+export async function sumUpProcessing(state: FolderState): Promise<ProcessingFigures> {
+  const { syncablePaths, failures, progress, hashes, documents } = state;
+  const slices = new TimeSlices();
+  const filesByCategory: ProcessingFigures['filesByCategory'] = {
+    invalid: [],
+    fileReadFailed: [],
+    fileUploadFailed: [],
+    serverFailed: [],
+  };
+  const counts = {
+    completed: 0,
+    fileProcessingWaiting: 0,
+    fileReading: 0,
+    uploadWaiting: 0,
+    uploading: 0,
+    serverProcessing: 0,
+  };
+  /** What keeps files from being read whose documents may be there all the same. */
+  const obstacles = new Map<string, FileFailure>();
+  for (const { filePath: path, ...reason } of state.invalidFiles) {
+    if (syncablePaths.has(path)) obstacles.set(path, reason);
+    else
+      filesByCategory[unsuitable.has(reason.errorKey) ? 'invalid' : 'fileReadFailed'].push({ path, reason });
+  }
+
+  for (const path of syncablePaths) {
+    if (slices.isOver) await slices.next();
+    const failure = failures.get(path);
+    const stage = progress.get(path);
+    const hash = hashes?.get(path);
+    const status = documents?.get(hash ?? '')?.status;
+    const obstacle = obstacles.get(path);
+    if (failure) {
+      const category = readFailures.has(failure.errorKey) ? 'fileReadFailed' : 'fileUploadFailed';
+      filesByCategory[category].push({ path, reason: failure });
+    } else if (stage) counts[countOfStage[stage]] += 1;
+    else if (status === 'COMPLETED') counts.completed += 1;
+    else if (status === 'FAILED') {
+      filesByCategory.serverFailed.push({ path, reason: { errorKey: 'serverFailed' } });
+    } else if (obstacle) filesByCategory.fileReadFailed.push({ path, reason: obstacle });
+    // With a hash and without a job it has been handed over; the service's list is only not that new.
+    else if (status || hash) counts.serverProcessing += 1;
+    else counts.fileProcessingWaiting += 1;
+  }
+
+  const { invalid, ...failed } = filesByCategory;
+  const failedCount = Object.values(failed).reduce((sum, files) => sum + files.length, 0);
+  const remaining = Object.values(counts).reduce((sum, count) => sum + count, -counts.completed);
+  return {
+    stats: {
+      ...counts,
+      total: counts.completed + remaining + failedCount,
+      remaining,
+      failed: failedCount,
+      invalid: invalid.length,
+      isProcessing: remaining > 0,
+    },
+    filesByCategory,
+  };
+}
+
+const inputs = [
+  totalFileCountAtom,
+  syncablePathsAtom,
+  invalidFilesAtom,
+  jobFailuresAtom,
+  localJobProgressAtom,
+  pathToMd5Atom,
+  md5ToDocumentAtom,
+  isLocalSyncingAtom,
+];
+
+/** Of the open folder, while somebody looks at them; null as long as too little is known of it. */
+export const processingFiguresAtom = atom<ProcessingFigures | null>(null);
+processingFiguresAtom.onMount = (set) => {
+  let isDue = false;
+  let isRunning = false;
+  const update = async () => {
+    isDue = true;
+    if (isRunning) return;
+    isRunning = true;
+    // By then everything that changes together has changed.
+    await null;
+    while (isDue) {
+      isDue = false;
+      set(await sumUpOpenFolder());
+    }
+    isRunning = false;
+  };
+  void update();
+  const stops = inputs.map((input) => pageStore.sub(input, () => void update()));
+  return () => stops.forEach((stop) => void stop());
+};
+
+async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {
+  const hashes = pageStore.get(pathToMd5Atom);
+  const documents = pageStore.get(md5ToDocumentAtom);
+  const progress = pageStore.get(localJobProgressAtom);
+  // Files that were read long ago would count as waiting until their hashes and documents are known.
+  const isAwaited = documents === null || (hashes === null && pageStore.get(isLocalSyncingAtom));
+  if (pageStore.get(totalFileCountAtom) === null || (isAwaited && progress.size === 0)) return null;
+  return sumUpProcessing({
+    syncablePaths: pageStore.get(syncablePathsAtom),
+    invalidFiles: pageStore.get(invalidFilesAtom) ?? [],
+    failures: pageStore.get(jobFailuresAtom),
+    progress,
+    hashes,
+    documents,
+  });
+}

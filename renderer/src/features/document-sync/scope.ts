@@ -1,0 +1,113 @@
+import {
+  fileTreeAtom,
+  isLocalSyncingAtom,
+  totalFileCountAtom,
+  validFileCountAtom,
+} from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import {
+  activeScopeGroupIdAtom,
+  scopeGroupListAtom,
+  scopeGroupModeEnabledAtom,
+} from '#renderer/features/page-values/scope-groups.ts';
+import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
+import { setFileTreeLoadStatus } from './load-status.ts';
+
+/** What of the open folder is covered: all of it, or the folders of the active group. */
+export class Scope {
+  /** Of the tree that is shown or awaited, and of what the main process knows. */
+  #treeKey = '';
+  #pushedKey = '';
+  readonly #onChange: () => void;
+
+  constructor(onChange: () => void) {
+    this.#onChange = onChange;
+  }
+
+  /** Asks for the tree of another scope, and empties the page until it is there. */
+  update(): void {
+    this.#resetFileTree();
+    void this.#push();
+  }
+
+  reset(): void {
+    this.#treeKey = '';
+    this.#pushedKey = '';
+  }
+
+  #resetFileTree(): void {
+    const projectId = pageStore.get(projectIdAtom);
+    const isGroupMode = pageStore.get(scopeGroupModeEnabledAtom);
+    const group = activeGroup();
+    const expectedFileTree = !isGroupMode || group !== undefined;
+    const scope = expectedFileTree
+      ? [isGroupMode ? 'scope' : 'full', group?.id ?? 'all', ...foldersOf(group)]
+      : ['paused'];
+    const key = projectId === null ? '' : [projectId, ...scope].join('\0');
+    if (key === this.#treeKey && projectId !== null) return;
+    this.#treeKey = key;
+    this.#onChange();
+    if (projectId === null) {
+      setFileTreeLoadStatus('idle', { reason: 'scope_project_missing', expectedFileTree: false });
+      return;
+    }
+    pageStore.set(fileTreeAtom, null);
+    pageStore.set(totalFileCountAtom, null);
+    pageStore.set(validFileCountAtom, null);
+    pageStore.set(isLocalSyncingAtom, false);
+    if (expectedFileTree) {
+      setFileTreeLoadStatus('loading', { reason: 'scope_changed_wait_file_tree', expectedFileTree });
+    } else {
+      setFileTreeLoadStatus('idle', { reason: 'scope_paused', expectedFileTree });
+    }
+  }
+
+  async #push(): Promise<void> {
+    const projectId = pageStore.get(projectIdAtom);
+    if (projectId === null) {
+      this.#pushedKey = '';
+      return;
+    }
+    const isEnabled = pageStore.get(scopeGroupModeEnabledAtom);
+    const group = activeGroup();
+    const activeGroupId = group?.id ?? null;
+    const folders = foldersOf(group);
+    const key = [projectId, isEnabled, activeGroupId, ...folders].join('\0');
+    if (key === this.#pushedKey) return;
+    this.#pushedKey = key;
+    const state = { isEnabled, activeGroupId, folders };
+    const result = await window.torvan.docSync.updateScopeGroupState(projectId, state);
+    if (!result.ok) console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 상태 동기화 실패', result);
+  }
+}
+
+/** Keeps with the active group how many documents it has. */
+export async function syncScopeGroupDocumentCount(selectedDocumentCount: number): Promise<void> {
+  const group = activeGroup();
+  if (!pageStore.get(scopeGroupModeEnabledAtom) || !group) return;
+  if (group.selectedDocumentCount === selectedDocumentCount) return;
+  const { id, projectId, name, selectedTargets } = group;
+  replaceGroup({ ...group, selectedDocumentCount });
+  const change = { id, projectId, name, selectedTargets, selectedDocumentCount };
+  const result = await window.torvan.scopeGroup.updateGroup(change);
+  if (result.ok) replaceGroup(result.data);
+  else console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 문서 개수 저장 실패', result);
+}
+
+function replaceGroup(changed: ScopeGroupRecord): void {
+  pageStore.set(scopeGroupListAtom, (groups) =>
+    groups.map((group) => (group.id === changed.id ? changed : group)),
+  );
+}
+
+/** The list may still be that of the folder before. */
+function activeGroup(): ScopeGroupRecord | undefined {
+  const id = pageStore.get(activeScopeGroupIdAtom);
+  const projectId = pageStore.get(projectIdAtom);
+  return pageStore.get(scopeGroupListAtom).find((group) => group.id === id && group.projectId === projectId);
+}
+
+function foldersOf(group: ScopeGroupRecord | undefined): string[] {
+  return group?.selectedTargets.folders ?? [];
+}

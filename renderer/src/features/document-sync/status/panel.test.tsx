@@ -1,0 +1,93 @@
+// @vitest-environment jsdom
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import {
+  invalidFilesAtom,
+  isLocalSyncingAtom,
+  localJobProgressAtom,
+  md5ToDocumentAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+  totalFileCountAtom,
+} from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { setProcessingNotificationSetting } from '../documents/notification-setting.ts';
+import { DocumentProcessingStatus, isProcessingCardExpandedAtom } from './panel.tsx';
+
+beforeAll(async () => {
+  publishTestBridge();
+  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 'en' });
+  await new PageI18nService().init();
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  publishTestBridge();
+  localStorage.clear();
+  setProcessingNotificationSetting('always');
+  pageStore.set(isProcessingCardExpandedAtom, false);
+  pageStore.set(totalFileCountAtom, 1);
+  pageStore.set(syncablePathsAtom, new Set(['a']));
+  pageStore.set(invalidFilesAtom, null);
+  pageStore.set(pathToMd5Atom, new Map([['a', 'h']]));
+  pageStore.set(localJobProgressAtom, new Map());
+  return () => vi.useRealTimers();
+});
+
+const wait = (milliseconds: number) => act(() => vi.advanceTimersByTimeAsync(milliseconds));
+async function show(status: 'PROCESSING' | 'COMPLETED') {
+  pageStore.set(md5ToDocumentAtom, new Map([['h', { documentId: 1, md5Hash: 'h', status }]]));
+  await wait(0);
+}
+const isOpen = () => screen.queryByRole('progressbar') !== null;
+
+test('the card is open while documents are processed, and a little longer', async () => {
+  await show('COMPLETED');
+  render(<DocumentProcessingStatus />);
+  await wait(5000);
+  expect(isOpen()).toBe(false);
+  await show('PROCESSING');
+  expect(isOpen()).toBe(true);
+  await show('COMPLETED');
+  await wait(2900);
+  await show('PROCESSING');
+  await wait(5000);
+  expect(isOpen()).toBe(true);
+  await show('COMPLETED');
+  await wait(3000);
+  expect(isOpen()).toBe(false);
+});
+
+test('nothing is said to be done or missing before it is known', async () => {
+  pageStore.set(pathToMd5Atom, null);
+  pageStore.set(isLocalSyncingAtom, true);
+  await show('COMPLETED');
+  render(<DocumentProcessingStatus />);
+  await wait(0);
+  expect(screen.getByRole('status').textContent).toBe('Checking files...');
+});
+
+test('that a notice will come is said until its user has read it', async () => {
+  const notice = () => screen.queryByText("We'll let you know when processing is done");
+  await show('PROCESSING');
+  setProcessingNotificationSetting('off');
+  const first = render(<DocumentProcessingStatus />);
+  await wait(0);
+  expect(notice()).toBeNull();
+  first.unmount();
+
+  setProcessingNotificationSetting('always');
+  const second = render(<DocumentProcessingStatus />);
+  await wait(0);
+  fireEvent.keyDown(document, { key: 'Escape' });
+  expect(notice()).not.toBeNull();
+  fireEvent.click(screen.getByText('Got it'));
+  expect(notice()).toBeNull();
+  second.unmount();
+  render(<DocumentProcessingStatus />);
+  await wait(0);
+  expect(notice()).toBeNull();
+});

@@ -1,0 +1,91 @@
+import { useAtomValue } from 'jotai';
+import { useTranslation } from 'react-i18next';
+import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
+import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
+import { resolveInProject, toProjectRelativePath } from '#renderer/shared/paths.ts';
+import { addToChat } from './add-to-chat.ts';
+import { fileManagerDisplayName } from './file-manager-display-name.ts';
+
+interface FileContextMenuOptions {
+  /** Relative to the project folder. */
+  filePath: string | undefined;
+  isFolder?: boolean;
+  /** Where the menu is, so that its dividers differ from those of other items beside them. */
+  variant?: 'fileTree' | 'panelTab';
+  disableAddToChat?: boolean;
+}
+
+export function FileContextMenu({
+  filePath,
+  isFolder,
+  disableAddToChat,
+  ...menu
+}: FileContextMenuOptions & Omit<MenuProps, 'items'>) {
+  return <Menu {...menu} items={useFileContextMenuItems({ filePath, isFolder, disableAddToChat })} />;
+}
+
+/** What can be done with a file or folder of the project, wherever it shows. */
+export function useFileContextMenuItems({
+  filePath,
+  isFolder = false,
+  variant = 'fileTree',
+  disableAddToChat = false,
+}: FileContextMenuOptions): MenuItem[] {
+  const { t, i18n } = useTranslation('file');
+  const projectPath = useAtomValue(projectPathAtom);
+  const projectId = useAtomValue(projectIdAtom);
+  if (!filePath) return [];
+
+  const absolutePath = resolveInProject(filePath, projectPath);
+  const manager = fileManagerDisplayName(i18n.language || 'ko');
+  const forceSync = (id: number) => {
+    pageStore.set(hashClearRequestAtom, filePath);
+    pageStore.set(isLocalSyncingAtom, true);
+    void window.torvan.docSync.forceRefreshFile(id, filePath);
+  };
+
+  return [
+    { type: 'divider', key: `file-divider-reveal-start-${variant}` },
+    {
+      type: 'item',
+      key: 'reveal-in-file-explorer',
+      label: t('contextMenu.revealInFileExplorer', { manager }),
+      onSelect: () => void window.torvan.app.openInFinder(absolutePath),
+    },
+    {
+      type: 'item',
+      key: 'copy-path',
+      label: t('contextMenu.copyPath'),
+      onSelect: () => void copyStringWithFeedback(absolutePath),
+    },
+    {
+      type: 'item',
+      key: 'copy-relative-path',
+      label: t('contextMenu.copyRelativePath'),
+      disabled: projectPath === null,
+      onSelect: () => void copyStringWithFeedback(toProjectRelativePath(filePath, projectPath)),
+    },
+    { type: 'divider', key: `file-divider-chat-start-${variant}` },
+    {
+      type: 'item',
+      key: 'add-to-chat',
+      label: t(isFolder ? 'contextMenu.addFolderToChat' : 'contextMenu.addFileToChat'),
+      disabled: disableAddToChat,
+      onSelect: () => addToChat(absolutePath),
+    },
+    ...(isFolder || projectId === null
+      ? []
+      : ([
+          { type: 'divider', key: 'file-divider-sync' },
+          {
+            type: 'item',
+            key: 'force-sync',
+            label: t('contextMenu.forceSync'),
+            onSelect: () => forceSync(projectId),
+          },
+        ] as const)),
+  ];
+}

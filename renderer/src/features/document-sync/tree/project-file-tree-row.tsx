@@ -1,0 +1,75 @@
+import type { DragEvent, MouseEvent } from 'react';
+import {
+  fileTreeDragItemAtom,
+  setInternalFileTreeDragData,
+} from '#renderer/features/page-values/file-tree-drag.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { filePanel, openPanel } from '#renderer/features/page-values/panels.ts';
+import { canBeOpened, type FileState } from '../file-state.ts';
+import type { FileTreeItem } from './flatten.ts';
+import styles from './rows.module.css';
+import { FileTreeFileRow, FileTreeFolderRow } from './rows.tsx';
+
+interface ProjectFileTreeRowProps {
+  item: FileTreeItem;
+  state: FileState;
+  tabIndex: number;
+  isExpanded: boolean;
+  /** Its document is the one on view. */
+  isSelected: boolean;
+  /** A search has just led here. */
+  isFound: boolean;
+  onToggle(path: string): void;
+  onContextMenu(event: MouseEvent, item: FileTreeItem): void;
+}
+
+export function ProjectFileTreeRow({
+  item,
+  state,
+  tabIndex,
+  isExpanded,
+  isSelected,
+  isFound,
+  onToggle,
+  onContextMenu,
+}: ProjectFileTreeRowProps) {
+  const { node } = item;
+  const { path } = node;
+  const isUsable = canBeOpened(node, state);
+  const hasMenu = isUsable || (!node.isDirectory && node.isValid);
+
+  const startDrag = (event: DragEvent) => {
+    const dragged = { kind: node.isDirectory ? 'folder' : 'file', path } as const;
+    setInternalFileTreeDragData(event.dataTransfer, dragged);
+    event.dataTransfer.effectAllowed = 'copy';
+    pageStore.set(fileTreeDragItemAtom, dragged);
+  };
+  const row = {
+    item,
+    tabIndex,
+    draggable: isUsable,
+    onDragStart: startDrag,
+    onDragEnd: () => pageStore.set(fileTreeDragItemAtom, null),
+    onContextMenu: (event: MouseEvent) => {
+      event.preventDefault();
+      if (hasMenu) onContextMenu(event, item);
+    },
+  };
+  return node.isDirectory ? (
+    <FileTreeFolderRow
+      {...row}
+      folder={node}
+      isExpanded={isExpanded}
+      className={isFound ? styles.found : undefined}
+      onClick={() => onToggle(path)}
+    />
+  ) : (
+    <FileTreeFileRow
+      {...row}
+      file={node}
+      state={state}
+      isSelected={isSelected}
+      onClick={() => openPanel(filePanel(path))}
+    />
+  );
+}

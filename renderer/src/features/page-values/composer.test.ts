@@ -1,0 +1,34 @@
+import { beforeEach, expect, test } from 'vitest';
+import { joinPath } from '#renderer/shared/paths.ts';
+import { composers, documentOf, textOf } from './composer.ts';
+import { pageStore } from './page-store.ts';
+
+const { home } = composers;
+const file = (path: string) => ({ path, isFolder: false });
+
+beforeEach(() => home.reset());
+
+test('a file is tagged once, whether it stands in the text or waits for its place there', () => {
+  home.setDocument([['Compare ', file('a.pdf'), ' with'], []]);
+  expect(home.addFileMetas([file('a.pdf'), file('b.pdf'), file('b.pdf')])).toEqual([file('b.pdf')]);
+  expect(home.addFileMetas([file('b.pdf')])).toEqual([]);
+  expect(pageStore.get(home.fileMetasAtom)).toEqual([file('a.pdf'), file('b.pdf')]);
+});
+
+test('a document reads like its text, and begins from one', () => {
+  const text = 'Reference: @\n\nShort, please';
+  expect(textOf(documentOf(text))).toBe(text);
+  expect(textOf([[file(joinPath('Contracts', 'a.pdf')), ' ends when?']])).toBe('@a.pdf ends when?');
+});
+
+test('beginning afresh leaves nothing of the former question', () => {
+  home.addFileMetas([file('a.pdf')]);
+  home.addAttachedImages([{ id: '1', previewUrl: 'blob:1', status: 'uploaded' }]);
+  home.setCanvasContext({ conversationId: '1', title: null, selectedContent: 'x' });
+  home.reset('New');
+  const { userInputAtom, fileMetasAtom, attachedImagesAtom, canvasContextAtom } = home;
+  const values = [userInputAtom, fileMetasAtom, attachedImagesAtom, canvasContextAtom].map((each) =>
+    pageStore.get<unknown>(each),
+  );
+  expect(values).toEqual(['New', [], [], null]);
+});

@@ -1,0 +1,45 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
+import {
+  baseName,
+  extensionOf,
+  isAbsolutePath,
+  isStrictlyInside,
+  toProjectRelativePath,
+} from '#renderer/shared/paths.ts';
+import { type Composer, composers, type FileMeta } from './composer.ts';
+import { md5ToDocumentAtom, pathToMd5Atom } from './documents.ts';
+import { pageStore } from './page-store.ts';
+import { projectPathAtom } from './project.ts';
+
+/** Adds files and folders to a question, and says of the others why they can't be. The paths may be absolute. */
+export function tagPaths(paths: readonly string[], composer: Composer = composers.chatWindow): void {
+  const refusals = new Set<string>();
+  for (const path of paths) {
+    const meta = toFileMeta(toProjectRelativePath(path, pageStore.get(projectPathAtom)));
+    if (typeof meta === 'string') refusals.add(i18next.t(`chat:${meta}`));
+    else if (composer.addFileMetas([meta]).length === 0) refusals.add(i18next.t('chat:tagAlreadyAdded'));
+  }
+  for (const refusal of refusals) toast.error(refusal);
+  composer.requestFocus();
+}
+
+type Refusal =
+  | 'fileNotInProject'
+  | 'projectFolderTagNotAllowed'
+  | 'fileTagOutsideProject'
+  | 'fileTagProcessingRequired'
+  | 'folderTagEmpty';
+
+function toFileMeta(path: string): FileMeta | Refusal {
+  if (path === '') return 'projectFolderTagNotAllowed';
+  if (isAbsolutePath(path)) return 'fileTagOutsideProject';
+  const hashes = pageStore.get(pathToMd5Atom) ?? new Map<string, string>();
+  const documents = pageStore.get(md5ToDocumentAtom);
+  const isReady = (md5: string) => documents?.get(md5)?.status === 'COMPLETED';
+  const md5 = hashes.get(path);
+  if (md5 !== undefined) return isReady(md5) ? { path, isFolder: false } : 'fileTagProcessingRequired';
+  const isFolder = [...hashes].some(([file, hash]) => isReady(hash) && isStrictlyInside(file, path));
+  if (isFolder) return { path, isFolder };
+  return extensionOf(baseName(path)) === '' ? 'folderTagEmpty' : 'fileNotInProject';
+}
