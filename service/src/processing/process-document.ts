@@ -1,8 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { decodeText } from '#shared/service-api/decode-text.ts';
 import { type DocumentKind, kindOf } from './document-kinds.ts';
+import { readHwp5 } from './office/hwp-5.ts';
 import { readFlatOpenDocument, readOpenDocument } from './office/open-document.ts';
 import { readOpenXml } from './office/open-xml.ts';
+import { readPowerPoint97 } from './office/powerpoint-97.ts';
 import { readRichText } from './office/rich-text.ts';
 import { readJson, readXml } from './office/structured-text.ts';
 import { readWord97 } from './office/word-97.ts';
@@ -34,6 +36,8 @@ const readers: Record<DocumentKind, Reader> = {
   flatOpenDocument: asPdf((bytes) => readFlatOpenDocument(textOf(bytes))),
   richText: asPdf(readRichText),
   word97: asPdf(readWord97),
+  powerPoint97: asPdf(readPowerPoint97),
+  hwp5: asPdf(readHwp5),
   json: asPdf((bytes) => readJson(textOf(bytes))),
   xml: asPdf((bytes) => readXml(textOf(bytes))),
 };
