@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { askQuestion } from '#service/testing/ask-question.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
 import { startServiceProcess } from '#service/testing/start-service-process.ts';
@@ -7,21 +8,24 @@ import { TestClient } from '#service/testing/test-client.ts';
 import { addDocuments, createProject } from '#service/testing/test-documents.ts';
 
 /**
- * How often the first citation of an answer is the passage that answers the question. A question that needs
- * two passages wants both; one that no document answers wants none.
+ * How often the first citation of an answer is the passage that answers the question (`right`), and how often one of
+ * them is (`told`). A question that needs two passages wants both; one that no document answers wants none.
  *
  * - `everyday` questions are put as most people put them. The project promises to answer 9 in 10 of them in each
  *   language, so only they decide whether the bench passes.
  * - `hard` ones have typos, wrong words, or need knowledge of the world. They show what is still out of reach.
- * - `unseen` ones are like the hard ones, but the service was never tuned for them, as it was for the others. Only
- *   they tell how well it does with new questions. Their mistakes are not shown, so that they stay unseen.
+ * - `fresh` ones are asked about documents of other kinds than the samples, a `follow-up` after another question.
+ * - For the `unseen` ones the service was never tuned, as it was for the others. Only they tell how well it does
+ *   with new questions. Their mistakes are not shown, so that they stay unseen.
  */
 
 const EVERYDAY_LIMIT = 0.9;
 
 interface Question {
+  /** What was asked just before. */
+  after?: string;
   question: string;
-  group: 'everyday' | 'hard' | 'unseen';
+  group: string;
   /** A piece of each passage that answers it. */
   answers: { file: string; passage: string }[];
 }
@@ -31,21 +35,59 @@ interface Quote {
   text: string;
 }
 
-const questions: Question[] = JSON.parse(readFileSync(new URL('./questions.json', import.meta.url), 'utf8'));
+interface Result extends Question {
+  kind: string;
+  quotes: Quote[];
+  isRight: boolean;
+  isTold: boolean;
+}
+
 const service = await startServiceProcess();
 try {
   const client = await TestClient.signedIn(service);
+  const results = [
+    ...(await askAll(
+      client,
+      fileURLToPath(new URL('../service/samples/', import.meta.url)),
+      './questions.json',
+    )),
+    ...(await askAll(client, fileURLToPath(new URL('./fresh/', import.meta.url)), './fresh/questions.json')),
+  ];
+  for (const { after, question, group, quotes, isRight } of results) {
+    if (isRight || group.includes('unseen')) continue;
+    const said = quotes.map(({ file, text }) => `${file}: ${text.slice(0, 80)}`).join(' + ');
+    console.log(`${after ? `${after} ... ` : ''}${question}\n    ${said || 'not told'}`);
+  }
+  const rows = [...Map.groupBy(results, ({ kind }) => kind)].map(([kind, asked]) => {
+    const right = asked.filter((result) => result.isRight).length;
+    const limit = asked[0]?.group === 'everyday' ? { limit: EVERYDAY_LIMIT } : {};
+    const told = asked.filter((result) => result.isTold).length;
+    const [share, toldShare] = [right, told].map((count) => round(count / asked.length));
+    return [kind, { questions: asked.length, right: share ?? 0, told: toldShare, ...limit }] as const;
+  });
+  console.table(Object.fromEntries(rows));
+  if (rows.some(([, { right, limit = 0 }]) => right < limit)) process.exitCode = 1;
+} finally {
+  await service.stop();
+}
+
+/** Asks the questions in a project that has all documents of a folder. */
+async function askAll(client: TestClient, folder: string, questionFile: string): Promise<Result[]> {
   const projectId = await createProject(client);
-  const files = readSampleFiles();
+  const files = readSampleFiles(folder);
   const documents = await addDocuments(client, projectId, files);
   const paths = new Map(
     files.map(({ path, content }) => [createHash('md5').update(content).digest('hex'), path]),
   );
   const names = new Map(documents.map(({ document_id, md5_hash }) => [document_id, paths.get(md5_hash)]));
 
-  const results = [];
+  const questions: Question[] = JSON.parse(readFileSync(new URL(questionFile, import.meta.url), 'utf8'));
+  const results: Result[] = [];
   for (const question of questions) {
-    const { message } = await askQuestion(client, projectId, question.question);
+    const asked = question.after
+      ? ([question.after, question.question] as const)
+      : ([question.question] as const);
+    const { message } = await askQuestion(client, projectId, ...asked);
     const quotes = (message.search_results ?? []).map(({ document_id, highlight_quotes }) => ({
       file: names.get(document_id),
       text: highlight_quotes.join(' '),
@@ -55,33 +97,20 @@ try {
       ...question,
       kind: `${language}, ${question.group}`,
       quotes,
-      isRight: isRight(question, quotes),
+      isRight: isTold(question, quotes) && isFirst(question, quotes),
+      isTold: isTold(question, quotes),
     });
   }
-
-  for (const { question, group, quotes, isRight } of results) {
-    if (isRight || group === 'unseen') continue;
-    const said = quotes.map(({ file, text }) => `${file}: ${text.slice(0, 80)}`).join(' + ');
-    console.log(`${question}\n    ${said || 'not told'}`);
-  }
-  const rows = [...Map.groupBy(results, ({ kind }) => kind)].map(([kind, asked]) => {
-    const right = asked.filter((result) => result.isRight).length;
-    const limit = asked[0]?.group === 'everyday' ? { limit: EVERYDAY_LIMIT } : {};
-    return [kind, { questions: asked.length, right, share: round(right / asked.length), ...limit }] as const;
-  });
-  console.table(Object.fromEntries(rows));
-  if (rows.some(([, { share, limit = 0 }]) => share < limit)) process.exitCode = 1;
-} finally {
-  await service.stop();
+  return results;
 }
 
-function isRight({ answers }: Question, quotes: readonly Quote[]): boolean {
-  const [first] = quotes;
-  if (!first || answers.length === 0) return !first && answers.length === 0;
-  return (
-    answers.some((answer) => tells(first, answer)) &&
-    answers.every((answer) => quotes.some((quote) => tells(quote, answer)))
-  );
+function isTold({ answers }: Question, quotes: readonly Quote[]): boolean {
+  if (answers.length === 0) return quotes.length === 0;
+  return answers.every((answer) => quotes.some((quote) => tells(quote, answer)));
+}
+
+function isFirst({ answers }: Question, [first]: readonly Quote[]): boolean {
+  return !first || answers.some((answer) => tells(first, answer));
 }
 
 /** Where lines broke in the document does not matter. */

@@ -73,6 +73,17 @@ test('trouble meets the next calls that match, then things go well again', async
   expect((await client.get('/users/me')).status).toBe(200);
 });
 
+test('what would fill the memory is refused', async () => {
+  const client = await TestClient.signedIn(service);
+  const post = (path: string, body: string | FormData) => client.fetch(path, { method: 'POST', body });
+  expect((await post('/projects', JSON.stringify({ project_name: 'x'.repeat(11e6) }))).status).toBe(413);
+  const form = new FormData();
+  form.append('policy', 'x'.repeat(11e6));
+  form.append('file', new Blob(['x']), 'file');
+  expect((await post('/storage/documents', form)).status).toBe(403);
+  expect((await client.get('/users/me')).status).toBe(200);
+});
+
 test.each([
   ['not JSON', 'POST', '/auth/login', '{', 422],
   ['a missing field', 'POST', '/auth/login', '{"email":"a@b.example"}', 422],

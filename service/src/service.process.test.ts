@@ -1,33 +1,31 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type ServiceProcess, startServiceProcess } from './testing/start-service-process.ts';
 import { TestClient } from './testing/test-client.ts';
 import { addDocuments, createProject, untilRead, uploadDocuments } from './testing/test-documents.ts';
-
-const timeout = 120_000;
 
 let service: ServiceProcess;
 let client: TestClient;
 beforeAll(async () => {
   service = await startServiceProcess({ wordDelayMs: 20 });
   client = await TestClient.signedIn(service);
-}, timeout);
-afterAll(() => service?.stop(), timeout);
+});
+afterAll(() => service?.stop());
 
 async function killAndRestart(): Promise<void> {
   await service.kill();
   await service.restart();
 }
 
-test('accounts and sessions outlive a kill', { timeout }, async () => {
+test('accounts and sessions outlive a kill', async () => {
   await client.patch('/users/me', { username: 'Renamed' });
   await killAndRestart();
   expect((await client.get('/users/me')).body.username).toBe('Renamed');
 });
 
-test('documents that were being read are read after a kill', { timeout }, async () => {
+test('documents that were being read are read after a kill', async () => {
   const projectId = await createProject(client);
   const files = Array.from({ length: 30 }, (_, i) => ({ filename: `${i}.txt`, content: `Document ${i}` }));
   await uploadDocuments(client, projectId, files);
@@ -36,7 +34,7 @@ test('documents that were being read are read after a kill', { timeout }, async 
   expect(statuses).toEqual(Array(30).fill('COMPLETED'));
 });
 
-test('a question that was being answered is answered after a kill', { timeout }, async () => {
+test('a question that was being answered is answered after a kill', async () => {
   const projectId = await createProject(client);
   await addDocuments(client, projectId, [{ filename: 'lease.txt', content: '월세는 80만 원이다.' }]);
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
@@ -47,11 +45,11 @@ test('a question that was being answered is answered after a kill', { timeout },
   await expect(stream.text()).rejects.toThrow();
   await service.restart();
   const messages = () => client.get(`/core/conversations/${id}`).then((answer) => answer.body.messages);
-  await vi.waitFor(async () => expect(await messages()).toHaveLength(2), { timeout });
+  await expect.poll(messages).toHaveLength(2);
   expect((await messages())[1].content).toContain('월세는 80만 원');
 });
 
-test('a service ends with whoever started it', { timeout }, async () => {
+test('a service ends with whoever started it', async () => {
   const script = `
     import { startServiceProcess } from './start-service-process.ts';
     const { address, folder } = await startServiceProcess();
@@ -65,5 +63,5 @@ test('a service ends with whoever started it', { timeout }, async () => {
   const { address } = JSON.parse(line);
   expect((await fetch(address)).status).toBe(404);
   starter.kill('SIGKILL');
-  await vi.waitFor(() => expect(fetch(address)).rejects.toThrow(), { timeout });
+  await expect.poll(() => fetch(address).catch(() => 'gone')).toBe('gone');
 });

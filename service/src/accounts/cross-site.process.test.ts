@@ -8,7 +8,7 @@ import { expect, test } from 'vitest';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { startTestService } from '../testing/start-service.ts';
 
-test('a page of another site signs in, stays signed in and signs out', { timeout: 60_000 }, async () => {
+test('a page of another site signs in, stays signed in and signs out', async () => {
   await using cleanup = new AsyncDisposableStack();
   const service = cleanup.adopt(await startTestService(), (started) => started.stop());
   // Some builds of Chromium keep cookies from other sites by default, which the application's browser never does.

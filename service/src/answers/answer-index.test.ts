@@ -30,7 +30,14 @@ const add = (id: number, name: string, text: string) =>
   index.add(id, makeSearchEntry(name, readPlainText(text)));
 
 function ask(question: string, more: Partial<Question> = {}): { text: string; citations: Citation[] } {
-  const whole: Question = { question, context: '', language: 'ko', documentIds: [1, 2, 3], ...more };
+  const whole: Question = {
+    question,
+    context: '',
+    earlierQuestion: '',
+    language: 'ko',
+    documentIds: [1, 2, 3],
+    ...more,
+  };
   const parts = [...index.answer(whole)];
   return {
     text: parts.flatMap((part) => (part.type === 'text' ? part.text : [])).join(''),
@@ -91,6 +98,30 @@ test.each([
 test('what came along with a question says what it is about', () => {
   expect(quotes('이건 얼마나 자주 해?', { context: 'change filter' })).toEqual([
     'Change the filter every six months.',
+  ]);
+});
+
+test('what came along is quoted when only it tells', () => {
+  const context = 'Order 4471 of 3 May\n\nTotal: 96 pounds';
+  const { text, citations } = ask('What is the total?', { context });
+  expect([text, citations]).toEqual([expect.stringContaining('\n\n> Total: 96 pounds'), []]);
+});
+
+test.each([
+  ['보증금이 얼마야?', '그럼 월세는 언제 내?', '월세는 매달 5일에 낸다.'],
+  ['How heavy is the pump?', 'And how often is its filter changed?', 'Change the filter every six months.'],
+  ['계약 기간이 얼마야?', '몇 년이야?', '계약 기간은 2년이다.'],
+  // Not every question goes on from the one before it.
+  ['월세는 언제 내?', 'How many days of leave do employees have?', 'Employees have 25 days of leave.'],
+])('after "%s", "%s" is understood', (earlierQuestion, question, answer) => {
+  expect(quotes(question, { earlierQuestion })[0]).toBe(answer);
+});
+
+test('a verb that ends like "and" only joins what is asked', () => {
+  expect(quotes('계약이 끝나고 나서 보증금은 얼마 받아?')).toEqual(['보증금은 5천만 원이다.']);
+  expect(quotes('월세는 언제 내고 계약 기간은 몇 년이야?').sort()).toEqual([
+    '계약 기간은 2년이다.',
+    '월세는 매달 5일에 낸다.',
   ]);
 });
 

@@ -1,11 +1,14 @@
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { readPlainText } from '../processing/readers/plain-text.ts';
 import { inTransaction } from '../storage/database.ts';
 import { writeAnswer } from './answer-text.ts';
 import { choosePassages } from './choice.ts';
+import { isFollowUp } from './language/follow-up.ts';
 import { type RatedPassage, ratePassages, type Section } from './ranking.ts';
 import type { SearchEntry } from './search-entry.ts';
-import type { AnswerIndex } from './types.ts';
+import { splitIntoSections } from './sections.ts';
+import type { AnswerIndex, Question } from './types.ts';
 import { findWantedWords, type Vocabulary, type WantedWord } from './wanted-words.ts';
 
 const schema = `
@@ -30,6 +33,8 @@ const CANDIDATES = 100;
 
 /** What comes along with a question may be a whole page; its beginning tells what it is about. */
 const MAX_CONTEXT = 300;
+/** What a question is about counts less than what it says itself. */
+const SUBJECT_WEIGHT = 0.7;
 
 export function openAnswerIndex(folder: string): AnswerIndex {
   const database = new DatabaseSync(join(folder, 'search.db'), { timeout: 60_000 });
@@ -64,10 +69,28 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     return rows.map((row) => ({ ...row, passages: JSON.parse(row.passages as string) }) as Section);
   }
 
-  function find(text: string, documentIds: readonly number[], inOtherLanguage = false): RatedPassage[] {
-    const wanted = findWantedWords(text, vocabulary, inOtherLanguage);
+  function find(
+    text: string,
+    documentIds: readonly number[],
+    { subject = '', inOtherLanguage = false } = {},
+  ): RatedPassage[] {
+    const wanted = [
+      ...findWantedWords(text, vocabulary, inOtherLanguage),
+      ...findWantedWords(subject, vocabulary, inOtherLanguage).map((word) => ({
+        ...word,
+        weight: SUBJECT_WEIGHT * word.weight,
+      })),
+    ];
     const rated = ratePassages(text, wanted, findSections(wanted, documentIds));
     return choosePassages(text, wanted, rated);
+  }
+
+  /** What came along may hold the answer itself, such as the picture of a receipt. */
+  function findInContext({ question, context }: Question): RatedPassage[] {
+    const wanted = findWantedWords(question, vocabulary, false);
+    const sections = splitIntoSections(readPlainText(context));
+    const rated = sections.map((passages) => ({ id: 0, documentId: undefined, title: '', passages }));
+    return choosePassages(question, wanted, ratePassages(question, wanted, rated));
   }
 
   function addSection(
@@ -97,10 +120,15 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     },
 
     answer(question) {
-      const { question: text, context, documentIds } = question;
-      const withContext = context ? find(`${text} ${context.slice(0, MAX_CONTEXT)}`, documentIds) : [];
-      const found = withContext.length > 0 ? withContext : find(text, documentIds);
-      return writeAnswer(question, found.length > 0 ? found : find(text, documentIds, true));
+      const { question: text, context, earlierQuestion, documentIds } = question;
+      const subject = context.slice(0, MAX_CONTEXT) || (isFollowUp(text) ? earlierQuestion : '');
+      // Each is tried when those before it find nothing.
+      const attempts = [{ subject }, {}, { inOtherLanguage: true }, { subject: earlierQuestion }];
+      let found: RatedPassage[] = [];
+      for (const attempt of attempts) {
+        if (found.length === 0) found = find(text, documentIds, attempt);
+      }
+      return writeAnswer(question, found.length > 0 || !context ? found : findInContext(question));
     },
 
     close: () => database.close(),

@@ -5,8 +5,16 @@ import type { RatedPassage } from './ranking.ts';
 import type { AnswerPart, Question } from './types.ts';
 
 const texts = {
-  ko: { found: '문서에서 이렇게 확인됩니다.', notFound: '연결된 문서에는 이 질문의 답이 없습니다.' },
-  en: { found: 'This is what the documents say:', notFound: 'The connected documents do not tell.' },
+  ko: {
+    found: '문서에서 이렇게 확인됩니다.',
+    foundInContext: '함께 보내신 내용에는 이렇게 적혀 있습니다.',
+    notFound: '연결된 문서에는 이 질문의 답이 없습니다.',
+  },
+  en: {
+    found: 'This is what the documents say:',
+    foundInContext: 'This is what you have sent along says:',
+    notFound: 'The connected documents do not tell.',
+  },
 };
 
 export function* writeAnswer(question: Question, found: readonly RatedPassage[]): Generator<AnswerPart> {
@@ -15,12 +23,14 @@ export function* writeAnswer(question: Question, found: readonly RatedPassage[])
     yield { type: 'text', text: text.notFound };
     return;
   }
-  const citations = found.map(cite);
-  yield { type: 'citations', citations };
-  const quotes = found.map(
-    ({ passage }, i) => `> ${asMarkdown(passage.text)} [${i + 1}](cite:${citations[i]?.ref_id})`,
-  );
-  yield { type: 'text', text: [text.found, ...quotes].join('\n\n') };
+  const citations = found.flatMap(cite);
+  if (citations.length > 0) yield { type: 'citations', citations };
+  const quotes = found.map(({ passage }, i) => {
+    const citation = citations[i];
+    return `> ${asMarkdown(passage.text)}${citation ? ` [${i + 1}](cite:${citation.ref_id})` : ''}`;
+  });
+  const opening = citations.length > 0 ? text.found : text.foundInContext;
+  yield { type: 'text', text: [opening, ...quotes].join('\n\n') };
 }
 
 /** That of the question; where it has no letters, the user's. */
@@ -38,17 +48,21 @@ export function asMarkdown(text: string): string {
     .replace(/\s+/g, ' ');
 }
 
-function cite({ section, passage }: RatedPassage): Citation {
+/** Nothing for a passage that is of no document. */
+function cite({ section, passage }: RatedPassage): Citation[] {
+  if (section.documentId === undefined) return [];
   const { text, quotes = [text], pageNumber, place } = passage;
-  return {
-    ref_id: randomUUID(),
-    chunk_id: `${section.id}-${section.passages.indexOf(passage)}`,
-    document_id: section.documentId,
-    page_number: pageNumber,
-    highlight_strategy: place.kind,
-    highlight_quotes: quotes,
-    highlight_regions: place.kind === 'image_region' ? place.regions : [],
-    ...(place.kind === 'text_range' && { text_ranges: [place.range] }),
-    ...(place.kind === 'cell_range' && { cell_range: place.range }),
-  };
+  return [
+    {
+      ref_id: randomUUID(),
+      chunk_id: `${section.id}-${section.passages.indexOf(passage)}`,
+      document_id: section.documentId,
+      page_number: pageNumber,
+      highlight_strategy: place.kind,
+      highlight_quotes: quotes,
+      highlight_regions: place.kind === 'image_region' ? place.regions : [],
+      ...(place.kind === 'text_range' && { text_ranges: [place.range] }),
+      ...(place.kind === 'cell_range' && { cell_range: place.range }),
+    },
+  ];
 }

@@ -5,7 +5,8 @@ import type { WantedWord } from './wanted-words.ts';
 
 export interface Section {
   id: number;
-  documentId: number;
+  /** None for what came along with the question. */
+  documentId: number | undefined;
   /** What the document is called, and how it begins. */
   title: string;
   passages: FiledPassage[];
@@ -16,6 +17,8 @@ export interface RatedPassage {
   passage: FiledPassage;
   /** How well each wanted word is met, from 0 to 1, in the order of the words. */
   met: number[];
+  /** Whether any wanted word stands in the passage itself. */
+  hasWords: boolean;
   /** False when the question asks for a date, say, and there is none. */
   couldAnswer: boolean;
 }
@@ -36,7 +39,7 @@ export function ratePassages(
     const terms = new Set(termsIn(text));
     return wanted.map(({ forms }) => worth * howWellMet(forms, terms));
   };
-  const documents = new Map<number, number[]>();
+  const documents = new Map<number | undefined, number[]>();
   const rated = sections.flatMap((section) => {
     const inTitle = findIn(section.title, WORTH.title);
     return section.passages.map((passage) => {
@@ -52,7 +55,13 @@ export function ratePassages(
         findIn(passage.under, WORTH.heading),
         inTitle,
       ];
-      return { section, passage, met: addUp(places), couldAnswer: couldAnswer(passage.text) };
+      return {
+        section,
+        passage,
+        met: addUp(places),
+        hasWords: inText.some((met) => met > 0),
+        couldAnswer: couldAnswer(passage.text, passage.under),
+      };
     });
   });
   return rated.map((one) => {

@@ -8,22 +8,28 @@ export interface FiledPassage extends Passage {
 /** So many letters are searched for as a whole, before one of the passages in them is quoted. */
 const LENGTH = 600;
 
+/** Many documents begin with their title, however long it is. */
+function isTitle(text: string): boolean {
+  return !/[.!?。다요음함]$/.test(text);
+}
+
 /** Puts the passages of a document together to sections; one begins with a heading where it can. */
 export function splitIntoSections(passages: readonly Passage[]): FiledPassage[][] {
   const sections: FiledPassage[][] = [];
   let length = LENGTH;
   let under = '';
   let isUnderHeading = false;
-  for (const passage of passages) {
-    if (length >= LENGTH || (passage.isHeading && length > LENGTH / 2)) {
+  for (const [i, passage] of passages.entries()) {
+    const isHeading = passage.isHeading || (i === 0 && isTitle(passage.text));
+    if (length >= LENGTH || (isHeading && length > LENGTH / 2)) {
       sections.push([]);
       length = 0;
     }
-    sections.at(-1)?.push({ ...passage, under });
+    sections.at(-1)?.push({ ...passage, isHeading, under });
     length += passage.text.length;
     // A chapter may begin with a section, and a section with the head of a table.
-    if (passage.isHeading) under = isUnderHeading ? `${under} ${passage.text}` : passage.text;
-    isUnderHeading = passage.isHeading ?? false;
+    if (isHeading) under = isUnderHeading ? `${under} ${passage.text}` : passage.text;
+    isUnderHeading = isHeading;
   }
   return sections;
 }

@@ -6,6 +6,8 @@ export interface Question {
   question: string;
   /** Text that came along: a marked passage, the words of attached images. */
   context: string;
+  /** What was asked just before, or nothing. */
+  earlierQuestion: string;
   language: LanguageCode;
   /** Where the answer may come from. */
   documentIds: readonly number[];

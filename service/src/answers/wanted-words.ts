@@ -33,8 +33,8 @@ export function findWantedWords(
   inOtherLanguage: boolean,
 ): WantedWord[] {
   const isKnown = (term: string) => vocabulary.count(term) > 0;
-  // What no document mentions is likely the very thing that is asked for.
-  const rarity = (term: string) => Math.log(1 + vocabulary.documentCount / (vocabulary.count(term) || 0.5));
+  // What no document mentions may be the very thing that is asked for, but no more so than the rarest known word.
+  const rarity = (term: string) => Math.log(1 + vocabulary.documentCount / (vocabulary.count(term) || 1));
 
   return questionWords(question).map(({ text, stem }) => {
     const terms = termsOf(text);
@@ -53,7 +53,8 @@ export function findWantedWords(
     const rarities = (used.length > 0 ? used : forms).map((form) => mean(form.terms.map(rarity)));
     const weight = Math.min(...rarities);
     // Verbs are put in more ways than anyone could list.
-    return { weight: used.length === 0 && stem !== text ? weight / 2 : weight, forms };
+    const certainty = stem === text ? 1 : used.length === 0 ? 0.5 : 0.8;
+    return { weight: certainty * weight, forms };
   });
 }
 

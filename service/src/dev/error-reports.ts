@@ -38,7 +38,7 @@ export class ErrorReports {
   }
 }
 
-/** Where clients send to whose endpoint is `http://any-key@<address>/<project>`. */
+/** Where clients send to whose endpoint is `http://torvan@<address>/<project>`. */
 export function errorReportRoutes(errorReports: ErrorReports) {
   return new Hono().post('/api/:project/envelope/', async (c) => {
     const body = await readBytes(c);

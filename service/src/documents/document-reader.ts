@@ -13,9 +13,11 @@ const WATCH_MS = 250;
 /** Reads documents in threads, which keeps the service answering and survives what a document does to them. */
 export class DocumentReader {
   readonly #threads: Piscina;
+  readonly #bufferLimitBytes: number;
   readonly #watch = setInterval(() => this.#endGreedyThreads(), WATCH_MS).unref();
 
-  constructor(threads: number) {
+  constructor(threads: number, bufferLimitBytes = BUFFER_LIMIT_BYTES) {
+    this.#bufferLimitBytes = bufferLimitBytes;
     this.#threads = new Piscina({
       filename: fileURLToPath(new URL('./reading-thread.ts', import.meta.url)),
       minThreads: 0,
@@ -44,7 +46,7 @@ export class DocumentReader {
   #endGreedyThreads(): void {
     for (const thread of this.#threads.threads) {
       const end = ({ external_memory }: HeapInfo) =>
-        external_memory > BUFFER_LIMIT_BYTES ? thread.terminate() : undefined;
+        external_memory > this.#bufferLimitBytes ? thread.terminate() : undefined;
       thread
         .getHeapStatistics()
         .then(end)

@@ -14,6 +14,8 @@ const endings = {
   flatOpenDocument: 'fodt fodp',
   richText: 'rtf',
   word97: 'doc dot',
+  powerPoint97: 'ppt pot pps',
+  hwp5: 'hwp',
   workbook: 'xlsx xlsm xlsb xltx xltm xls xlt ods ots fods',
 };
 

@@ -1,8 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { decodeText } from '#shared/service-api/decode-text.ts';
 import { type DocumentKind, kindOf } from './document-kinds.ts';
+import { readHwp5 } from './office/hwp-5.ts';
 import { readFlatOpenDocument, readOpenDocument } from './office/open-document.ts';
 import { readOpenXml } from './office/open-xml.ts';
+import { readPowerPoint97 } from './office/powerpoint-97.ts';
 import { readRichText } from './office/rich-text.ts';
 import { readJson, readXml } from './office/structured-text.ts';
 import { readWord97 } from './office/word-97.ts';
@@ -18,7 +20,7 @@ import { type Layout, typesetPdf } from './typeset-pdf.ts';
 /** Above this a text is a log or a dump that nobody asks about, and would hold up everything else. */
 const MAX_TEXT_BYTES = 20 * 1024 * 1024;
 
-type Reader = (bytes: Buffer, workDir: string) => Promise<ProcessedDocument>;
+type Reader = (bytes: NonSharedBuffer, workDir: string) => Promise<ProcessedDocument>;
 
 const readers: Record<DocumentKind, Reader> = {
   plainText: asItIs((bytes) => readPlainText(textOf(bytes))),
@@ -34,6 +36,8 @@ const readers: Record<DocumentKind, Reader> = {
   flatOpenDocument: asPdf((bytes) => readFlatOpenDocument(textOf(bytes))),
   richText: asPdf(readRichText),
   word97: asPdf(readWord97),
+  powerPoint97: asPdf(readPowerPoint97),
+  hwp5: asPdf(readHwp5),
   json: asPdf((bytes) => readJson(textOf(bytes))),
   xml: asPdf((bytes) => readXml(textOf(bytes))),
 };
@@ -49,16 +53,16 @@ export async function processDocument(file: DocumentFile): Promise<ProcessedDocu
 }
 
 /** For what viewers can show. */
-function asItIs(read: (bytes: Buffer, workDir: string) => Passage[] | Promise<Passage[]>): Reader {
+function asItIs(read: (bytes: NonSharedBuffer, workDir: string) => Passage[] | Promise<Passage[]>): Reader {
   return async (bytes, workDir) => ({ passages: await read(bytes, workDir) });
 }
 
 /** Sets the document as a plain PDF, which is shown in its place. */
-function asPdf(read: (bytes: Buffer) => Layout | Promise<Layout>): Reader {
+function asPdf(read: (bytes: NonSharedBuffer) => Layout | Promise<Layout>): Reader {
   return async (bytes, workDir) => typesetPdf(await read(bytes), workDir);
 }
 
-function textOf(bytes: Buffer): string {
+function textOf(bytes: NonSharedBuffer): string {
   if (bytes.length > MAX_TEXT_BYTES) throw new Error('The text is too long');
   return decodeText(bytes);
 }

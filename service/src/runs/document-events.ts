@@ -44,6 +44,7 @@ export async function* documentEvents(
     const search = {
       question: about || lastQuestion(earlier),
       context,
+      earlierQuestion: lastQuestion(earlier),
       language: request.language,
       documentIds: chosen.length > 0 ? chosen : candidates,
     };

@@ -36,6 +36,8 @@ type Listener = (event: RunEvent) => void;
 export class Runs {
   readonly #needs: Needs;
   readonly #running = new Map<string, Run>();
+  /** Keep the answers that the disk had no room for, by conversation. */
+  readonly #unkept = new Map<number, () => void>();
   readonly #closing = new AbortController();
 
   constructor(needs: Needs) {
@@ -46,6 +48,7 @@ export class Runs {
   /** Keeps the question; `follow` answers it. */
   begin(conversationId: number, request: RunRequest): StoredTask {
     const { database, conversations, tasks } = this.#needs;
+    this.#unkept.get(conversationId)?.();
     return database.transaction(() => {
       const task = tasks.begin(conversationId, request, 'chat');
       if (!task) throw new HTTPException(409, { message: 'Another answer is still being written' });
@@ -132,18 +135,21 @@ export class Runs {
     if (task.kind === 'scheduled_run') message.scheduled_run = true;
     if (citations.length > 0) message.search_results = citations;
     const status = failure ?? (message.ask_user ? 'awaiting_user' : 'completed');
-    const keep = () =>
+    const keep = () => {
       database.transaction(() => {
         conversations.add(task.conversation_id, message);
         tasks.end(task.id, status, failure && failures[failure]);
         onEnd(task.id, failure);
       });
+      this.#unkept.delete(task.conversation_id);
+    };
     try {
       keep();
     } catch (reason) {
       if (!disk.isReasonOf(reason)) throw reason;
       listener?.({ type: 'error', error_type: 'storage_full', message: 'There is no space left' });
-      this.#keepLater(keep).catch(() => {});
+      this.#unkept.set(task.conversation_id, keep);
+      this.#keepLater(task.conversation_id).catch(() => {});
       return;
     }
     listener?.(
@@ -154,14 +160,14 @@ export class Runs {
   }
 
   /** Ends a run when there is room for its answer. */
-  async #keepLater(keep: () => void): Promise<void> {
+  async #keepLater(conversationId: number): Promise<void> {
     const { disk } = this.#needs;
-    while (true) {
+    while (this.#unkept.has(conversationId)) {
       await disk.pause(this.#closing.signal);
       try {
-        return keep();
+        this.#unkept.get(conversationId)?.();
       } catch (error) {
-        if (!disk.isReasonOf(error)) throw error;
+        if (!disk.isReasonOf(error)) this.#unkept.delete(conversationId);
       }
     }
   }

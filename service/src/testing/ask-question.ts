@@ -8,14 +8,15 @@ export interface TimedAnswer {
   firstWordMs: number;
 }
 
-/** Asks in a new conversation and waits for the whole answer. */
+/** Asks in a new conversation, one question after the other, and waits for the whole answer to the last. */
 export async function askQuestion(
   client: TestClient,
   projectId: number,
-  content: string,
+  ...questions: string[]
 ): Promise<TimedAnswer> {
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
-  return askIn(client, id, content);
+  for (const question of questions.slice(0, -1)) await askIn(client, id, question);
+  return askIn(client, id, questions.at(-1) ?? '');
 }
 
 /** Asks in a conversation that is there already. */

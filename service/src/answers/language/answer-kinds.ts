@@ -52,9 +52,9 @@ const hangul = /\p{Script=Hangul}/u;
  * Tells whether a text could be what the question asks for: it is in the same language and, where the question
  * shows what kind of answer it wants, has one.
  */
-export function answerTest(question: string): (text: string) => boolean {
+export function answerTest(question: string): (text: string, heading: string) => boolean {
   const told = kinds.filter(({ asked }) => asked.test(question)).map((kind) => kind.told);
-  return (text) =>
+  return (text, heading) =>
     hangul.test(text) === hangul.test(question) &&
-    (told.length === 0 || told.some((pattern) => pattern.test(text)));
+    (told.length === 0 || told.some((pattern) => pattern.test(`${heading} ${text}`)));
 }

@@ -409,6 +409,91 @@ export const synonymGroups: readonly string[][] = `
   wage salary pay earn
   childcare nursery kindergarten
   가입 등록 join sign register subscribe
+  강아지 개 반려견 애완견 반려동물 애완동물 dog puppy pet
+  고양이 반려묘 반려동물 cat kitten pet
+  어린이집 유치원 보육 nursery kindergarten
+  학교 학원 수업 school class lesson
+  학생 원생 수강생 student pupil
+  선생님 교사 강사 담임 teacher instructor tutor
+  등원 등교 데려다주 데려다줘
+  하원 하교 데리 데려가 마중 pick fetch collect
+  숙제 과제 homework assignment
+  시험 평가 고사 exam test
+  성적 점수 학점 grade score mark
+  방학 휴강 vacation break holiday
+  준비물 챙기 챙겨 챙길 가져오 가져가
+  간식 과자 snack
+  요리 조리 레시피 만들 cook recipe bake baked
+  맛 풍미 taste flavour flavor
+  채식 비건 고기 vegetarian vegan meat
+  알레르기 allergy allergic
+  헬스장 체육관 gym
+  트레이너 코치 강사 개인지도 trainer coach training
+  운동 걷 뛰 exercise walk run sport
+  회비 회원권 월회비 이용료 membership subscription fee
+  사물함 보관함 라커 locker
+  분실물 유실물 두고 lost
+  숙소 펜션 숙박 호텔 민박 hotel inn guesthouse accommodation
+  입실 체크인 들어가 checkin
+  퇴실 체크아웃 나오 checkout
+  공항 비행장 airport
+  버스 셔틀 coach bus shuttle
+  렌터카 대여차 rental car
+  짐 수하물 가방 luggage baggage suitcase
+  여행 관광 견학 소풍 나들이 trip tour excursion outing
+  산 등산 오르 hike climb mountain
+  날씨 비 눈 weather rain snow
+  공연 음악 밴드 연주 music band concert play
+  전시 전시회 작품 exhibition exhibit show
+  사진 촬영 찍 photo photograph picture
+  주제 테마 제목 theme topic subject title
+  장소 위치 어디 venue place location
+  손님 하객 참석자 guest attendee people
+  약 투약 복용 처방 medicine medication pill drug
+  증상 아프 통증 symptom pain ache
+  열 체온 발열 fever temperature
+  혈압 심장 blood pressure heart
+  시력 눈 안경 eye eyesight vision
+  몸무게 체중 weight
+  쓰레기 폐기물 재활용 배출 내놓 버리 trash rubbish garbage waste recycling
+  층간소음 소음 조용 noise quiet
+  공사 인테리어 리모델링 수리 renovation construction
+  이웃 주민 입주민 neighbour neighbor resident
+  식물 화초 나무 심 plant planted tree grow sow sown
+  수확 거두 따 harvest pick picked
+  비료 거름 fertilizer fertiliser manure
+  동물 짐승 animal
+  새끼 어린 cub young baby
+  도로 길 우회로 road street bypass motorway
+  다리 교량 터널 bridge tunnel
+  제안 권하 권고 추천 suggest recommend propose advise advice
+  이끌 지휘 담당 맡 led lead leader charge
+  발견 found discover spotted seen
+  조사 연구 설문 survey study research
+  빌리 대출 borrow take
+  늘리 extend extended renew
+  연체료 벌금 지각비 fine late
+  영화 비디오 film movie video dvd
+  자전거 bicycle bike cycle
+  타이어 바퀴 tyre tire wheel
+  주행 거리 달리 range ride distance road
+  장애 중단 먹통 멈추 outage failure incident crash
+  배포 릴리스 업데이트 deployment release update
+  되돌리 롤백 복구 고치 rollback revert fix
+  쿠폰 할인권 상품권 coupon voucher
+  우승 이기 승리 win won winner victory
+  경기 시합 대회 game tournament
+  상금 상품 시상 prize award
+  심사 심사위원 평가 judge jury review
+  마감 제출 접수 deadline submit submission
+  기부 후원 성금 donate donation sponsor
+  자원봉사 봉사 volunteer
+  사고 부딪히 충돌 accident crash collision
+  person head each
+  dinner lunch breakfast meal food
+  weekday monday tuesday wednesday thursday friday
+  earn earned sold income
+  money refund
   탈퇴 해지 unsubscribe leave
 `
   .trim()

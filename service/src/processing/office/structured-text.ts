@@ -27,10 +27,9 @@ function blocksOf(name: string, value: Value): Block[] {
   }
   const heading: Block[] = name ? [{ kind: 'heading', text: name }] : [];
   if (!Array.isArray(value)) {
-    const [simple, nested] = [true, false].map((wanted) =>
-      Object.entries(value).filter(([, field]) => isSimple(field) === wanted),
-    );
-    return [...heading, ...[...(simple ?? []), ...(nested ?? [])].flatMap((field) => blocksOf(...field))];
+    // What stands under no heading of its own comes first.
+    const fields = Object.entries(value).sort(([, a], [, b]) => Number(isSimple(b)) - Number(isSimple(a)));
+    return [...heading, ...fields.flatMap((field) => blocksOf(...field))];
   }
   const records = value.filter(isRecord);
   if (records.length < value.length || records.length === 0) {

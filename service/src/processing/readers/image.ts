@@ -1,6 +1,7 @@
 import { copyFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { imageSize } from 'image-size';
 import { createWorker, type Line, OEM, PSM } from 'tesseract.js';
 import { type PageLine, readLines } from '../page-lines.ts';
 import type { Passage } from '../types.ts';
@@ -8,8 +9,12 @@ import type { Passage } from '../types.ts';
 const languages = ['kor', 'eng'];
 /** Below this, in percent, letters are guessed out of lines and specks. */
 const MIN_CONFIDENCE = 50;
+/** Each takes four bytes or more, however small the file is. */
+const MAX_PIXELS = 100_000_000;
 
 export async function readImage(bytes: Buffer, workDir: string): Promise<Passage[]> {
+  const { width: columns, height: rows } = imageSize(bytes);
+  if (columns * rows > MAX_PIXELS) throw new Error('The image is too large');
   await Promise.all(languages.map((language) => copyLanguage(language, workDir)));
   const worker = await createWorker(languages, OEM.LSTM_ONLY, {
     langPath: workDir,

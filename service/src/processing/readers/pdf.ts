@@ -6,9 +6,10 @@ import type { Passage } from '../types.ts';
 
 const pdfjs = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
 
-export async function readPdf(bytes: Uint8Array): Promise<Passage[]> {
+export async function readPdf(bytes: NonSharedBuffer): Promise<Passage[]> {
   const loading = getDocument({
-    data: new Uint8Array(bytes),
+    // The same bytes: a copy of a large document would double what it takes.
+    data: new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length),
     // Korean fonts name their letters by these tables.
     cMapUrl: join(pdfjs, 'cmaps/'),
     standardFontDataUrl: join(pdfjs, 'standard_fonts/'),

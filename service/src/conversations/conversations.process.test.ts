@@ -142,11 +142,17 @@ function send(type: string, content: string | Buffer<ArrayBuffer> = 'pixels'): P
   return client.fetch('/core/images', { method: 'POST', body });
 }
 
+test('a question goes on from the one before it', async () => {
+  await answer('계약 기간이 얼마야?');
+  expect((await answer('그건 몇 년이야?')).content).toContain('2년');
+});
+
 test('a picture that comes with a question is read', async () => {
   const path = fileURLToPath(new URL('../../samples/스캔/Delivery note 4471.png', import.meta.url));
   const { id } = ImageAnswer.parse(await (await send('image/png', await readFile(path))).json());
-  const events = await eventsOf(await ask('What is this about?', { images: [id] }));
+  const events = await eventsOf(await ask('Who received the goods?', { images: [id] }));
   expect(events[2]).toMatchObject({ type: 'activity', tool: 'view_file', status: 'completed' });
+  expect(events.at(-1)).toMatchObject({ message: { content: expect.stringContaining('Priya Lowther') } });
 });
 
 test('images are kept for a question of the same user', async () => {
