@@ -1,12 +1,14 @@
 import { ChevronsUpDown, ExternalLink } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import { afterSaving } from '../project/reset-workspace.ts';
+import { isSettingsOpenAtom } from '../settings/is-settings-open.ts';
 import { feedbackAddress } from './feedback-address.ts';
 import styles from './sidebar.module.css';
 
@@ -21,6 +23,12 @@ export function UserMenu() {
   const language = normalizeLanguage(i18n.language);
 
   const items: MenuItem[] = [
+    {
+      type: 'item',
+      key: 'settings',
+      label: t('settings'),
+      onSelect: () => pageStore.set(isSettingsOpenAtom, true),
+    },
     {
       type: 'item',
       key: 'contact',
