@@ -1,5 +1,7 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { useTranslation } from 'react-i18next';
+import { refreshWording } from './access/scheduled-jobs-cache.ts';
 import { useScheduledJobs } from './access/scheduled-jobs-queries.ts';
 import { ScheduledJobDetail } from './detail/scheduled-job-detail.tsx';
 import { CreateScheduledJobDialog } from './editor/create-scheduled-job-dialog.tsx';
@@ -10,10 +12,14 @@ import { useScheduledJobActions } from './use-scheduled-job-actions.tsx';
 /** The jobs of all projects, or one of them. */
 export function ScheduledJobsHub() {
   const rootRef = useRef<HTMLDivElement>(null);
+  const { language } = useTranslation().i18n;
   const { data: jobs } = useScheduledJobs();
   const [view, setView] = useState(defaultJobListView);
   const [selectedJobId, setSelectedJobId] = useState<number | null>(null);
   const [isCreating, setIsCreating] = useState(false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the service's words come in the language of the call.
+  useEffect(() => refreshWording, [language]);
 
   /** The keyboard goes on at the beginning of a job, and in the list where it was. */
   const select = (jobId: number | null) => {

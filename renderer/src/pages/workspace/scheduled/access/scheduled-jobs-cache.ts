@@ -18,6 +18,11 @@ export function invalidateScheduledRuns(jobId: number): void {
   void queryClient.invalidateQueries({ queryKey: SCHEDULED_RUNS_QUERY_KEY(jobId) });
 }
 
+/** Jobs and runs alike: the service words schedules and failures. */
+export function refreshWording(): void {
+  void queryClient.invalidateQueries({ queryKey: SCHEDULED_JOBS_QUERY_KEY });
+}
+
 /** As far as this page knows the job. */
 export function projectIdOfJob(jobId: number): number | null {
   const listing = queryClient.getQueryData<ScheduledJobListing>(SCHEDULED_JOBS_QUERY_KEY);
