@@ -3,7 +3,6 @@ import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
@@ -11,7 +10,7 @@ import '#renderer/shared/testing/clean-dom.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
-import { isSettingsOpenAtom } from './is-settings-open.ts';
+import { openSettings } from './is-settings-open.ts';
 import { SettingsModal } from './settings-dialog.tsx';
 
 const user: User = { id: 1, username: 'Mina', email: 'mina@example.com', is_email_verified: true };
@@ -35,7 +34,7 @@ beforeEach(() => {
   );
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.updater.checkForUpdates).mockResolvedValue({ ok: true, data: version });
-  pageStore.set(isSettingsOpenAtom, true);
+  openSettings();
 });
 
 async function show() {

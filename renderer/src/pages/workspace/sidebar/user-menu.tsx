@@ -1,14 +1,13 @@
 import { ChevronsUpDown, ExternalLink } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import { afterSaving } from '../project/reset-workspace.ts';
-import { isSettingsOpenAtom } from '../settings/is-settings-open.ts';
+import { openSettings } from '../settings/is-settings-open.ts';
 import { feedbackAddress } from './feedback-address.ts';
 import styles from './sidebar.module.css';
 
@@ -27,7 +26,7 @@ export function UserMenu() {
       type: 'item',
       key: 'settings',
       label: t('settings'),
-      onSelect: () => pageStore.set(isSettingsOpenAtom, true),
+      onSelect: openSettings,
     },
     {
       type: 'item',
