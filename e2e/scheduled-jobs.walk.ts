@@ -40,7 +40,7 @@ test('a job runs at its time, reports itself, and is mended when it fails', asyn
   await page.getByText('Once', { exact: true }).click();
   await page.getByLabel('Date').fill('2099-12-31');
   await page.getByRole('button', { name: 'Create' }).click();
-  const newYear = page.getByRole('article').filter({ hasText: 'New Year' });
+  const newYear = page.getByRole('main').getByRole('article').filter({ hasText: 'New Year' });
   await expect(newYear).toContainText('Next run 2099/12/31');
   // Its time comes sooner than anybody could have chosen.
   const [{ id }] = (await client.get('/core/scheduled-jobs')).body.jobs;
@@ -63,7 +63,12 @@ test('a job runs at its time, reports itself, and is mended when it fails', asyn
 
   await fillIn(page, 'Minutes', 'Sum them up');
   await page.getByRole('button', { name: 'Create' }).click();
-  await page.getByRole('article').filter({ hasText: 'Minutes' }).getByRole('heading').click();
+  await page
+    .getByRole('main')
+    .getByRole('article')
+    .filter({ hasText: 'Minutes' })
+    .getByRole('heading')
+    .click();
   await page.getByRole('button', { name: 'Pause' }).click();
   await expect(page.getByRole('button', { name: 'Resume' })).toBeVisible();
   await page.getByRole('button', { name: 'Resume' }).click();
@@ -80,5 +85,5 @@ test('a job runs at its time, reports itself, and is mended when it fails', asyn
   await page.getByRole('button', { name: 'Run now' }).click();
   await hearOf("'Minutes' finished", page, application);
   await expect(page.getByText('1 consecutive failures')).toBeHidden();
-  await expect(page.getByRole('article')).toContainText('Sum up the minutes of this week');
+  await expect(page.getByRole('main')).toContainText('Sum up the minutes of this week');
 });
