@@ -90,8 +90,9 @@ test('the owner of a team invites a member, changes their role and removes them'
   const { email } = await newUser(service);
   await application.start();
   const workspace = await signIn(application, service.account);
-  // The settings, which lead there, have no page yet.
-  await workspace.evaluate(() => window.torvan.app.openTeamAdminWindow());
+  await workspace.locator('[data-ui="user-menu.button"]').click();
+  await workspace.getByRole('menuitem', { name: 'Settings' }).click();
+  await workspace.getByRole('button', { name: 'Members & Plan' }).click();
   const page = await application.window('team-admin');
 
   await page.getByRole('button', { name: 'Invite Members' }).click();

@@ -39,6 +39,8 @@ export interface BuildSettings {
   errorReportingEnabled: boolean;
   errorReportingEndpoint: string;
   scopeGroupModeToggle: boolean;
+  /** Lets people set how often folders are looked at, and which files count, for all folders and for each. */
+  customSyncConfig: boolean;
 
   /** In development: a folder to offer to a user who has never connected one. */
   firstFolder: string;
@@ -73,5 +75,6 @@ export const productionSettings: BuildSettings = {
   errorReportingEnabled: false,
   errorReportingEndpoint: '',
   scopeGroupModeToggle: true,
+  customSyncConfig: false,
   firstFolder: '',
 };

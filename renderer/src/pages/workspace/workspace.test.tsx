@@ -38,7 +38,9 @@ beforeEach(() => {
   localStorage.clear();
   window.innerWidth = 1440;
   pageStore.set(projectPathAtom, null);
-  vi.stubGlobal('fetch', async () => Response.json({ username: 'Mina', email: 'mina@example.com' }));
+  vi.stubGlobal('fetch', async () =>
+    Response.json({ username: 'Mina', email: 'mina@example.com', runs: [] }),
+  );
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   vi.stubGlobal(
     'ResizeObserver',

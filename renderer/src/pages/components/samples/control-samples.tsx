@@ -5,14 +5,17 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { Switch } from '#renderer/shared/components/controls/switch.tsx';
+import { TextArea } from '#renderer/shared/components/controls/text-area.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { Sample, Section } from './sample.tsx';
 
 const variants = ['primary', 'secondary', 'ghost', 'danger'] as const;
 
 export function ControlSamples() {
-  const { t } = useTranslation(['common', 'auth', 'validation', 'admin', 'chat']);
+  const { t } = useTranslation(['common', 'auth', 'validation', 'admin', 'chat', 'scheduledJobs']);
   const [role, setRole] = useState('member');
+  const [isOn, setIsOn] = useState(true);
   const roles = [
     { value: 'admin', label: t('admin:roleAdmin') },
     { value: 'member', label: t('admin:roleMember') },
@@ -63,6 +66,14 @@ export function ControlSamples() {
           placeholder={t('auth:password')}
           hint={t('validation:password.min', { min: 8 })}
         />
+      </Sample>
+      <Sample name="text area">
+        <TextArea label={t('scheduledJobs:form.promptLabel')} rows={3} />
+      </Sample>
+      <Sample name="switch">
+        <Switch aria-label={t('settings')} checked={isOn} onChange={setIsOn} />
+        <Switch aria-label={t('settings')} checked={!isOn} onChange={(isOff) => setIsOn(!isOff)} />
+        <Switch aria-label={t('settings')} checked disabled onChange={setIsOn} />
       </Sample>
       <Sample name="checkbox">
         <Checkbox defaultChecked>{t('admin:roleAdmin')}</Checkbox>

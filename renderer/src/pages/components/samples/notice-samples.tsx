@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { ProgressBar } from '#renderer/shared/components/feedback/progress-bar.tsx';
+import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { Sample, Section } from './sample.tsx';
@@ -39,6 +40,13 @@ export function NoticeSamples() {
         <Button onClick={() => toast.success(t('admin:memberRemoved'))}>success</Button>
         <Button onClick={() => toast.error(t('folderAccessError'))}>error</Button>
         <Button onClick={() => toast.loading(t('common:fileTree.loading'))}>loading</Button>
+      </Sample>
+      <Sample name="state">
+        {(['neutral', 'good', 'bad', 'late', 'busy'] as const).map((tone) => (
+          <StateLabel key={tone} tone={tone}>
+            {tone}
+          </StateLabel>
+        ))}
       </Sample>
       <Sample name="progress">
         <div style={{ width: 240 }}>

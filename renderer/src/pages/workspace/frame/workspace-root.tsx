@@ -4,6 +4,7 @@ import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
 import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.tsx';
 import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';
 import { PanelContentsContext } from '../panels/panel-contents.ts';
+import { SettingsModal } from '../settings/settings-dialog.tsx';
 import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
 import { FileDropGuard } from './file-drop-guard.tsx';
 import { panelContents } from './panel-contents.ts';
@@ -19,6 +20,7 @@ export function WorkspaceRoot() {
       <AnalysisErrorDialog />
       <CloseConfirmationDialog />
       <ProjectSwitchConfirmationDialog />
+      <SettingsModal />
       <FileDropGuard />
     </QueryProvider>
   );

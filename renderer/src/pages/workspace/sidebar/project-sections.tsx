@@ -10,6 +10,7 @@ import { ErrorBoundary } from '#renderer/shared/components/feedback/error-bounda
 import { OpenFolderButton } from '../project/open-folder-button.tsx';
 import { projectActions } from '../project/project-actions.ts';
 import { ProjectHeader } from '../project/project-header.tsx';
+import { openSettings } from '../settings/is-settings-open.ts';
 import styles from './sidebar.module.css';
 
 /** The open folder and what is in it. */
@@ -28,7 +29,7 @@ function ProjectFiles() {
   return (
     <>
       <ErrorBoundary name="processing-status">
-        <DocumentProcessingStatus />
+        <DocumentProcessingStatus onOpenNotificationSettings={openSettings} />
       </ErrorBoundary>
       <ErrorBoundary name="file-tree">{isEmptyFolder ? <NoFiles /> : <ProjectFileTree />}</ErrorBoundary>
     </>

@@ -10,17 +10,19 @@ import {
   SCHEDULED_JOBS_PANEL_ID,
 } from '#renderer/features/page-values/panels.ts';
 import { PanelContentsContext } from '../panels/panel-contents.ts';
+import { scheduledJobsUnseenCountAtom } from '../scheduled/access/scheduled-inbox.ts';
 import { type ContextPanelType, contextPanels } from './context-panels.tsx';
 import styles from './sidebar.module.css';
 import { SidebarNavItem } from './sidebar-nav-item.tsx';
 
 /** Marks what its user sees. What has not been built in has no entry. */
 export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
-  const { t } = useTranslation();
+  const { t } = useTranslation(['common', 'scheduledJobs']);
   const [contextPanel, setContextPanel] = useAtom(contextPanelAtom);
   const hasNoPanels = useAtomValue(hasNoPanelsAtom);
   const isChatHidden = useAtomValue(rightSidebarStateAtom) === 'minimized';
   const isScheduled = useAtomValue(activePanelAtom)?.type === 'scheduled-jobs';
+  const unseenRuns = useAtomValue(scheduledJobsUnseenCountAtom) ?? 0;
   const hasScheduledJobs = 'scheduled-jobs' in use(PanelContentsContext);
 
   const contextItem = (type: ContextPanelType, icon: typeof Search) =>
@@ -39,7 +41,7 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
   };
   const openScheduledJobs = () => {
     setContextPanel(null);
-    openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs', label: t('navigation.scheduled') });
+    openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs', label: t('scheduledJobs:tabLabel') });
   };
   return (
     <div className={styles.navigation}>
@@ -57,6 +59,7 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
           name={t('navigation.scheduled')}
           icon={Calendar}
           isSelected={isScheduled}
+          badge={unseenRuns}
           dataUi="workspace-sidebar.nav-scheduled"
           onClick={openScheduledJobs}
         />

@@ -7,6 +7,7 @@ import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import { afterSaving } from '../project/reset-workspace.ts';
+import { openSettings } from '../settings/is-settings-open.ts';
 import { feedbackAddress } from './feedback-address.ts';
 import styles from './sidebar.module.css';
 
@@ -21,6 +22,12 @@ export function UserMenu() {
   const language = normalizeLanguage(i18n.language);
 
   const items: MenuItem[] = [
+    {
+      type: 'item',
+      key: 'settings',
+      label: t('settings'),
+      onSelect: openSettings,
+    },
     {
       type: 'item',
       key: 'contact',

@@ -4,6 +4,7 @@ import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchCloseActivePanelShortcut } from '../panels/close-shortcut.ts';
 import { closeUnknownFiles } from '../panels/close-unknown-files.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
+import { startScheduledInbox } from '../scheduled/access/scheduled-inbox.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
 import { watchLayoutReconcile } from './watch-layout-reconcile.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
@@ -23,4 +24,5 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   closeUnknownFiles,
   startDocSyncRendererSync,
   startDocumentUpdateListener,
+  startScheduledInbox,
 ];

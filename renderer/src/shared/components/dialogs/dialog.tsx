@@ -1,12 +1,10 @@
 import { X } from 'lucide-react';
 import { Dialog as RadixDialog } from 'radix-ui';
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { leaveDismissalToLayers } from '../../layers/leave-dismissal-to-layers.ts';
-import { useDismissableLayer } from '../../layers/use-dismissable-layer.ts';
-import { useReturnedFocus } from '../../layers/use-returned-focus.ts';
 import { IconButton } from '../controls/icon-button.tsx';
 import styles from './dialog.module.css';
+import { Modal } from './modal.tsx';
 
 export interface DialogProps {
   open: boolean;
@@ -26,18 +24,7 @@ export interface DialogProps {
 }
 
 /** A modal dialog, 512 px wide unless its class says otherwise. */
-export function Dialog(props: DialogProps) {
-  return (
-    <RadixDialog.Root open={props.open}>
-      <RadixDialog.Portal>
-        <RadixDialog.Overlay className={styles.scrim} />
-        <DialogFrame {...props} />
-      </RadixDialog.Portal>
-    </RadixDialog.Root>
-  );
-}
-
-function DialogFrame({
+export function Dialog({
   open,
   onOpenChange,
   title,
@@ -49,25 +36,9 @@ function DialogFrame({
   className = '',
 }: DialogProps) {
   const { t } = useTranslation();
-  const ref = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnedFocus();
   const close = () => onOpenChange(false);
-  useDismissableLayer({
-    open,
-    layerRef: ref,
-    closeOnEscape: dismissable,
-    closeOnOutsideClick: dismissable,
-    onDismiss: close,
-  });
-
   return (
-    <RadixDialog.Content
-      ref={ref}
-      className={`${styles.dialog} ${className}`}
-      onCloseAutoFocus={returnFocus}
-      {...leaveDismissalToLayers}
-      {...(!description && { 'aria-describedby': undefined })}
-    >
+    <Modal {...{ open, onOpenChange, dismissable, className }} described={Boolean(description)}>
       <div className={styles.heading}>
         <RadixDialog.Title className={styles.title}>
           {icon}
@@ -87,6 +58,6 @@ function DialogFrame({
         disabled={!dismissable}
         onClick={close}
       />
-    </RadixDialog.Content>
+    </Modal>
   );
 }

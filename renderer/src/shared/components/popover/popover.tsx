@@ -58,7 +58,7 @@ function PopoverPanel({
       sideOffset={offset}
       collisionPadding={8}
       aria-label={label}
-      className={styles.panel}
+      className={persistent ? `${styles.panel} ${styles.persistent}` : styles.panel}
       onOpenAutoFocus={persistent ? preventDefault : undefined}
       onCloseAutoFocus={returnFocus}
       {...leaveDismissalToLayers}

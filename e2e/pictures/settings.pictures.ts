@@ -1,0 +1,99 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { TestClient } from '#service/testing/test-client.ts';
+import { expect, scene } from './studio.ts';
+
+async function openSettings(page: Page, name: string): Promise<void> {
+  await page.locator('[data-ui="user-menu.button"]').click();
+  await page.getByRole('menuitem', { name, exact: true }).click();
+}
+
+scene('settings', async ({ open, take, t, service }) => {
+  const page = await open('workspace', service.account);
+  await expect(page.getByText(service.account.email)).toBeVisible();
+  await openSettings(page, t('common:settings'));
+  await expect(page.getByText(t('settings:latestVersion'))).toBeVisible();
+  await take(page, 'general', { everySize: true });
+
+  await page.getByRole('button', { name: t('settings:edit') }).click();
+  await take(page, 'name');
+  await page.getByRole('button', { name: t('settings:changePassword') }).click();
+  await take(page, 'password');
+  await page
+    .getByRole('button', { name: t('settings:cancel') })
+    .last()
+    .click();
+
+  await page.getByRole('tab', { name: t('settings:integrations') }).click();
+  const connect = page.getByRole('button', { name: t('settings:connectIntegration') });
+  await expect(connect.first()).toBeEnabled();
+  await take(page, 'apps');
+  await connect.first().click();
+  await connect.last().click();
+  await expect(page.getByText(t('settings:notionWaitingForApproval'))).toBeVisible();
+  await take(page, 'apps-waiting');
+});
+
+scene('connected apps', async ({ open, take, t, service }) => {
+  const client = new TestClient(service);
+  const connected_at = '2025-06-10T08:31:00Z';
+  const integrations = [
+    {
+      id: 1,
+      provider: 'notion',
+      auth_type: 'mcp_oauth',
+      status: 'active',
+      connected_at,
+      workspace_name: 'Dawnwhale',
+    },
+    {
+      id: 2,
+      provider: 'kelbrin',
+      auth_type: 'mcp_oauth',
+      status: 'expired',
+      connected_at,
+      workspace_name: null,
+    },
+  ];
+  const answer = { path: '/integrations', times: 100, effect: { kind: 'answer', body: { integrations } } };
+  await client.post('/dev/trouble', answer);
+  const page = await open('workspace', service.account);
+  await openSettings(page, t('common:settings'));
+  await page.getByRole('tab', { name: t('settings:integrations') }).click();
+  await expect(page.getByText('Dawnwhale')).toBeVisible();
+  await take(page, 'apps-connected');
+  await client.delete('/dev/trouble');
+});
+
+scene('rules of synchronisation', async ({ open, take, t, service, folder }) => {
+  const page = await open('workspace', service.account);
+  const { email, password } = service.account;
+  await page.evaluate((credentials) => window.torvan.auth.login(credentials), { email, password });
+  const path = join(folder, 'Dawnwhale UK');
+  await mkdir(path);
+  const settings = await page.evaluate(async (shownPath) => {
+    const { config, project } = window.torvan;
+    const connection = await project.getProjectId(shownPath);
+    for (const key of ['sync', `project.${connection.ok && connection.data}`]) {
+      await config.set(`${key}.pollingIntervalSec`, 120);
+      await config.set(`${key}.includePatterns`, ['Contracts/**', '*.{pdf,docx}']);
+      await config.set(`${key}.excludePatterns`, ['Temp/**', '*.tmp']);
+    }
+    return (await fetch('./build-settings.json')).json();
+  }, path);
+  await page.route('**/build-settings.json', (route) =>
+    route.fulfill({ json: { ...settings, customSyncConfig: true } }),
+  );
+  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(path)}`);
+  await openSettings(page, t('common:settings'));
+  await page
+    .getByRole('button', { name: t('settings:patternHelp.title') })
+    .first()
+    .click();
+  await take(page, 'rules');
+  await page.keyboard.press('Escape');
+  await page.getByRole('tab', { name: t('settings:dataManagement') }).click();
+  await take(page, 'project', { everySize: true });
+  await page.unrouteAll();
+});

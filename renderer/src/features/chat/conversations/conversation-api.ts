@@ -1,0 +1,112 @@
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import type {
+  Conversation,
+  ConversationListing,
+  CreateConversationAnswer,
+  Message,
+} from '#shared/service-api/conversations.ts';
+import type { ActiveTaskAnswer, Task } from '#shared/service-api/runs.ts';
+
+/** The beginning of the keys of all lists of conversations, one for each project. */
+export const CONVERSATIONS_QUERY_KEY = ['conversations'] as const;
+export const CONVERSATION_QUERY_KEY = (id: string) => ['conversation', id] as const;
+
+export const getConversation = (id: string) =>
+  rendererApiClient.get<Conversation>(`/core/conversations/${id}`);
+
+/** The page knows conversations by texts. */
+export async function createConversation(projectId: number): Promise<string> {
+  const body = { project_id: projectId };
+  const { id } = await rendererApiClient.post<CreateConversationAnswer>('/core/conversations', body);
+  return String(id);
+}
+
+export async function getActiveTask(conversationId: string): Promise<Task | null> {
+  const path = `/core/conversations/${conversationId}/active-task`;
+  return (await rendererApiClient.get<ActiveTaskAnswer>(path)).task;
+}
+
+export const getTask = (taskId: string) => rendererApiClient.get<Task>(`/core/tasks/${taskId}`);
+export const cancelTask = (taskId: string) =>
+  rendererApiClient.post<Task>(`/core/tasks/${taskId}/cancel`, {});
+
+export function useGetConversation({ id }: { id: string | null }) {
+  return useQuery({
+    queryKey: CONVERSATION_QUERY_KEY(id ?? ''),
+    queryFn: () => getConversation(id ?? ''),
+    enabled: id !== null,
+    // Whoever changes a conversation reads it again; switching to one does, too.
+    staleTime: Number.POSITIVE_INFINITY,
+  });
+}
+
+export function useGetConversations({ projectId }: { projectId: number | null }) {
+  return useQuery({
+    queryKey: [...CONVERSATIONS_QUERY_KEY, projectId],
+    queryFn: () =>
+      rendererApiClient.get<ConversationListing>('/core/conversations', {
+        searchParams: { project_id: projectId },
+      }),
+    enabled: projectId !== null,
+  });
+}
+
+export function useUpdateConversationTitle({ onSuccess }: { onSuccess: () => void }) {
+  return useMutation({
+    mutationFn: ({ id, title }: { id: string; title: string }) =>
+      rendererApiClient.patch(`/core/conversations/${id}`, { title }),
+    onSuccess: async () => {
+      await refetchConversationLists();
+      onSuccess();
+    },
+  });
+}
+
+export function useDeleteConversation({ onSuccess }: { onSuccess: (id: string) => void }) {
+  return useMutation({
+    mutationFn: (id: string) => rendererApiClient.delete(`/core/conversations/${id}`),
+    onSuccess: async (_answer, id) => {
+      onSuccess(id);
+      queryClient.removeQueries({ queryKey: CONVERSATION_QUERY_KEY(id) });
+      await refetchConversationLists();
+    },
+  });
+}
+
+/** Also when no list of conversations was read yet. */
+export function isCanvasListed(canvasId: number): boolean {
+  const lists = queryClient
+    .getQueriesData<ConversationListing>({ queryKey: CONVERSATIONS_QUERY_KEY })
+    .flatMap(([, listing]) => listing ?? []);
+  const canvases = lists.flatMap(({ conversations }) => conversations.flatMap((each) => each.canvases));
+  return lists.length === 0 || canvases.some(({ canvas_id }) => canvas_id === canvasId);
+}
+
+/** "active": only the lists on view; the others are read when they are shown. */
+export function refetchConversationLists(type: 'all' | 'active' = 'active'): Promise<void> {
+  return queryClient.refetchQueries({ queryKey: CONVERSATIONS_QUERY_KEY, type });
+}
+
+/** What the page has read of the conversation already. */
+export function knownMessages(id: string): readonly Message[] {
+  return queryClient.getQueryData<Conversation>(CONVERSATION_QUERY_KEY(id))?.messages ?? [];
+}
+
+/** For what the page knows before it reads it. */
+export function setKnownMessages(id: string, messages: Message[]): void {
+  queryClient.setQueryData<Conversation>(CONVERSATION_QUERY_KEY(id), (known) => ({
+    id: Number(id),
+    title: known?.title ?? '',
+    messages,
+  }));
+}
+
+/** Reads what the service holds by now, for everybody who shows the conversation or lists of them. */
+export async function refetchConversation(id: string, lists?: 'all' | 'active'): Promise<Conversation> {
+  const conversation = await getConversation(id);
+  queryClient.setQueryData(CONVERSATION_QUERY_KEY(id), conversation);
+  await refetchConversationLists(lists);
+  return conversation;
+}

@@ -1,0 +1,35 @@
+import i18next from 'i18next';
+import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { projectIdOfJob } from './scheduled-jobs-cache.ts';
+
+/** Tells on the desktop how a run has ended; a click leads to its conversation. */
+export function announceScheduledRun({ id, job_id, job_title, status, conversation_id }: ScheduledRun): void {
+  console.info('[SCHEDULED_JOBS] 실행 종결 알림', {
+    runId: id,
+    jobId: job_id,
+    status,
+    conversationId: conversation_id,
+  });
+  const { title, body } = scheduledRunNotificationTexts(status, job_title);
+  if (conversation_id === null) {
+    void window.torvan.app.showNotification(title, body);
+    return;
+  }
+  const target = { conversationId: String(conversation_id), projectId: projectIdOfJob(job_id) };
+  void window.torvan.app.showConversationNotification({ title, body, target });
+}
+
+function scheduledRunNotificationTexts(status: ScheduledRun['status'], jobTitle: string | null) {
+  const t = i18next.getFixedT(null, 'scheduledJobs', 'notification');
+  const title = jobTitle?.trim() || t('untitled');
+  switch (status) {
+    case 'failed':
+      return { title: t('failedTitle', { title }), body: t('failedBody') };
+    case 'missed':
+      return { title: t('missedTitle', { title }), body: t('missedBody') };
+    case 'skipped':
+      return { title: t('skippedTitle', { title }), body: t('missedBody') };
+    default:
+      return { title: t('completedTitle', { title }), body: t('completedBody') };
+  }
+}

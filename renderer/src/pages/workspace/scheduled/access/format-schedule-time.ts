@@ -1,0 +1,16 @@
+import { parseServerTime } from './parse-server-time.ts';
+
+/** As in "6/16(Mon) 09:00", by the clock of this machine; the year only where it is another one. */
+export function formatScheduleTime(
+  serverTime: string | null | undefined,
+  language: string,
+  now = new Date(),
+): string {
+  const time = parseServerTime(serverTime);
+  if (!time) return '';
+  const year = time.getFullYear() === now.getFullYear() ? '' : `${time.getFullYear()}/`;
+  const locale = language.startsWith('en') ? 'en-US' : 'ko-KR';
+  const weekday = time.toLocaleDateString(locale, { weekday: 'short' });
+  const [hours, minutes] = [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0'));
+  return `${year}${time.getMonth() + 1}/${time.getDate()}(${weekday}) ${hours}:${minutes}`;
+}

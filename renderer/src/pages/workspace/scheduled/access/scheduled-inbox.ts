@@ -1,0 +1,154 @@
+import i18next from 'i18next';
+import { atom } from 'jotai';
+import { toast } from 'sonner';
+import {
+  CONVERSATION_QUERY_KEY,
+  CONVERSATIONS_QUERY_KEY,
+  getConversation,
+} from '#renderer/features/chat/conversations/conversation-api.ts';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
+import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { announceScheduledRun } from './announce-scheduled-run.ts';
+import { openConversationTarget } from './open-conversation-target.ts';
+import { parseServerTime } from './parse-server-time.ts';
+import { isFinishedRunStatus } from './run-status.ts';
+import { scheduledJobsApi } from './scheduled-jobs-api.ts';
+import {
+  invalidateScheduledJobs,
+  invalidateScheduledRuns,
+  projectIdOfJob,
+  SCHEDULED_JOBS_QUERY_KEY,
+} from './scheduled-jobs-cache.ts';
+
+const POLL_INTERVAL_MS = 60_000;
+/** Whoever comes back to the window sooner than that sees what was read last. */
+const FRESH_MS = 10_000;
+/** Runs may end up in the inbox late; those that come twice are announced once. */
+const OVERLAP_MS = 15 * 60_000;
+const MOST_KNOWN_RUNS = 500;
+
+/** Runs that have ended and that nobody has looked at; null until the service has told. */
+export const scheduledJobsUnseenCountAtom = atom<number | null>(null);
+
+/** Learns of runs that have ended and announces them. What this page has announced stays known over a restart. */
+export class ScheduledInboxPoller {
+  readonly #knownRunIds = new Set<number>();
+  #stop: (() => void) | undefined;
+  #pendingPoll: Promise<void> | undefined;
+  /** By the service's clock, which alone its runs go by. */
+  #serverNow: string | null = null;
+  #lastUnseenCount: number | null = null;
+  #lastPollAt = 0;
+
+  start(): () => void {
+    if (this.#stop) return this.#stop;
+    const timer = setInterval(() => void this.poll(), POLL_INTERVAL_MS);
+    const pollWhenOld = () => {
+      if (Date.now() - this.#lastPollAt >= FRESH_MS) void this.poll();
+    };
+    window.addEventListener('focus', pollWhenOld);
+    const stopListening = window.torvan.app.setListener('conversationNotificationClick', openOrExplain);
+    const stop = () => {
+      if (this.#stop !== stop) return;
+      this.#stop = undefined;
+      clearInterval(timer);
+      window.removeEventListener('focus', pollWhenOld);
+      stopListening();
+    };
+    this.#stop = stop;
+    void this.poll();
+    return stop;
+  }
+
+  /** One at a time: whoever asks meanwhile waits for the same answer. */
+  poll(): Promise<void> {
+    this.#pendingPoll ??= this.#readInbox()
+      .catch((error) => console.warn('[SCHEDULED_JOBS] 받은함 조회 실패', error))
+      .finally(() => {
+        this.#pendingPoll = undefined;
+      });
+    return this.#pendingPoll;
+  }
+
+  async #readInbox(): Promise<void> {
+    const isFirst = this.#serverNow === null;
+    const { runs, unseen_count, now } = await scheduledJobsApi.getInbox(inboxLowerBound(this.#serverNow));
+    this.#lastPollAt = Date.now();
+    this.#serverNow = now;
+    pageStore.set(scheduledJobsUnseenCountAtom, unseen_count);
+
+    let newRuns = this.#takeNewRuns(runs);
+    if (isFirst) {
+      // What ended before the page was there is no news.
+      this.#takeNewRuns((await scheduledJobsApi.listRecentRuns()).runs);
+      newRuns = [];
+    } else if (newRuns.length === 0 && unseen_count > (this.#lastUnseenCount ?? unseen_count)) {
+      newRuns = this.#takeNewRuns((await scheduledJobsApi.listRecentRuns()).runs);
+    }
+    this.#lastUnseenCount = unseen_count;
+    if (newRuns.length === 0) return;
+
+    await learnProjectsOf(newRuns);
+    for (const run of newRuns.toReversed()) announceScheduledRun(run);
+    await refreshAfterScheduledRuns(newRuns);
+  }
+
+  /** Those that have ended and were not taken before. */
+  #takeNewRuns(runs: readonly ScheduledRun[]): readonly ScheduledRun[] {
+    const newRuns = runs.filter(
+      ({ id, status }) => isFinishedRunStatus(status) && !this.#knownRunIds.has(id),
+    );
+    for (const { id } of newRuns) this.#remember(id);
+    return newRuns;
+  }
+
+  #remember(id: number): void {
+    this.#knownRunIds.add(id);
+    if (this.#knownRunIds.size <= MOST_KNOWN_RUNS) return;
+    const [oldest] = this.#knownRunIds;
+    if (oldest !== undefined) this.#knownRunIds.delete(oldest);
+  }
+}
+
+const poller = new ScheduledInboxPoller();
+
+export const startScheduledInbox = () => poller.start();
+export const pollScheduledInboxNow = () => poller.poll();
+
+function inboxLowerBound(serverNow: string | null): string | null {
+  const now = parseServerTime(serverNow);
+  return now ? new Date(now.getTime() - OVERLAP_MS).toISOString() : serverNow;
+}
+
+function openOrExplain(target: ConversationTarget): void {
+  if (!openConversationTarget(target)) toast.error(i18next.t('scheduledJobs:errors.otherProject'));
+}
+
+/** Their notifications lead to a conversation only within its own project. */
+async function learnProjectsOf(runs: readonly ScheduledRun[]): Promise<void> {
+  if (runs.every(({ job_id }) => projectIdOfJob(job_id) !== null)) return;
+  await queryClient
+    .fetchQuery({
+      queryKey: SCHEDULED_JOBS_QUERY_KEY,
+      queryFn: ({ signal }) => scheduledJobsApi.listJobs(signal),
+      retry: false,
+    })
+    .catch((error) => console.warn('[SCHEDULED_JOBS] 작업 목록 조회 실패', error));
+}
+
+async function refreshAfterScheduledRuns(runs: readonly ScheduledRun[]): Promise<void> {
+  invalidateScheduledJobs();
+  for (const jobId of new Set(runs.map(({ job_id }) => job_id))) invalidateScheduledRuns(jobId);
+  void queryClient.invalidateQueries({ queryKey: CONVERSATIONS_QUERY_KEY });
+
+  const viewedId = pageStore.get(viewingChatIdAtom);
+  if (viewedId === null || !runs.some(({ conversation_id }) => String(conversation_id) === viewedId)) return;
+  try {
+    queryClient.setQueryData(CONVERSATION_QUERY_KEY(viewedId), await getConversation(viewedId));
+  } catch (error) {
+    console.warn('[SCHEDULED_JOBS] 결과 대화 다시 읽기 실패', error);
+  }
+}

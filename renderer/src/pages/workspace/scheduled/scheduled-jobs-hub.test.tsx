@@ -1,0 +1,187 @@
+// @vitest-environment jsdom
+import { render, screen, waitFor, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
+import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { ScheduledJobsHub } from './scheduled-jobs-hub.tsx';
+
+const job = (id: number, title: string, changes: Partial<ScheduledJob> = {}) => ({
+  id,
+  title,
+  prompt: `Ask for ${title}`,
+  status: 'active',
+  project_id: 5,
+  next_run_at: null,
+  latest_run: null,
+  unseen_runs: 0,
+  source_conversation_id: null,
+  ...changes,
+});
+
+let jobs: ReturnType<typeof job>[];
+let runs: Partial<ScheduledRun>[];
+let answers: Record<string, Response>;
+/** What the page has sent, as in ["PATCH /1", {...}]. */
+let sent: [string, unknown][];
+
+async function answer(url: string, { method = 'GET', body }: RequestInit): Promise<Response> {
+  const path = new URL(url).pathname.replace('/core/scheduled-jobs', '');
+  const call = `${method} ${path}`;
+  if (method !== 'GET') sent.push([call, JSON.parse(String(body ?? null))]);
+  if (answers[call]) return answers[call].clone();
+  if (call === 'GET ') return Response.json({ jobs });
+  if (call === 'GET /inbox') return Response.json({ runs: [], unseen_count: 0, now: '' });
+  return Response.json(path.endsWith('/runs') ? { runs } : {});
+}
+
+beforeAll(async () => {
+  publishTestBridge();
+  await new PageI18nService().init();
+  await i18next.changeLanguage('en');
+});
+
+beforeEach(() => {
+  publishTestBridge();
+  queryClient.clear();
+  jobs = [];
+  runs = [];
+  answers = {};
+  sent = [];
+  vi.stubGlobal('fetch', answer);
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
+  pageStore.set(projectPathAtom, '/papers');
+  pageStore.set(projectIdAtom, 5);
+});
+
+function show() {
+  render(
+    <QueryProvider>
+      <ScheduledJobsHub />
+      <Toaster />
+    </QueryProvider>,
+  );
+  return userEvent.setup();
+}
+
+const titles = () =>
+  screen.getAllByRole('article').map((card) => within(card).getByRole('heading').textContent);
+
+test('jobs stand in the order of their next runs, and can be narrowed down', async () => {
+  jobs = [
+    job(1, 'Never b'),
+    job(2, 'Never a', { status: 'paused' }),
+    job(3, 'Late', { next_run_at: '2025-06-12T09:00:00' }),
+    job(4, 'Soon', { next_run_at: '2025-06-11T09:00:00Z' }),
+  ];
+  const user = show();
+  await screen.findByText('Soon');
+  expect(titles()).toEqual(['Soon', 'Late', 'Never a', 'Never b']);
+  await user.click(screen.getByRole('button', { name: 'Status' }));
+  await user.click(screen.getByRole('option', { name: 'Paused' }));
+  expect(titles()).toEqual(['Never a']);
+});
+
+test('a new job says what to do, and when by the clock of this machine', async () => {
+  const user = show();
+  await user.click(await screen.findByRole('button', { name: 'New task' }));
+  const create = screen.getByRole('button', { name: 'Create' });
+  await user.click(create);
+  await screen.findByText('Enter a title');
+  await user.type(screen.getByRole('textbox', { name: 'Title' }), ' Weekly ');
+  await user.type(screen.getByRole('textbox', { name: 'Request' }), 'Sum it up');
+  await user.click(screen.getByRole('button', { name: 'Frequency' }));
+  await user.click(screen.getByRole('option', { name: 'Weekly' }));
+  await user.click(screen.getByRole('button', { name: 'Mon' }));
+  await user.click(create);
+  await screen.findByText('Pick at least one day');
+  expect(sent).toEqual([]);
+
+  answers['POST '] = Response.json({ error: 'SCHEDULED_JOBS_LIMIT', data: { limit: 10 } }, { status: 409 });
+  await user.click(screen.getByRole('button', { name: 'Fri' }));
+  await user.click(create);
+  await screen.findByText('You can have up to 10 scheduled tasks');
+  answers = {};
+  await user.click(create);
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
+  expect(sent.at(-1)).toEqual([
+    'POST ',
+    { title: 'Weekly', prompt: 'Sum it up', project_id: 5, timezone: timeZone, cron: '0 9 * * 5' },
+  ]);
+});
+
+test('without a project nothing can be scheduled', async () => {
+  pageStore.set(projectPathAtom, null);
+  pageStore.set(projectIdAtom, null);
+  const user = show();
+  await user.click(await screen.findByRole('button', { name: 'New task' }));
+  expect(screen.getByRole('button', { name: 'Create' })).toHaveProperty('disabled', true);
+});
+
+test('an edited job sends what has changed, and nothing where nothing has', async () => {
+  jobs = [job(1, 'Minutes')];
+  const user = show();
+  const edit = async () => {
+    await user.click(await screen.findByRole('button', { name: 'Task menu' }));
+    await user.click(screen.getByRole('menuitem', { name: 'Edit' }));
+  };
+  await edit();
+  await user.click(screen.getByRole('button', { name: 'Save' }));
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(sent).toEqual([]);
+  await edit();
+  await user.type(screen.getByRole('textbox', { name: 'Request' }), ', in short');
+  await user.click(screen.getByRole('button', { name: 'Save' }));
+  await waitFor(() => expect(sent).toEqual([['PATCH /1', { prompt: 'Ask for Minutes, in short' }]]));
+});
+
+test('whoever opens a job has seen how its runs ended', async () => {
+  jobs = [job(1, 'Minutes', { unseen_runs: 1 })];
+  runs = [
+    { id: 4, status: 'running', seen_at: null, conversation_id: null },
+    { id: 3, status: 'failed', seen_at: null, conversation_id: 9 },
+    { id: 2, status: 'completed', seen_at: '2025-06-10T09:00:00Z', conversation_id: 9 },
+  ];
+  const user = show();
+  await user.click(await screen.findByRole('button', { name: 'Minutes' }));
+  await waitFor(() => expect(sent).toEqual([['POST /runs/seen', { run_ids: [3] }]]));
+  runs = runs.map((run) => ({ ...run, status: 'completed' }));
+  await queryClient.refetchQueries();
+  await waitFor(() => expect(sent.slice(1)).toEqual([['POST /runs/seen', { run_ids: [4] }]]));
+});
+
+test.each([
+  [{ status: 'running' }, /^Started the run/],
+  [{ status: 'queued' }, /^Run queued/],
+  [{ status: 'failed', error: 'No documents' }, 'No documents'],
+])('a run that begins as %o says so', async (run, text) => {
+  jobs = [job(1, 'Minutes')];
+  answers['POST /1/run'] = Response.json({ job_id: 1, error: null, ...run });
+  const user = show();
+  await user.click(await screen.findByRole('button', { name: 'Minutes' }));
+  await user.click(screen.getByRole('button', { name: 'Run now' }));
+  await screen.findByText(text);
+});
+
+test('a job is gone once the service says so, and its page with it', async () => {
+  jobs = [job(1, 'Minutes')];
+  answers['DELETE /1'] = Response.json({}, { status: 500 });
+  const user = show();
+  await user.click(await screen.findByRole('button', { name: 'Minutes' }));
+  await user.click(screen.getByRole('button', { name: 'Delete' }));
+  const confirmation = within(screen.getByRole('dialog'));
+  await user.click(confirmation.getByRole('button', { name: 'Delete' }));
+  await screen.findByText(/^Something went wrong/);
+  answers = {};
+  jobs = [];
+  await user.click(confirmation.getByRole('button', { name: 'Delete' }));
+  await screen.findByText('No scheduled tasks yet');
+});

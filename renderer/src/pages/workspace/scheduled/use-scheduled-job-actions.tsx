@@ -1,0 +1,88 @@
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
+import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { scheduledJobErrorMessage } from './access/scheduled-job-error-message.ts';
+import {
+  useDeleteScheduledJob,
+  usePauseScheduledJob,
+  useResumeScheduledJob,
+  useRunScheduledJobNow,
+} from './access/scheduled-jobs-queries.ts';
+import { EditScheduledJobDialog } from './editor/edit-scheduled-job-dialog.tsx';
+
+export interface ScheduledJobActions {
+  runNow(job: ScheduledJob): void;
+  togglePause(job: ScheduledJob): void;
+  edit(job: ScheduledJob): void;
+  remove(job: ScheduledJob): void;
+}
+
+/** What can be done with a job, and the dialogs that go with it, to be placed once. */
+export function useScheduledJobActions({ onDeleted }: { onDeleted: (jobId: number) => void }): {
+  actions: ScheduledJobActions;
+  dialogs: ReactNode;
+  busyJobId: number | null;
+} {
+  const { t } = useTranslation('scheduledJobs');
+  const [busyJobId, setBusyJobId] = useState<number | null>(null);
+  const [editedJob, setEditedJob] = useState<ScheduledJob | null>(null);
+  const [jobToDelete, setJobToDelete] = useState<ScheduledJob | null>(null);
+  const { mutate: run } = useRunScheduledJobNow();
+  const { mutate: pause } = usePauseScheduledJob();
+  const { mutate: resume } = useResumeScheduledJob();
+  const { mutate: deleteJob, isPending: isDeleting } = useDeleteScheduledJob();
+
+  const showFailure = (error: unknown) => toast.error(scheduledJobErrorMessage(error, t));
+  const outcome = { onError: showFailure, onSettled: () => setBusyJobId(null) };
+
+  const tellHowItBegan = ({ status, error }: ScheduledRun) => {
+    if (status === 'failed') toast.error(error ?? t('toast.runFailed'));
+    else toast.success(t(status === 'queued' ? 'toast.runQueued' : 'toast.runStarted'));
+  };
+  const confirmDeletion = () => {
+    if (!jobToDelete) return;
+    deleteJob(jobToDelete.id, {
+      onError: showFailure,
+      onSuccess: () => {
+        toast.success(t('toast.deleted'));
+        // Meanwhile its user may have turned to another one.
+        setJobToDelete((job) => (job === jobToDelete ? null : job));
+        onDeleted(jobToDelete.id);
+      },
+    });
+  };
+
+  const actions: ScheduledJobActions = {
+    runNow({ id }) {
+      setBusyJobId(id);
+      run(id, { ...outcome, onSuccess: tellHowItBegan });
+    },
+    togglePause({ id, status }) {
+      setBusyJobId(id);
+      if (status === 'paused') resume(id, { ...outcome, onSuccess: () => toast.success(t('toast.resumed')) });
+      else pause(id, { ...outcome, onSuccess: () => toast.success(t('toast.paused')) });
+    },
+    edit: setEditedJob,
+    remove: setJobToDelete,
+  };
+  const dialogs = (
+    <>
+      {editedJob && <EditScheduledJobDialog job={editedJob} onClose={() => setEditedJob(null)} />}
+      <ConfirmDialog
+        open={jobToDelete !== null}
+        onOpenChange={() => setJobToDelete(null)}
+        title={t('deleteConfirm.title')}
+        description={t('deleteConfirm.description', { title: jobToDelete?.title })}
+        confirmButtonText={t('deleteConfirm.confirm')}
+        confirmButtonVariant="danger"
+        confirmButtonLoading={isDeleting}
+        cancelButtonText={t('form.cancel')}
+        keepOpenOnConfirm
+        onConfirm={confirmDeletion}
+      />
+    </>
+  );
+  return { actions, dialogs, busyJobId };
+}

@@ -1,0 +1,131 @@
+import { type FormEvent, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { useAuth } from '#renderer/shared/account/use-auth.ts';
+import { isGoogleOnlyAccountError, userApi } from '#renderer/shared/account/user-api.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
+import { useConfirmDialog } from '#renderer/shared/components/dialogs/use-confirm-dialog.tsx';
+import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { afterSaving } from '../../project/reset-workspace.ts';
+import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
+import styles from './account-settings.module.css';
+
+export function AccountSettings() {
+  const { t } = useTranslation('settings');
+  const { logout } = useAuth();
+  return (
+    <SettingsSection title={t('account')}>
+      <Name />
+      <Password />
+      <SettingsEntry label={t('logout')}>
+        <Button size="small" className={styles.logout} onClick={() => void afterSaving(logout)}>
+          {t('logout')}
+        </Button>
+      </SettingsEntry>
+    </SettingsSection>
+  );
+}
+
+function Name() {
+  const { t } = useTranslation('settings');
+  const username = useAuth().user?.username;
+  const [isEditing, setIsEditing] = useState(false);
+  if (isEditing) return <NameForm username={username ?? ''} onClose={() => setIsEditing(false)} />;
+  return (
+    <SettingsEntry label={t('name')}>
+      <span className={styles.name}>{username || '-'}</span>
+      <Button size="small" onClick={() => setIsEditing(true)}>
+        {t('edit')}
+      </Button>
+    </SettingsEntry>
+  );
+}
+
+function NameForm({ username, onClose }: { username: string; onClose: () => void }) {
+  const { t } = useTranslation('settings');
+  const { mutate: updateMe, isPending } = userApi.useUpdateMe();
+  const [typed, setTyped] = useState(username);
+  const name = typed.trim();
+
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    if (!name || isPending) return;
+    updateMe(
+      { username: name },
+      {
+        onSuccess: () => {
+          toast.success(t('nameChangeSuccess'));
+          onClose();
+        },
+        onError: (error) => {
+          console.error('사용자 이름 변경 실패:', error);
+          toast.error(t('nameChangeFailed'));
+        },
+      },
+    );
+  };
+  return (
+    <SettingsEntry label={t('name')}>
+      <form className={styles.form} onSubmit={save}>
+        <TextField
+          label={t('name')}
+          labelHidden
+          autoFocus
+          placeholder={t('namePlaceholder')}
+          value={typed}
+          onChange={(event) => setTyped(event.target.value)}
+        />
+        <Button type="submit" disabled={!name} loading={isPending}>
+          {t('save')}
+        </Button>
+        <Button disabled={isPending} onClick={onClose}>
+          {t('cancel')}
+        </Button>
+      </form>
+    </SettingsEntry>
+  );
+}
+
+function Password() {
+  const { t, i18n } = useTranslation('settings');
+  const email = useAuth().user?.email;
+  const [isRequesting, setIsRequesting] = useState(false);
+  const { openConfirmDialog, ConfirmDialog } = useConfirmDialog();
+
+  const requestMail = async () => {
+    if (!email || isRequesting) return;
+    setIsRequesting(true);
+    try {
+      const language = normalizeLanguage(i18n.language);
+      await userApi.requestResetPassword({ email, language, redirect_url: 'reset-password' });
+      toast.success(t('resetPasswordSuccess'));
+    } catch (error) {
+      if (isGoogleOnlyAccountError(error)) {
+        toast.error(t('resetPasswordGoogleOnly'));
+      } else {
+        console.error('비밀번호 재설정 메일 요청 실패:', error);
+        toast.error(t('resetPasswordFailed'));
+      }
+    }
+    setIsRequesting(false);
+  };
+  return (
+    <SettingsEntry label={t('password')}>
+      <Button
+        size="small"
+        loading={isRequesting}
+        onClick={() => (email ? openConfirmDialog() : toast.error(t('emailNotFound')))}
+      >
+        {t('changePassword')}
+      </Button>
+      <ConfirmDialog
+        title={t('resetPasswordConfirmTitle')}
+        description={t('resetPasswordConfirmDescription', { email })}
+        confirmButtonText={t('resetPasswordSend')}
+        cancelButtonText={t('cancel')}
+        onConfirm={() => void requestMail()}
+      />
+    </SettingsEntry>
+  );
+}

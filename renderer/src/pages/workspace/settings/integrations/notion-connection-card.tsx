@@ -1,0 +1,118 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
+import type { Integration } from '#shared/service-api/integrations.ts';
+import { formatMoment } from './format-moment.ts';
+import styles from './integrations.module.css';
+import { integrationsApi, openInBrowser } from './integrations-api.ts';
+
+/** A connection that is made later shows itself when the list is read again. */
+const WAITING_LIMIT_MS = 120_000;
+
+export function NotionConnectionCard() {
+  const { t, i18n } = useTranslation('settings');
+  const { integration, isWaiting, isBusy, connect, disconnect, isConnecting, isDisconnecting } =
+    useNotionConnection();
+  const connectedAt = integration && formatMoment(integration.connected_at, i18n.language);
+  return (
+    <article className={styles.card} data-ui="integrations-settings.notion-card">
+      <span className={styles.mark} aria-hidden="true">
+        N
+      </span>
+      <div className={styles.text}>
+        <header data-ui="integrations-settings.notion-header">
+          <h3>
+            {t('notion')}
+            {integration && (
+              <StateLabel tone="good" data-ui="integrations-settings.notion-connected-badge">
+                {t('integrationConnectedBadge')}
+              </StateLabel>
+            )}
+          </h3>
+          <p>{t('notionDescription')}</p>
+        </header>
+        <div className={styles.state} data-ui="integrations-settings.notion-content">
+          {integration ? (
+            <>
+              <p>
+                {t('connectedWorkspace')}{' '}
+                <strong>{integration.workspace_name ?? t('notionWorkspaceFallback')}</strong>
+              </p>
+              {connectedAt && <p>{t('notionConnectedAt', { date: connectedAt })}</p>}
+            </>
+          ) : (
+            <p>{t(isWaiting ? 'notionWaitingForApproval' : 'notionConnectInstruction')}</p>
+          )}
+        </div>
+      </div>
+      {integration ? (
+        <Button
+          size="small"
+          disabled={isBusy}
+          loading={isDisconnecting}
+          data-ui="integrations-settings.notion-disconnect-button"
+          onClick={() => disconnect(integration)}
+        >
+          {t('disconnectIntegration')}
+        </Button>
+      ) : (
+        <Button
+          size="small"
+          disabled={isBusy}
+          loading={isConnecting || isWaiting}
+          data-ui="integrations-settings.notion-connect-button"
+          onClick={() => void connect()}
+        >
+          {t(isWaiting ? 'connecting' : 'connectIntegration')}
+        </Button>
+      )}
+    </article>
+  );
+}
+
+function useNotionConnection() {
+  const { t } = useTranslation('settings');
+  const [isWaiting, setIsWaiting] = useState(false);
+  const { data: integration } = integrationsApi.useNotionMcpIntegration({ isWaiting });
+  const { mutateAsync: requestAddress, isPending: isConnecting } = integrationsApi.useConnectNotionMcp();
+  const { mutate: remove, isPending: isDisconnecting } = integrationsApi.useDisconnectNotionMcp();
+
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setTimeout(() => setIsWaiting(false), WAITING_LIMIT_MS);
+    return () => clearTimeout(timer);
+  }, [isWaiting]);
+
+  useEffect(() => {
+    if (!isWaiting || !integration) return;
+    setIsWaiting(false);
+    toast.success(t('notionConnectSuccess'));
+  }, [isWaiting, integration, t]);
+
+  const connect = async () => {
+    try {
+      const address = await requestAddress();
+      setIsWaiting(true);
+      await openInBrowser(address);
+    } catch (error) {
+      setIsWaiting(false);
+      console.error('[IntegrationsSettings] Notion MCP 연결 시작 실패:', error);
+      toast.error(t('notionConnectFailed'));
+    }
+  };
+  const disconnect = ({ auth_type }: Integration) =>
+    remove(
+      { authType: auth_type },
+      {
+        onSuccess: () => toast.success(t('notionDisconnectSuccess')),
+        onError: (error) => {
+          console.error('[IntegrationsSettings] Notion MCP 연결 해제 실패:', error);
+          toast.error(t('notionDisconnectFailed'));
+        },
+      },
+    );
+  const isBusy = isConnecting || isDisconnecting || isWaiting;
+  return { integration, isWaiting, isBusy, isConnecting, isDisconnecting, connect, disconnect };
+}

@@ -1,0 +1,8 @@
+import { atom } from 'jotai';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+
+export const isSettingsOpenAtom = atom(false);
+
+export function openSettings(): void {
+  pageStore.set(isSettingsOpenAtom, true);
+}

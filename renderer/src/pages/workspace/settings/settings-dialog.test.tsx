@@ -1,0 +1,110 @@
+// @vitest-environment jsdom
+import { render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
+import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { User } from '#shared/service-api/accounts.ts';
+import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
+import { openSettings } from './is-settings-open.ts';
+import { SettingsModal } from './settings-dialog.tsx';
+
+const user: User = { id: 1, username: 'Mina', email: 'mina@example.com', is_email_verified: true };
+const version = { currentVersion: '1.0.0', latestVersion: '1.0.0', updateAvailable: false };
+
+let answers: Record<string, Response>;
+
+beforeAll(async () => {
+  publishTestBridge();
+  await new PageI18nService().init();
+  await i18next.changeLanguage('en');
+});
+
+beforeEach(() => {
+  publishTestBridge();
+  queryClient.clear();
+  answers = { 'GET /users/me': Response.json(user) };
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) =>
+    answers[`${method} ${new URL(address).pathname}`]?.clone(),
+  );
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.mocked(window.torvan.updater.checkForUpdates).mockResolvedValue({ ok: true, data: version });
+  openSettings();
+});
+
+async function show() {
+  render(
+    <QueryProvider>
+      <SettingsModal />
+      <Toaster />
+    </QueryProvider>,
+  );
+  await screen.findByText('Mina');
+  return userEvent.setup();
+}
+
+test('a new version is shown without a word, and offered on request', async () => {
+  const { checkForUpdates, checkAndShowUpdateIfNeeded } = window.torvan.updater;
+  const data = { ...version, latestVersion: '2.0.0', updateAvailable: true };
+  vi.mocked(checkForUpdates).mockResolvedValue({ ok: true, data });
+  const person = await show();
+  await screen.findByText('v2.0.0 available');
+  expect(checkAndShowUpdateIfNeeded).not.toHaveBeenCalled();
+  await person.click(screen.getByRole('button', { name: 'Update' }));
+  expect(checkAndShowUpdateIfNeeded).toHaveBeenCalledWith({ ignoreVersionCheck: true });
+});
+
+test('a feed that cannot be read is spoken of only on request', async () => {
+  const data = { ...version, latestVersion: '', error: 'no feed' };
+  vi.mocked(window.torvan.updater.checkForUpdates).mockResolvedValue({ ok: true, data });
+  const person = await show();
+  const check = await screen.findByRole('button', { name: 'Check for Updates' });
+  expect(screen.queryByText(/^Could not check/)).toBeNull();
+  expect(screen.queryByText('Latest version')).toBeNull();
+  await person.click(check);
+  await screen.findByText(/^Could not check/);
+});
+
+test('a name that could not be saved is not lost', async () => {
+  answers['PATCH /users/me'] = Response.json({}, { status: 500 });
+  const person = await show();
+  await person.click(screen.getByRole('button', { name: 'Edit' }));
+  const name = screen.getByRole<HTMLInputElement>('textbox', { name: 'Name' });
+  await person.clear(name);
+  expect(screen.getByRole('button', { name: 'Save' })).toHaveProperty('disabled', true);
+  await person.type(name, ' Mina Park {Enter}');
+  await screen.findByText('Failed to change name');
+  expect(name.value).toBe(' Mina Park ');
+  answers['PATCH /users/me'] = Response.json({ user: { ...user, username: 'Mina Park' } });
+  await person.click(screen.getByRole('button', { name: 'Save' }));
+  await screen.findByText('Mina Park');
+});
+
+test.each([
+  [200, {}, 'Password reset email has been sent'],
+  [400, { detail: GOOGLE_ONLY_ACCOUNT }, 'This account uses Google sign-in. Please sign in with Google.'],
+  [500, {}, 'Failed to send password reset email'],
+])('a new password asked for and answered with %i %o', async (status, body, text) => {
+  answers['POST /auth/password/reset-request'] = Response.json(body, { status });
+  const person = await show();
+  await person.click(screen.getByRole('button', { name: 'Change' }));
+  await person.click(screen.getByRole('button', { name: 'Send' }));
+  await screen.findByText(text);
+});
+
+test.each([
+  ['owner', 1],
+  ['admin', 1],
+  ['member', 0],
+] as const)('the way to the team for its %s', async (my_role, count) => {
+  answers['GET /users/me'] = Response.json({ ...user, team_plan: { team_id: 1, my_role } });
+  const person = await show();
+  expect(screen.queryAllByRole('button', { name: 'Members & Plan' })).toHaveLength(count);
+  await person.click(screen.getByRole('button', { name: 'Back' }));
+  expect(screen.queryByRole('dialog')).toBeNull();
+});

@@ -1,0 +1,92 @@
+import { useAtom } from 'jotai';
+import { ArrowLeft, ArrowUpRight, Blocks, Database, type LucideIcon, Settings, Users } from 'lucide-react';
+import { Tabs } from 'radix-ui';
+import type { ComponentType } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useAuth } from '#renderer/shared/account/use-auth.ts';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { Modal } from '#renderer/shared/components/dialogs/modal.tsx';
+import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { GeneralSettings } from './general/general-settings.tsx';
+import { IntegrationsSettings } from './integrations/integrations-settings.tsx';
+import { isSettingsOpenAtom } from './is-settings-open.ts';
+import styles from './settings-dialog.module.css';
+import { ProjectDataSettings } from './sync/project-data-settings.tsx';
+
+interface SettingsTab {
+  id: string;
+  label: 'general' | 'integrations' | 'dataManagement';
+  icon: LucideIcon;
+  content: ComponentType;
+}
+
+const tabs: readonly SettingsTab[] = [
+  { id: 'general', label: 'general', icon: Settings, content: GeneralSettings },
+  { id: 'integrations', label: 'integrations', icon: Blocks, content: IntegrationsSettings },
+];
+const projectTab: SettingsTab = {
+  id: 'project',
+  label: 'dataManagement',
+  icon: Database,
+  content: ProjectDataSettings,
+};
+
+/** Stands ready for whatever sets `isSettingsOpenAtom`. */
+export function SettingsModal() {
+  const { t } = useTranslation();
+  const [isOpen, setIsOpen] = useAtom(isSettingsOpenAtom);
+  return (
+    <Modal open={isOpen} onOpenChange={setIsOpen} label={t('settings')} className={styles.modal}>
+      <SettingsDialog onClose={() => setIsOpen(false)} />
+    </Modal>
+  );
+}
+
+function SettingsDialog({ onClose }: { onClose: () => void }) {
+  const { t } = useTranslation(['settings', 'common']);
+  const role = useAuth().user?.team_plan?.my_role;
+  const shownTabs = buildSettings.customSyncConfig ? [...tabs, projectTab] : tabs;
+  return (
+    <Tabs.Root defaultValue="general" orientation="vertical" className={styles.settings}>
+      <nav className={styles.column}>
+        <button type="button" className={`${styles.entry} ${styles.back}`} onClick={onClose}>
+          <ArrowLeft size={16} aria-hidden="true" />
+          {t('back')}
+        </button>
+        <Tabs.List aria-label={t('common:settings')}>
+          {shownTabs.map((tab) => (
+            <SettingsTabButton key={tab.id} tab={tab} />
+          ))}
+        </Tabs.List>
+        {(role === 'owner' || role === 'admin') && (
+          <button
+            type="button"
+            className={`${styles.entry} ${styles.team}`}
+            onClick={() => void window.torvan.app.openTeamAdminWindow()}
+          >
+            <Users size={16} aria-hidden="true" />
+            {t('memberAndPlanManagement')}
+            <ArrowUpRight size={12} aria-hidden="true" />
+          </button>
+        )}
+      </nav>
+      {shownTabs.map(({ id, content: Content }) => (
+        <Tabs.Content key={id} value={id} className={styles.content}>
+          <ErrorBoundary name={`settings-${id}`}>
+            <Content />
+          </ErrorBoundary>
+        </Tabs.Content>
+      ))}
+    </Tabs.Root>
+  );
+}
+
+function SettingsTabButton({ tab: { id, label, icon: Icon } }: { tab: SettingsTab }) {
+  const { t } = useTranslation('settings');
+  return (
+    <Tabs.Trigger value={id} className={styles.entry}>
+      <Icon size={16} aria-hidden="true" />
+      {t(label)}
+    </Tabs.Trigger>
+  );
+}
