@@ -110,6 +110,14 @@ test('the folder in the address is opened once, and the window known by it', asy
   ]);
 });
 
+test('a page that is loaded again shows the same folder', async () => {
+  const { unmount } = await showWorkspace('/papers');
+  await openFolder('/other');
+  restart(unmount);
+  render(<WorkspaceRoot />);
+  await vi.waitFor(() => expect(pageStore.get(projectPathAtom)).toBe('/other'));
+});
+
 test('a folder that cannot be opened says so and can be tried again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.project.getProjectId).mockResolvedValueOnce({ ok: false, error: 'no service' });

@@ -31,6 +31,9 @@ const pageSteps: Record<string, number> = {
   PageUp: -1,
 };
 
+/** For so long a pane keeps its size before its pages are drawn for it. */
+const REST_MS = 150;
+
 const FOLLOWS_PANE = new Set(['auto', 'page-fit', 'page-width']);
 
 /** The pages of one PDF file in one pane, drawn as they come into view. */
@@ -193,12 +196,33 @@ export class PdfView {
     on('updatefindmatchescount', setMatches);
     on('updatefindcontrolstate', setMatches);
 
-    const observer = new ResizeObserver(() => {
+    this.#followPane();
+  }
+
+  /** While the pane is resized its pages are stretched like a picture. They are drawn anew once it rests. */
+  #followPane(): void {
+    const pages = this.container.firstElementChild as HTMLElement;
+    let drawnWidth = 0;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const draw = () => {
+      pages.removeAttribute('style');
+      drawnWidth = this.container.clientWidth;
       if (FOLLOWS_PANE.has(this.state.scaleValue)) this.#viewer.currentScaleValue = this.state.scaleValue;
       this.#viewer.update();
+    };
+    const observer = new ResizeObserver(() => {
+      if (drawnWidth > 0 && FOLLOWS_PANE.has(this.state.scaleValue)) {
+        const stretch = `scale(${this.container.clientWidth / drawnWidth})`;
+        pages.style.cssText = `width: ${drawnWidth}px; transform: ${stretch}; transform-origin: 0 0; will-change: transform`;
+      }
+      clearTimeout(timer);
+      timer = setTimeout(draw, drawnWidth > 0 ? REST_MS : 0);
     });
     observer.observe(this.container);
-    this.#end.signal.addEventListener('abort', () => observer.disconnect());
+    this.#end.signal.addEventListener('abort', () => {
+      observer.disconnect();
+      clearTimeout(timer);
+    });
   }
 
   #once(name: string): Promise<void> {
