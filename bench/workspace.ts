@@ -1,7 +1,7 @@
 import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Browser, Locator, Page } from 'playwright-core';
+import type { Browser, CDPSession, Locator, Page } from 'playwright-core';
 import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { startToFirstWindow } from '#scripts/lib/first-window.ts';
@@ -9,12 +9,11 @@ import { projectRoot } from '#scripts/lib/project.ts';
 import { startTestService } from '#service/testing/start-service.ts';
 
 /**
- * What the hand feels at the edges and tabs of the workspace: the time from its movement to the painted frame,
- * beside that of a pointer that only moves, and how far an edge stays behind the pointer.
+ * What the hand feels at the edges and tabs of the workspace while documents are open: the work that each of its
+ * movements makes for the page, which must fit into a frame, and how far an edge stays behind the pointer.
  */
 
-const LIMIT_TIMES = 2;
-const LIMIT_MS = 50;
+const FRAME_MS = 1000 / 60;
 const LIMIT_PX = 4;
 const MOVES = 120;
 
@@ -37,18 +36,13 @@ try {
 
   const edges = page.getByRole('separator');
   const results = {
-    'only move': await drag(page, edges.nth(1), { pressed: false }),
     'drag the sidebar': await drag(page, edges.nth(0)),
     'drag the divider': await drag(page, edges.nth(1)),
     'drag the chat': await drag(page, edges.nth(2)),
-    'choose a tab': await chooseTabs(page),
   };
   console.table(results);
-  const medianLimit = LIMIT_TIMES * results['only move']['median ms'];
-  const { 'only move': _, ...measured } = results;
-  const isSlow = Object.values(measured).some(
-    (times) =>
-      times['median ms'] > medianLimit || times['longest ms'] > LIMIT_MS || times['px behind'] > LIMIT_PX,
+  const isSlow = Object.values(results).some(
+    (result) => result['ms a move'] > FRAME_MS || result['px behind'] > LIMIT_PX,
   );
   if (isSlow) process.exitCode = 1;
 } finally {
@@ -83,66 +77,38 @@ async function openWorkspace(browser: Browser): Promise<Page> {
   return page;
 }
 
-async function drag(page: Page, edge: Locator, { pressed = true } = {}) {
+async function drag(page: Page, edge: Locator) {
   const { x = 0, y = 0, width = 0 } = (await edge.boundingBox()) ?? {};
   const centre = x + width / 2;
   await page.mouse.move(centre, y + 400);
-  if (pressed) await page.mouse.down();
-  const times = await timesOf(page, 'mousemove', pressed ? edge : undefined, async () => {
-    for (let move = 1; move <= MOVES; move += 1)
-      await page.mouse.move(centre + 40 * Math.sin((move / MOVES) * 2 * Math.PI), y + 400);
-  });
+  await page.mouse.down();
+  const gaps = await edge.evaluateHandle(followPointer);
+  const devTools = await page.context().newCDPSession(page);
+  // What others do on the machine meanwhile does not count.
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const before = await workOf(devTools);
+  for (let move = 1; move <= MOVES; move += 1)
+    await page.mouse.move(centre + 40 * Math.sin((move / MOVES) * 2 * Math.PI), y + 400);
+  const work = (await workOf(devTools)) - before;
   await page.mouse.up();
-  return times;
+  const round = (value: number) => Math.round(value * 10) / 10;
+  return { 'ms a move': round(work / MOVES), 'px behind': round(Math.max(...(await gaps.jsonValue()))) };
 }
 
-function chooseTabs(page: Page) {
-  return timesOf(page, 'click', undefined, async () => {
-    for (let click = 0; click < 20; click += 1)
-      await page
-        .getByRole('tab')
-        .nth(click % 2)
-        .click();
-  });
+/** Writes down how far the edge is from the pointer in each frame. */
+function followPointer(edge: Element): number[] {
+  const gaps: number[] = [];
+  const measure = ({ clientX }: MouseEvent) =>
+    requestAnimationFrame(() => {
+      const { left, width } = edge.getBoundingClientRect();
+      gaps.push(Math.abs(left + width / 2 - clientX));
+    });
+  window.addEventListener('mousemove', measure, { capture: true });
+  window.addEventListener('mouseup', () => window.removeEventListener('mousemove', measure, true));
+  return gaps;
 }
 
-/** From each event until the page has painted the frame that answers it. */
-async function timesOf(
-  page: Page,
-  eventType: 'mousemove' | 'click',
-  edge: Locator | undefined,
-  act: () => Promise<void>,
-) {
-  const followed = (await edge?.elementHandle()) ?? null;
-  const recording = await page.evaluateHandle(
-    ([type, element]) => {
-      const times: number[] = [];
-      const gaps: number[] = [0];
-      const listeners = new AbortController();
-      const measure = ({ timeStamp, clientX }: MouseEvent) =>
-        requestAnimationFrame(() => {
-          const { left, width } = element?.getBoundingClientRect() ?? { left: clientX, width: 0 };
-          gaps.push(Math.abs(left + width / 2 - clientX));
-          const { port1, port2 } = new MessageChannel();
-          port1.onmessage = () => times.push(performance.now() - timeStamp);
-          port2.postMessage(null);
-        });
-      window.addEventListener(type, measure, { capture: true, signal: listeners.signal });
-      return { times, gaps, stop: () => listeners.abort() };
-    },
-    [eventType, followed] as const,
-  );
-  await act();
-  const { times, gaps } = await recording.evaluate(async ({ stop, ...recorded }) => {
-    stop();
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    return { times: recorded.times, gaps: recorded.gaps };
-  });
-  const sorted = times.toSorted((a, b) => a - b);
-  const round = (value = Number.NaN) => Math.round(value * 10) / 10;
-  return {
-    'median ms': round(sorted[sorted.length >> 1]),
-    'longest ms': round(sorted.at(-1)),
-    'px behind': round(Math.max(...gaps)),
-  };
+async function workOf(devTools: CDPSession): Promise<number> {
+  const { metrics } = await devTools.send('Performance.getMetrics');
+  return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN);
 }

@@ -7,6 +7,7 @@ import { measureText } from './measure-text.ts';
 import { regionsOf } from './passage-regions.ts';
 import { components, pdfjs } from './pdfjs.ts';
 import { silentL10n } from './silent-l10n.ts';
+import { stretchWhileResizing } from './stretch-while-resizing.ts';
 
 export interface PdfViewState {
   pageNumber: number;
@@ -30,9 +31,6 @@ const pageSteps: Record<string, number> = {
   ArrowUp: -1,
   PageUp: -1,
 };
-
-/** For so long a pane keeps its size before its pages are drawn for it. */
-const REST_MS = 150;
 
 const FOLLOWS_PANE = new Set(['auto', 'page-fit', 'page-width']);
 
@@ -196,33 +194,15 @@ export class PdfView {
     on('updatefindmatchescount', setMatches);
     on('updatefindcontrolstate', setMatches);
 
-    this.#followPane();
-  }
-
-  /** While the pane is resized its pages are stretched like a picture. They are drawn anew once it rests. */
-  #followPane(): void {
-    const pages = this.container.firstElementChild as HTMLElement;
-    let drawnWidth = 0;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const draw = () => {
-      pages.removeAttribute('style');
-      drawnWidth = this.container.clientWidth;
-      if (FOLLOWS_PANE.has(this.state.scaleValue)) this.#viewer.currentScaleValue = this.state.scaleValue;
-      this.#viewer.update();
-    };
-    const observer = new ResizeObserver(() => {
-      if (drawnWidth > 0 && FOLLOWS_PANE.has(this.state.scaleValue)) {
-        const stretch = `scale(${this.container.clientWidth / drawnWidth})`;
-        pages.style.cssText = `width: ${drawnWidth}px; transform: ${stretch}; transform-origin: 0 0; will-change: transform`;
-      }
-      clearTimeout(timer);
-      timer = setTimeout(draw, drawnWidth > 0 ? REST_MS : 0);
+    const isFitted = () => FOLLOWS_PANE.has(this.state.scaleValue);
+    const stop = stretchWhileResizing(this.container, {
+      isFitted,
+      draw: () => {
+        if (isFitted()) this.#viewer.currentScaleValue = this.state.scaleValue;
+        this.#viewer.update();
+      },
     });
-    observer.observe(this.container);
-    this.#end.signal.addEventListener('abort', () => {
-      observer.disconnect();
-      clearTimeout(timer);
-    });
+    this.#end.signal.addEventListener('abort', stop);
   }
 
   #once(name: string): Promise<void> {
