@@ -65,6 +65,7 @@ async function openWorkspace(browser: Browser): Promise<Page> {
   const pane = (...panelIds: string[]) => ({ panelIds, activePanelId: panelIds[0] });
   const workspace = {
     columns: { isSidebarOpen: true, sidebarWidth: 248, isChatOpen: true, chatWidth: 400 },
+    splitRatio: 0.5,
     panels: names.map((name) => ({ id: name, type: 'file', label: name, filePath: name })),
     main: pane(...names.slice(0, 2)),
     sub: pane(...names.slice(2)),
