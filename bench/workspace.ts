@@ -9,8 +9,9 @@ import { projectRoot } from '#scripts/lib/project.ts';
 import { startTestService } from '#service/testing/start-service.ts';
 
 /**
- * What the hand feels at the edges and tabs of the workspace while documents are open: the work that each of its
- * movements makes for the page, which must fit into a frame, and how far an edge stays behind the pointer.
+ * What the hand feels in the workspace while documents are open: the work that each movement of an edge makes for
+ * the page, which must fit into a frame, how far the edge stays behind the pointer, and in which frame after a
+ * click on a file its tab is there.
  */
 
 const FRAME_MS = 1000 / 60;
@@ -41,17 +42,19 @@ try {
     'drag the chat': await drag(page, edges.nth(2)),
   };
   console.table(results);
+  const frames = await framesToTab(page, 'GW-200 UK user manual.pdf');
+  console.log(`A chosen file has its tab in frame ${frames}.`);
   const isSlow = Object.values(results).some(
     (result) => result['ms a move'] > FRAME_MS || result['px behind'] > LIMIT_PX,
   );
-  if (isSlow) process.exitCode = 1;
+  if (isSlow || frames > 1) process.exitCode = 1;
 } finally {
   await application.stop();
   await service.stop();
   rmSync(folder, { recursive: true, force: true });
 }
 
-/** Two panes with documents, as if their user had left them so. */
+/** With a PDF file in each of two panes. */
 async function openWorkspace(browser: Browser): Promise<Page> {
   const [signInPage] = browser.contexts().flatMap((context) => context.pages());
   if (!signInPage) throw new Error('The application shows no window');
@@ -60,21 +63,16 @@ async function openWorkspace(browser: Browser): Promise<Page> {
   await signInPage.evaluate(() => void window.torvan.auth.onLoginSuccess());
   const page = await opened;
   await page.getByText(service.account.email).waitFor();
-
-  const names = ['2025-06-04 Launch meeting.md', 'Server room runbook.md', 'Coffee machine guide.txt'];
-  const pane = (...panelIds: string[]) => ({ panelIds, activePanelId: panelIds[0] });
-  const workspace = {
-    columns: { isSidebarOpen: true, sidebarWidth: 248, isChatOpen: true, chatWidth: 400 },
-    splitRatio: 0.5,
-    panels: names.map((name) => ({ id: name, type: 'file', label: name, filePath: name })),
-    main: pane(...names.slice(0, 2)),
-    sub: pane(...names.slice(2)),
-    focusedPane: 'main',
-  };
-  const entry = [`workspace:${documents}`, JSON.stringify(workspace)] as const;
-  await page.evaluate(([key, value]) => localStorage.setItem(key, value), entry);
+  await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(documents)}`);
-  await page.getByRole('tab', { name: names.at(-1) }).waitFor();
+
+  await page.getByText('Done 13').waitFor({ timeout: 120_000 });
+  await page.getByRole('treeitem', { name: 'Distribution agreement.pdf' }).click();
+  await page.getByRole('treeitem', { name: 'Insurance summary.pdf' }).click();
+  await page.getByRole('tab', { selected: true }).press('Shift+F10');
+  await page.getByRole('menuitem', { name: 'Split Right' }).click();
+  await page.locator('[data-workspace-pane="sub"] canvas').waitFor();
+  await page.locator('[data-workspace-pane="main"] canvas').first().waitFor();
   return page;
 }
 
@@ -94,6 +92,19 @@ async function drag(page: Page, edge: Locator) {
   await page.mouse.up();
   const round = (value: number) => Math.round(value * 10) / 10;
   return { 'ms a move': round(work / MOVES), 'px behind': round(Math.max(...(await gaps.jsonValue()))) };
+}
+
+function framesToTab(page: Page, name: string): Promise<number> {
+  return page.getByRole('treeitem', { name }).evaluate(async (row: HTMLElement, fileName) => {
+    const isThere = () => document.querySelector(`[role="tab"][aria-selected="true"][title="${fileName}"]`);
+    row.click();
+    let frames = 0;
+    do {
+      await new Promise(requestAnimationFrame);
+      frames += 1;
+    } while (!isThere());
+    return frames;
+  }, name);
 }
 
 /** Writes down how far the edge is from the pointer in each frame. */
