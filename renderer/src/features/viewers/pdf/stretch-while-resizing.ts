@@ -25,6 +25,8 @@ export function stretchWhileResizing(container: HTMLElement, { isFitted, draw }:
       transformOrigin: '0 0',
       willChange: isStretched ? 'transform' : '',
     });
+    // Rounded, the picture may be a little too wide.
+    container.style.overflowX = isStretched ? 'hidden' : '';
   };
   const rest = () => {
     stretchTo(drawnWidth);
