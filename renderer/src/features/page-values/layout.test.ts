@@ -83,9 +83,12 @@ test('a sidebar opened for want of room stays until the window has had room for 
 });
 
 test('without documents there is the home or the chat alone', () => {
-  expect(chat()).toBe('minimized');
-  showChat();
-  expect(chat()).toBe('maximized');
+  for (const show of [showChat, focusDocument]) {
+    showHome();
+    expect(chat()).toBe('minimized');
+    show();
+    expect(chat()).toBe('maximized');
+  }
   showHome();
   pageStore.set(viewingChatIdAtom, '7');
   expect(chat()).toBe('maximized');

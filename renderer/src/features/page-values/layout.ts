@@ -78,15 +78,20 @@ export function focusChat(): void {
 
 /** From the chat alone back to the documents; the chat stays beside them where there is room. */
 export function focusDocument(): void {
-  if (pageStore.get(hasNoPanelsAtom)) return;
-  changeColumns({ isChatOpen: true });
-  pageStore.set(chatInFrontSinceAtom, null);
+  const isChatAlone = pageStore.get(rightSidebarStateAtom) === 'maximized';
+  if (isChatAlone && !pageStore.get(hasNoPanelsAtom)) showBothColumns();
+  else showChat();
 }
 
 /** Brings the chat on view: beside the documents where there is room, else before them. */
 export function showChat(): void {
-  focusDocument();
+  showBothColumns();
   if (pageStore.get(rightSidebarStateAtom) === 'minimized') focusChat();
+}
+
+function showBothColumns(): void {
+  changeColumns({ isChatOpen: true });
+  pageStore.set(chatInFrontSinceAtom, null);
 }
 
 /** Leaves a new chat that stands in place of the home. */

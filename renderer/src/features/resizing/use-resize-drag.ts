@@ -1,4 +1,5 @@
 import { type MouseEvent as ReactMouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 export interface ResizeDragOptions {
   onStart?: (event: MouseEvent) => void;
@@ -57,7 +58,8 @@ export function useResizeDrag(options: ResizeDragOptions) {
       if ((event.buttons & 1) === 0) return stop.current?.(event);
       if (latest.current.preventDefault !== false) event.preventDefault();
       showCursor();
-      latest.current.onMove(event);
+      // At once, so that the edge stands under the pointer in this frame and not in the next.
+      flushSync(() => latest.current.onMove(event));
     };
     view.addEventListener('mousemove', move, { signal, capture: true });
     view.addEventListener('mouseup', (event) => event.button === 0 && stop.current?.(event), {

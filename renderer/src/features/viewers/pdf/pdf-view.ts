@@ -7,6 +7,7 @@ import { measureText } from './measure-text.ts';
 import { regionsOf } from './passage-regions.ts';
 import { components, pdfjs } from './pdfjs.ts';
 import { silentL10n } from './silent-l10n.ts';
+import { stretchWhileResizing } from './stretch-while-resizing.ts';
 
 export interface PdfViewState {
   pageNumber: number;
@@ -193,12 +194,15 @@ export class PdfView {
     on('updatefindmatchescount', setMatches);
     on('updatefindcontrolstate', setMatches);
 
-    const observer = new ResizeObserver(() => {
-      if (FOLLOWS_PANE.has(this.state.scaleValue)) this.#viewer.currentScaleValue = this.state.scaleValue;
-      this.#viewer.update();
+    const isFitted = () => FOLLOWS_PANE.has(this.state.scaleValue);
+    const stop = stretchWhileResizing(this.container, {
+      isFitted,
+      draw: () => {
+        if (isFitted()) this.#viewer.currentScaleValue = this.state.scaleValue;
+        this.#viewer.update();
+      },
     });
-    observer.observe(this.container);
-    this.#end.signal.addEventListener('abort', () => observer.disconnect());
+    this.#end.signal.addEventListener('abort', stop);
   }
 
   #once(name: string): Promise<void> {

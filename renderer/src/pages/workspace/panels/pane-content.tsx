@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { Suspense, use } from 'react';
+import { Suspense, use, useDeferredValue } from 'react';
 import { mouseEventsEnabledAtom, type PaneId, type Panel } from '#renderer/features/page-values/panels.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { PanelContentsContext } from './panel-contents.ts';
@@ -10,7 +10,9 @@ interface PaneContentProps {
   isFocused: boolean;
 }
 
-export function PaneContent({ pane, panel, isFocused }: PaneContentProps) {
+export function PaneContent({ pane, isFocused, ...props }: PaneContentProps) {
+  // The tab answers at once, whatever its document takes.
+  const panel = useDeferredValue(props.panel);
   const mouseEventsEnabled = useAtomValue(mouseEventsEnabledAtom);
   const Content = use(PanelContentsContext)[panel.type];
   if (!Content) return null;

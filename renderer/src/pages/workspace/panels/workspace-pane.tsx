@@ -9,7 +9,7 @@ import {
 } from '#renderer/features/page-values/panels.ts';
 import { DropZones } from './drag/drop-zones.tsx';
 import { PaneContent } from './pane-content.tsx';
-import { PanelTabBar } from './panel-tab-bar.tsx';
+import { PanelTabBar } from './tabs/panel-tab-bar.tsx';
 import styles from './workspace-pane.module.css';
 
 interface WorkspacePaneProps {

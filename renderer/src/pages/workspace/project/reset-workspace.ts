@@ -15,6 +15,8 @@ import { saveAllPanels } from '#renderer/features/page-values/panel-keepers.ts';
 import { clearPanels } from '#renderer/features/page-values/panels.ts';
 import { analysisErrorAtom } from '#renderer/features/page-values/project.ts';
 
+const QUESTION_ID = 'unsaved-panels';
+
 /** Leads to the home. With `resetProjectData` the page is as for a folder that has just been chosen. */
 export function resetWorkspace({ resetProjectData = true } = {}): void {
   clearPanels();
@@ -33,11 +35,12 @@ export function resetWorkspace({ resetProjectData = true } = {}): void {
 /** Goes on once everything in the panels is saved; what could not be saved is lost only if its user says so. */
 export async function afterSaving(goOn: () => void): Promise<void> {
   if (await saveAllPanels()) {
+    toast.dismiss(QUESTION_ID);
     goOn();
     return;
   }
   toast.error(i18next.t('common:canvas.closeUnsaved'), {
-    id: 'unsaved-panels',
+    id: QUESTION_ID,
     duration: Number.POSITIVE_INFINITY,
     action: { label: i18next.t('common:canvas.closeRetry'), onClick: () => void afterSaving(goOn) },
     cancel: { label: i18next.t('common:canvas.closeDiscard'), onClick: goOn },

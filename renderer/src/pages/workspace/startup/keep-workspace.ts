@@ -4,12 +4,12 @@ import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
   allPanelsAtom,
   hasNoPanelsAtom,
-  type Panels,
   restorePanels,
   withoutPanel,
 } from '#renderer/features/page-values/panels.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { keepLocally } from '#renderer/shared/keep-locally.ts';
+import { setSplitRatio, splitRatioAtom } from '../main/split-ratio.ts';
 import { awaitFiles } from '../panels/close-unknown-files.ts';
 
 const paneSchema = z.object({ panelIds: z.array(z.string()), activePanelId: z.string().nullable() });
@@ -34,6 +34,7 @@ const workspaceSchema = z.object({
     isChatOpen: z.boolean(),
     chatWidth: z.number(),
   }),
+  splitRatio: z.number(),
   panels: z.array(panelSchema),
   main: paneSchema,
   sub: paneSchema,
@@ -46,8 +47,10 @@ export function keepWorkspaceOfFolder(): () => void {
   let keptPath: string | null = null;
 
   const restoreOnceOpen = () => {
-    keptPath = pageStore.get(projectIdAtom) === null ? null : pageStore.get(projectPathAtom);
-    if (keptPath !== null) restore(keptPath);
+    if (pageStore.get(projectIdAtom) === null) return;
+    const path = pageStore.get(projectPathAtom);
+    if (path !== null) restore(path);
+    keptPath = path;
   };
   const keep = () => {
     if (keptPath !== null) write(keptPath);
@@ -59,6 +62,7 @@ export function keepWorkspaceOfFolder(): () => void {
     pageStore.sub(projectIdAtom, restoreOnceOpen),
     pageStore.sub(allPanelsAtom, keep),
     pageStore.sub(columnSettingsAtom, keep),
+    pageStore.sub(splitRatioAtom, keep),
   ];
   return () => stops.forEach((stop) => void stop());
 }
@@ -67,19 +71,25 @@ function write(path: string): void {
   const { panelMap, ...panes } = [...pageStore.get(allPanelsAtom).panelMap.values()]
     .filter((panel) => !panelSchema.safeParse(panel).success)
     .reduce((panels, { id }) => withoutPanel(panels, id), pageStore.get(allPanelsAtom));
-  const workspace = { columns: pageStore.get(columnSettingsAtom), panels: [...panelMap.values()], ...panes };
+  const workspace = {
+    columns: pageStore.get(columnSettingsAtom),
+    splitRatio: pageStore.get(splitRatioAtom),
+    panels: [...panelMap.values()],
+    ...panes,
+  };
   keepLocally(keyOf(path), JSON.stringify(workspace));
 }
 
 function restore(path: string): void {
   const workspace = read(path);
   if (!workspace) return;
-  const { columns, panels, ...panes } = workspace;
+  const { columns, splitRatio, panels, ...panes } = workspace;
   pageStore.set(columnSettingsAtom, columns);
+  setSplitRatio(splitRatio);
   // Whatever has been opened meanwhile is what its user wants to see.
   if (!pageStore.get(hasNoPanelsAtom)) return;
   awaitFiles(panels.flatMap(({ filePath }) => filePath ?? []));
-  restorePanels({ panelMap: new Map(panels.map((panel) => [panel.id, panel])), ...panes } as Panels);
+  restorePanels({ panelMap: new Map(panels.map((panel) => [panel.id, panel])), ...panes });
 }
 
 function read(path: string) {

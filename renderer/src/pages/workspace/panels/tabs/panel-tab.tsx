@@ -6,12 +6,12 @@ import { canvasAggregatesAtom } from '#renderer/features/page-values/canvases.ts
 import { type PaneId, type Panel, setActivePanel } from '#renderer/features/page-values/panels.ts';
 import { useMouseEventsBlock } from '#renderer/features/page-values/use-mouse-events-block.ts';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
-import { createTabDragImage } from './drag/create-tab-drag-image.ts';
-import { endTabDrag, panelTabDragItemAtom, startTabDrag } from './drag/tab-drag.ts';
+import { createTabDragImage } from '../drag/create-tab-drag-image.ts';
+import { endTabDrag, panelTabDragItemAtom, startTabDrag } from '../drag/tab-drag.ts';
+import { closePanelSafely } from '../safe-close.ts';
 import styles from './panel-tab.module.css';
 import { PanelTabIcon } from './panel-tab-icon.tsx';
 import { PanelTabMenu } from './panel-tab-menu.tsx';
-import { closePanelSafely } from './safe-close.ts';
 
 interface PanelTabProps {
   pane: PaneId;

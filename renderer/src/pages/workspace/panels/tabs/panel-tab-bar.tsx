@@ -10,10 +10,10 @@ import {
   subActivePanelAtom,
   subPanelIdsAtom,
 } from '#renderer/features/page-values/panels.ts';
-import { useTabStripAutoScroll } from './drag/auto-scroll.ts';
-import { insertPositionAt, reorder } from './drag/insert-position.ts';
-import { panelTabDragItemAtom } from './drag/tab-drag.ts';
-import { useDropTarget } from './drag/use-drop-target.ts';
+import { useTabStripAutoScroll } from '../drag/auto-scroll.ts';
+import { insertPositionAt, reorder } from '../drag/insert-position.ts';
+import { panelTabDragItemAtom } from '../drag/tab-drag.ts';
+import { useDropTarget } from '../drag/use-drop-target.ts';
 import { PanelTab } from './panel-tab.tsx';
 import styles from './panel-tab-bar.module.css';
 import { ScrollIndicator } from './scroll-indicator.tsx';

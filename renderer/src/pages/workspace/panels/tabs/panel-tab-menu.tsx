@@ -12,7 +12,7 @@ import {
   subPanelIdsAtom,
 } from '#renderer/features/page-values/panels.ts';
 import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
-import { closePanelsSafely } from './safe-close.ts';
+import { closePanelsSafely } from '../safe-close.ts';
 
 interface PanelTabMenuProps extends Omit<MenuProps, 'items'> {
   pane: PaneId;

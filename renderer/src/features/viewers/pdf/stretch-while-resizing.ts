@@ -1,0 +1,46 @@
+/** For so long a container keeps its size before what it holds is drawn for it. */
+const REST_MS = 150;
+
+interface StretchOptions {
+  /** Whether the content is as wide as its container at all. */
+  isFitted: () => boolean;
+  /** Draws the content for the present size. */
+  draw: () => void;
+}
+
+/**
+ * Content that takes long to draw follows its container like a picture that is stretched, and is drawn anew
+ * once the container rests. Returns what ends it.
+ */
+export function stretchWhileResizing(container: HTMLElement, { isFitted, draw }: StretchOptions): () => void {
+  const content = container.firstElementChild as HTMLElement;
+  let drawnWidth = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const stretchTo = (width: number) => {
+    const isStretched = width !== drawnWidth;
+    Object.assign(content.style, {
+      width: isStretched ? `${drawnWidth}px` : '',
+      transform: isStretched ? `scale(${width / drawnWidth})` : '',
+      transformOrigin: '0 0',
+      willChange: isStretched ? 'transform' : '',
+    });
+    // Rounded, the picture may be a little too wide.
+    container.style.overflowX = isStretched ? 'hidden' : '';
+  };
+  const rest = () => {
+    stretchTo(drawnWidth);
+    drawnWidth = container.clientWidth;
+    draw();
+  };
+  const observer = new ResizeObserver(() => {
+    if (drawnWidth > 0 && isFitted()) stretchTo(container.clientWidth);
+    clearTimeout(timer);
+    timer = setTimeout(rest, drawnWidth > 0 ? REST_MS : 0);
+  });
+  observer.observe(container);
+  return () => {
+    observer.disconnect();
+    clearTimeout(timer);
+  };
+}
