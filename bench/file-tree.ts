@@ -1,6 +1,7 @@
 import { chromium } from 'playwright-core';
 import { DevelopmentPages } from '#e2e/development-pages.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
+import { longestFrame, reportFrames } from './measures/longest-frame.ts';
 
 /**
  * The longest that a folder of 100,000 files keeps the page from showing the next frame, in what people do with
@@ -8,8 +9,6 @@ import { ensureChromium } from '#scripts/lib/chromium.ts';
  */
 
 const FILES = 100_000;
-const LIMIT_MS = 50;
-const ROUNDS = 5;
 
 const pages = await DevelopmentPages.build();
 const browser = await chromium.launch({ executablePath: ensureChromium() });
@@ -24,66 +23,34 @@ try {
     page.evaluate(() => void window.dispatchEvent(new Event('file-tree:toggle-collapse')));
   const search = page.getByRole('combobox');
   const results = {
-    idle: await longestFrame(() => page.waitForTimeout(500)),
-    'read the folder': await longestFrame(async () => {
+    idle: await longestFrame(page, () => page.waitForTimeout(500)),
+    'read the folder': await longestFrame(page, async () => {
       await page.getByRole('button', { name: 'Read again' }).click();
       await page.waitForTimeout(1500);
     }),
-    'unfold and fold everything': await longestFrame(async () => {
+    'unfold and fold everything': await longestFrame(page, async () => {
       await toggleAll();
       await toggleAll();
     }),
-    'unfold and fold a folder among all': await longestFrame(async () => {
-      await folder.press('ArrowLeft');
-      await folder.press('ArrowRight');
-    }, toggleAll),
-    scroll: await longestFrame(scrollThrough),
-    'go to the end by keyboard': await longestFrame(async () => {
+    'unfold and fold a folder among all': await longestFrame(
+      page,
+      async () => {
+        await folder.press('ArrowLeft');
+        await folder.press('ArrowRight');
+      },
+      toggleAll,
+    ),
+    scroll: await longestFrame(page, scrollThrough),
+    'go to the end by keyboard': await longestFrame(page, async () => {
       await folder.press('End');
       await page.keyboard.press('Home');
     }),
-    'search by name': await longestFrame(async () => {
+    'search by name': await longestFrame(page, async () => {
       await search.fill('');
       await search.pressSequentially('budget 12');
     }),
   };
-  console.table(
-    Object.fromEntries(
-      Object.entries(results).map(([name, ms]) => [
-        name,
-        { 'longest frame ms': ms, 'idle ms': results.idle, 'limit ms': LIMIT_MS },
-      ]),
-    ),
-  );
-  if (Object.values(results).some((ms) => ms - results.idle >= LIMIT_MS)) process.exitCode = 1;
-
-  /** The middle one of several rounds: what else the machine does is no frame of the page's. */
-  async function longestFrame(act: () => Promise<void>, prepare = async () => {}): Promise<number> {
-    await prepare();
-    const longest: number[] = [];
-    for (let round = 0; round < ROUNDS; round += 1) {
-      const frames = await page.evaluateHandle(() => {
-        const watch = { longest: 0, last: performance.now(), isOver: false };
-        const look = () => {
-          const now = performance.now();
-          watch.longest = Math.max(watch.longest, now - watch.last);
-          watch.last = now;
-          if (!watch.isOver) requestAnimationFrame(look);
-        };
-        requestAnimationFrame(look);
-        return watch;
-      });
-      await act();
-      longest.push(
-        await frames.evaluate(async (watch) => {
-          await new Promise((resolve) => setTimeout(resolve, 200));
-          watch.isOver = true;
-          return watch.longest;
-        }),
-      );
-    }
-    return Math.round(longest.toSorted((a, b) => a - b)[ROUNDS >> 1] ?? Number.NaN);
-  }
+  reportFrames(results);
 
   function scrollThrough(): Promise<void> {
     return page.evaluate(async () => {

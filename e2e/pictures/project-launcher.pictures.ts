@@ -1,7 +1,25 @@
-import { expect, scene } from './studio.ts';
+import { makeFolders } from '../steps/folders.ts';
+import { newUser } from '../steps/people.ts';
+import { connect, expect, scene } from './studio.ts';
 
-scene('signed in', async ({ open, take, service }) => {
-  const page = await open('project-launcher', service.account);
-  await expect(page.getByText(service.account.email)).toBeVisible();
-  await take(page, 'signed-in', { everySize: true });
+scene('a newcomer', async ({ open, take, t, service }) => {
+  const person = await newUser(service);
+  const page = await open('project-launcher', person);
+  await connect(page, person, []);
+  await page.reload();
+  await expect(page.getByText(t('project:projectSelect.noRecentProjects'))).toBeVisible();
+  await take(page, 'newcomer');
+});
+
+scene('recent folders', async ({ open, take, service, folder }) => {
+  const person = await newUser(service);
+  const page = await open('project-launcher', person);
+  await connect(
+    page,
+    person,
+    await makeFolders(folder, '정수기 렌탈 계약', 'Dawnwhale UK', '2025 회의록', 'Research', '인사'),
+  );
+  await page.reload();
+  await expect(page.getByText('Dawnwhale UK', { exact: true })).toBeVisible();
+  await take(page, 'recent', { everySize: true });
 });

@@ -20,11 +20,13 @@ const pictureFolder = join(projectRoot, 'out/pictures');
 const MAXIMIZED = { width: 1440, height: 900 };
 const LARGE = { width: 2560, height: 1440 };
 
+type Credentials = Pick<Person, 'email' | 'password'>;
+
 interface Studio {
   language: LanguageCode;
   t: Texts;
   /** Shows a page of the application afresh, in a window of its usual size; nobody is signed in but the user. */
-  open(type: WindowType, user?: Pick<Person, 'email' | 'password'>): Promise<Page>;
+  open(type: WindowType, user?: Credentials): Promise<Page>;
   /** What lies outside the pages. */
   shell: RemoteShell;
   /** Writes down what the page shows, in light and dark. The names begin with that of the scene's file. */
@@ -49,6 +51,8 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       await application.start();
       await application.window('auth');
       await use(application);
+      // Documents on their way to the service would hold the application back.
+      await application.pages[0]?.evaluate(() => window.torvan.project.registerProject(null));
       await application.stop();
       await rm(userData, { recursive: true, force: true, maxRetries: 10 });
     },
@@ -68,6 +72,12 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
         if (!answer.ok()) throw new Error(`${user.email} could not sign in`);
       }
       await page.setViewportSize(usualSize(type));
+      await page.evaluate(() => {
+        // The guide for newcomers would stand before everything else.
+        localStorage.setItem('onboarded', 'true');
+        // One window shows all pages: what the last one had open goes with it.
+        return window.torvan.project.registerProject(null);
+      });
       await page.goto(new URL(`${type}.html`, page.url()).href);
       return page;
     }),
@@ -112,6 +122,14 @@ export function inEveryLanguage<Fixtures extends { language: LanguageCode }, Wor
       });
     }
   };
+}
+
+/** Signs in as people do, and connects folders, the last one last. */
+export async function connect(page: Page, user: Credentials, folders: readonly string[]): Promise<void> {
+  const { email, password } = user;
+  await page.evaluate((credentials) => window.torvan.auth.login(credentials), { email, password });
+  for (const folder of folders)
+    await page.evaluate((path) => window.torvan.project.getProjectId(path), folder);
 }
 
 function usualSize(type: WindowType) {

@@ -5,9 +5,13 @@ import { textsIn } from './texts.ts';
 
 type Credentials = Pick<TestService['account'], 'email' | 'password'>;
 
-/** Signs in at the welcome screen; answers with the window that the application opens for it. */
+/**
+ * Signs in at the welcome screen; answers with the window that the application opens for it. The guide for newcomers
+ * has been seen.
+ */
 export async function signIn(application: Application, credentials: Credentials): Promise<Page> {
   const page = await application.window('auth');
+  await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
   await page.getByRole('button', { name: 'Sign in or sign up' }).click();
   await enterCredentials(page, credentials);
   return application.window('workspace');

@@ -101,6 +101,12 @@ export function isStrictlyInside(path: string, root: string | null | undefined):
   return Boolean(relativeWithin(path, root));
 }
 
+/** For people: the way from the user's own folder begins with "~". */
+export function shortenHomePath(path: string, homePath: string): string {
+  const rest = homePath === '' ? undefined : relativeWithin(path, homePath);
+  return rest === undefined ? path : joinPath('~', rest);
+}
+
 /** The folders between the project and the path, the outermost first, relative to the project. */
 export function ancestorFolderPaths(path: string, projectPath: string | null | undefined): string[] {
   const segments = parentPath(toProjectRelativePath(path, projectPath))?.split(pathSeparator) ?? [];

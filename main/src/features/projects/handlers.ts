@@ -3,6 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { project } from '#shared/ipc/namespaces/project.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
 import { normalizeFolderPath } from '../../core/paths/normalize-folder-path.ts';
+import { getFolderState } from './folders/folder-state.ts';
 import type { IntegratedProjectService } from './integrated/service.ts';
 import type { ProjectCommands } from './project-commands.ts';
 
@@ -24,6 +25,7 @@ export function createProjectHandlers(options: ProjectHandlersOptions): IpcHandl
     createNewFolderProject: (_event, parentPath, name) =>
       projectHelpers.createNewFolderProject(parentPath, name),
     validateDroppedFolderPath: (_event, path) => projectHelpers.validateDroppedFolderPath(path),
+    getFolderState: (_event, folderPath) => getFolderState(folderPath),
     registerProject: ({ sender }, folderPath) =>
       projectHelpers.registerProjectWindow(BrowserWindow.fromWebContents(sender), folderPath),
     listIntegratedProjects: () => integratedProjectService.list(),

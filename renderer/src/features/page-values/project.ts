@@ -1,6 +1,7 @@
 import { atom } from 'jotai';
 import { baseName } from '#renderer/shared/paths.ts';
 import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { FolderState } from '#shared/ipc/namespaces/project.ts';
 
 /** The folder that this window shows; null without one. */
 export const projectPathAtom = atom<string | null>(null);
@@ -19,6 +20,9 @@ export const projectNameAtom = atom((get) => {
 export const hasActiveProjectAtom = atom((get) => get(projectPathAtom) !== null);
 
 export const isProjectLoadingAtom = atom((get) => get(hasActiveProjectAtom) && get(projectIdAtom) === null);
+
+/** Whether the open folder can be read at present. */
+export const folderStateAtom = atom<FolderState>('readable');
 
 /** The folder that waits for its user to give up the work under way in the present one. */
 export const pendingSwitchPathAtom = atom<string | null>(null);

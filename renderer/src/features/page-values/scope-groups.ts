@@ -2,6 +2,8 @@ import { atom } from 'jotai';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
+import { totalFileCountAtom } from './documents.ts';
+import { currentIntegratedProjectAtom } from './integrated-projects.ts';
 import { pageStore } from './page-store.ts';
 
 const MODE_KEY = 'scopeGroup.isEnabled';
@@ -15,11 +17,22 @@ export const activeScopeGroupAtom = atom((get) => {
   return get(scopeGroupListAtom).find((group) => group.id === id) ?? null;
 });
 
+/** The folders of an integrated project are its scope already. */
+export const scopeGroupModeAvailableAtom = atom(
+  (get) => buildSettings.scopeGroupModeToggle && get(currentIntegratedProjectAtom) === null,
+);
+
+/** One switch for all projects. */
 const modeSwitchAtom = atom(readLocally(MODE_KEY) === 'true');
 
-/** Questions and synchronisation cover the active group alone. The switch is one for all folders. */
+/** Questions and synchronisation cover the active group alone. */
 export const scopeGroupModeEnabledAtom = atom(
-  (get) => buildSettings.scopeGroupModeToggle && get(modeSwitchAtom),
+  (get) => get(scopeGroupModeAvailableAtom) && get(modeSwitchAtom),
+);
+
+/** A group without documents says nothing of the folder. */
+export const isEmptyFolderAtom = atom(
+  (get) => get(totalFileCountAtom) === 0 && !get(scopeGroupModeEnabledAtom),
 );
 
 export function setScopeGroupModeEnabled(isEnabled: boolean): void {

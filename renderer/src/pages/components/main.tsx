@@ -2,6 +2,7 @@ import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
 import { ArtifactsPage } from './artifacts-page.tsx';
 import { ComponentsPage } from './components-page.tsx';
 import { FilesPage } from './files/files-page.tsx';
+import { ScopeGroupsPage } from './scope-groups-page.tsx';
 import { publishStandInBridge } from './stand-in-bridge.ts';
 import { ViewersPage } from './viewers-page.tsx';
 import { WorkbooksPage } from './workbooks-page.tsx';
@@ -12,6 +13,7 @@ const pages = {
   workbooks: WorkbooksPage,
   artifacts: ArtifactsPage,
   files: FilesPage,
+  'scope-groups': ScopeGroupsPage,
 };
 
 publishStandInBridge();

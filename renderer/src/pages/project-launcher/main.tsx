@@ -1,4 +1,4 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
-import { SignedInFrame } from '#renderer/shared/frame/signed-in-frame.tsx';
+import { LauncherPage } from './launcher-page.tsx';
 
-void renderPage(SignedInFrame);
+void renderPage(LauncherPage);

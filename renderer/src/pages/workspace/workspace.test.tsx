@@ -37,6 +37,7 @@ beforeAll(async () => {
 beforeEach(() => {
   bridge = publishTestBridge();
   localStorage.clear();
+  localStorage.setItem('onboarded', 'true');
   window.innerWidth = 1440;
   pageStore.set(projectPathAtom, null);
   vi.stubGlobal('fetch', async () =>

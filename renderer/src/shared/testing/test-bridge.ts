@@ -5,15 +5,26 @@ import type { IpcEvents, IpcNamespace, PageBridge } from '#shared/ipc/types.ts';
 
 type Listener = (...args: unknown[]) => void;
 
+/** What a page asks for as soon as it opens. */
+const firstAnswers: Record<string, unknown> = {
+  getFolderState: 'readable',
+  getRecentProjects: { projectPaths: [], homePath: '' },
+  listIntegratedProjects: [],
+  listGroups: [],
+};
+
 /**
- * Publishes a bridge into the tested page. Every call succeeds with null until the test says otherwise,
+ * Publishes a bridge into the tested page. Every other call succeeds with null until the test says otherwise,
  * as in `vi.mocked(window.torvan.auth.getUser).mockResolvedValue(...)`.
  */
 export function publishTestBridge() {
   const subscriptions = new Set<{ channel: string; listener: Listener }>();
 
   const namespaces = Object.values(ipcContractRegistry).map(({ name, methods }) => {
-    const calls = methods.map((method) => [method, vi.fn(async () => ({ ok: true, data: null }))]);
+    const calls = methods.map((method) => [
+      method,
+      vi.fn(async () => ({ ok: true, data: firstAnswers[method] ?? null })),
+    ]);
     const setListener = (event: string, listener: Listener) => {
       const subscription = { channel: ipcChannel(name, event), listener };
       subscriptions.add(subscription);

@@ -13,6 +13,9 @@ export interface NewFolderProjectResult {
 export type DroppedFolderValidation =
   { valid: true; folderPath: string } | { valid: false; reason: 'unsupportedOrPermission' | 'notFolder' };
 
+/** "missing" also stands for a folder whose drive is not there. */
+export type FolderState = 'readable' | 'unreadable' | 'missing';
+
 /** One project made of links to several folders. */
 export interface IntegratedProjectListing {
   projectId: number;
@@ -40,6 +43,7 @@ export const project = defineIpcContract('project', {
   getDefaultNewFolderParentPath: ipcMethod<() => string>(),
   createNewFolderProject: ipcMethod<(parentPath: string, name: string) => NewFolderProjectResult>(),
   validateDroppedFolderPath: ipcMethod<(path: string) => DroppedFolderValidation>(),
+  getFolderState: ipcMethod<(folderPath: string) => FolderState>(),
   /** Tells which folder the calling window shows. */
   registerProject: ipcMethod<(folderPath: string | null) => void>(),
   listIntegratedProjects: ipcMethod<() => IntegratedProjectListing[]>(),

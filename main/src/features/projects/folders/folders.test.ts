@@ -4,6 +4,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { validateDroppedFolderPath } from './dropped-folder.ts';
 import { isWindowsSystemDir } from './folder-rules.ts';
+import { getFolderState } from './folder-state.ts';
 import { createNewFolderProject } from './new-folder.ts';
 
 let root: string;
@@ -53,6 +54,16 @@ test('only a real folder can be dropped', async () => {
     const reason = 'unsupportedOrPermission';
     expect(await validateDroppedFolderPath(refused), refused).toEqual({ valid: false, reason });
   }
+});
+
+test('a folder that has gone, or is none any more, is missing', async () => {
+  const folder = path.join(root, 'Plans');
+  mkdirSync(folder);
+  expect(await getFolderState(folder)).toBe('readable');
+  rmSync(folder, { recursive: true });
+  expect(await getFolderState(folder)).toBe('missing');
+  writeFileSync(folder, '');
+  expect(await getFolderState(folder)).toBe('missing');
 });
 
 test.each([

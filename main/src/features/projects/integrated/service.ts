@@ -7,7 +7,7 @@ import type {
   IntegratedProjectRequest,
 } from '#shared/ipc/namespaces/project.ts';
 import { isWithin } from '../../../core/paths/is-within.ts';
-import { isFolder } from '../folders/is-folder.ts';
+import { isFolder } from '../folders/folder-state.ts';
 import { projectNameOf } from '../registry/project-name.ts';
 import {
   buildLinkNames,

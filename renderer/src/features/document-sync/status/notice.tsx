@@ -1,6 +1,8 @@
+import { useAtomValue } from 'jotai';
 import { Bell } from 'lucide-react';
 import { type RefObject, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { leftSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
@@ -21,6 +23,8 @@ export function ProcessingNotificationNotice({
 }: ProcessingNotificationNoticeProps) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
+  // What it stands beside may be out of sight.
+  const isSidebarOpen = useAtomValue(leftSidebarStateAtom) === 'open';
 
   useEffect(() => {
     if (readLocally(SHOWN_KEY) === 'true') return;
@@ -39,7 +43,7 @@ export function ProcessingNotificationNotice({
   return (
     <Popover
       persistent
-      open={isOpen}
+      open={isOpen && isSidebarOpen}
       side="right"
       offset={10}
       triggerRef={anchorRef}

@@ -3,6 +3,8 @@ import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
 import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.tsx';
 import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';
+import { WorkspaceModes } from '../modes/workspace-modes.tsx';
+import { OnboardingGuideDialog } from '../onboarding/onboarding-guide-dialog.tsx';
 import { PanelContentsContext } from '../panels/panel-contents.ts';
 import { SettingsModal } from '../settings/settings-dialog.tsx';
 import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
@@ -15,8 +17,9 @@ export function WorkspaceRoot() {
   return (
     <QueryProvider>
       <PanelContentsContext value={panelContents}>
-        <WorkspaceLayout />
+        <WorkspaceModes modes={{ chat: WorkspaceLayout }} />
       </PanelContentsContext>
+      <OnboardingGuideDialog />
       <AnalysisErrorDialog />
       <CloseConfirmationDialog />
       <ProjectSwitchConfirmationDialog />

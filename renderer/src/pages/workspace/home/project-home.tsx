@@ -1,11 +1,19 @@
 import { useTranslation } from 'react-i18next';
+import { IntegratedSourceSummary } from '../project/integrated/integrated-source-summary.tsx';
+import { ProjectDropdown } from '../project/integrated/project-dropdown.tsx';
 import styles from './home.module.css';
 
+/** Where a question begins. */
 export function ProjectHome() {
   const { t } = useTranslation('content');
   return (
-    <div className={styles.home}>
+    <div className={`${styles.home} ${styles.asking}`}>
       <h1>{t('mainContent.searchPrompt')}</h1>
+      <div className={styles.where}>
+        {t('mainContent.switchProjectGuide')}
+        <ProjectDropdown />
+        <IntegratedSourceSummary />
+      </div>
     </div>
   );
 }

@@ -1,27 +1,55 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { projectLoadFailedAtom } from '#renderer/features/page-values/project.ts';
+import {
+  folderStateAtom,
+  projectLoadFailedAtom,
+  projectPathAtom,
+} from '#renderer/features/page-values/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
+import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
+import { folderProblems } from '../project/folder-state/folder-problem.ts';
+import { lookAtFolder } from '../project/folder-state/watch-folder-state.ts';
 import { projectActions } from '../project/project-actions.ts';
 import styles from './home.module.css';
 
+/** Until the service knows the folder. */
 export function ProjectLoadingState() {
-  const { t } = useTranslation(['project', 'common']);
-  if (useAtomValue(projectLoadFailedAtom)) {
-    return (
-      <div role="alert" className={styles.home}>
-        <h1>{t('projectLoadFailed')}</h1>
-        <p>{t('projectLoadFailedDesc')}</p>
-        <Button onClick={() => void projectActions.updateProjectIdFromProjectPath()}>
+  const { t } = useTranslation('project');
+  if (useAtomValue(projectLoadFailedAtom)) return <ProjectLoadFailed />;
+  return (
+    <div role="status" className={`${styles.home} ${styles.pending}`}>
+      <Spinner size={20} />
+      <h1>{t('projectLoading')}</h1>
+      <p>{t('projectLoadingDesc')}</p>
+    </div>
+  );
+}
+
+function ProjectLoadFailed() {
+  const { t } = useTranslation(['project', 'errors', 'common']);
+  const folderState = useAtomValue(folderStateAtom);
+  const path = useAtomValue(projectPathAtom);
+  const problem =
+    folderState === 'readable'
+      ? ({ title: 'projectLoadFailed', description: 'projectLoadFailedDesc' } as const)
+      : folderProblems[folderState];
+  const retry = () => {
+    void projectActions.updateProjectIdFromProjectPath();
+    void lookAtFolder();
+  };
+  return (
+    <div role="alert" className={styles.home}>
+      <AlertIcon size={20} />
+      <h1>{t(problem.title)}</h1>
+      <p>{t(problem.description)}</p>
+      <p className={styles.path}>{path}</p>
+      <div className={styles.actions}>
+        <Button onClick={() => void projectActions.openFolderDialog()}>{t('common:openFolder')}</Button>
+        <Button variant="primary" onClick={retry}>
           {t('common:retry')}
         </Button>
       </div>
-    );
-  }
-  return (
-    <div className={styles.home}>
-      <h1>{t('projectLoading')}</h1>
-      <p>{t('projectLoadingDesc')}</p>
     </div>
   );
 }

@@ -3,6 +3,8 @@ import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'reac
 import { leftSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
 import { isSplitViewAtom } from '#renderer/features/page-values/panels.ts';
 import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
+import { BrowserOpenButton } from '../home/browser-open-button.tsx';
+import { WorkspaceModeToggle } from '../modes/workspace-mode-toggle.tsx';
 import { WorkspacePane } from '../panels/workspace-pane.tsx';
 import styles from './pane-area.module.css';
 import { ShowChatButton } from './show-chat-button.tsx';
@@ -22,18 +24,30 @@ export function PaneArea() {
           pane="main"
           headerLeft={isSidebarMinimized && <LeftSidebarExpandButton />}
           headerRight={
-            !isSplit && (
-              <>
-                <SplitViewButton />
-                <ShowChatButton />
-              </>
-            )
+            <>
+              <WorkspaceModeToggle />
+              <BrowserOpenButton />
+              {!isSplit && (
+                <>
+                  <SplitViewButton />
+                  <ShowChatButton />
+                </>
+              )}
+            </>
           }
         />
         {isSplit && (
           <>
             <SplitDivider containerRef={gridRef} />
-            <WorkspacePane pane="sub" headerRight={<ShowChatButton />} />
+            <WorkspacePane
+              pane="sub"
+              headerRight={
+                <>
+                  <BrowserOpenButton />
+                  <ShowChatButton />
+                </>
+              }
+            />
           </>
         )}
       </PaneGrid>

@@ -1,14 +1,16 @@
 import { useAtomValue } from 'jotai';
-import { totalFileCountAtom } from '#renderer/features/page-values/documents.ts';
 import { leftSidebarStateAtom, rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
 import { hasNoPanelsAtom } from '#renderer/features/page-values/panels.ts';
 import { hasActiveProjectAtom, isProjectLoadingAtom } from '#renderer/features/page-values/project.ts';
+import { isEmptyFolderAtom } from '#renderer/features/page-values/scope-groups.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
+import { BrowserOpenButton } from '../home/browser-open-button.tsx';
 import { EmptyFolderGuide } from '../home/empty-folder-guide.tsx';
 import { NoProjectHome } from '../home/no-project-home.tsx';
 import { ProjectHome } from '../home/project-home.tsx';
 import { ProjectLoadingState } from '../home/project-loading-state.tsx';
+import { WorkspaceModeToggle } from '../modes/workspace-mode-toggle.tsx';
 import { PaneArea } from './pane-area.tsx';
 import styles from './workspace-main.module.css';
 
@@ -28,7 +30,7 @@ function WorkspaceMainContent() {
   const hasNoPanels = useAtomValue(hasNoPanelsAtom);
   const isLoading = useAtomValue(isProjectLoadingAtom);
   const hasProject = useAtomValue(hasActiveProjectAtom);
-  const isEmptyFolder = useAtomValue(totalFileCountAtom) === 0;
+  const isEmptyFolder = useAtomValue(isEmptyFolderAtom);
   const isSidebarMinimized = useAtomValue(leftSidebarStateAtom) === 'minimized';
   // Scheduled jobs can be looked at without a folder.
   if (!isLoading && !hasNoPanels) return <PaneArea />;
@@ -40,6 +42,12 @@ function WorkspaceMainContent() {
         </header>
       )}
       <div className={styles.screen}>
+        {!isLoading && (
+          <div className={styles.corner}>
+            {hasProject && <BrowserOpenButton />}
+            <WorkspaceModeToggle />
+          </div>
+        )}
         {isLoading ? (
           <ProjectLoadingState />
         ) : !hasProject ? (

@@ -3,13 +3,14 @@ import { Plus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/panel.tsx';
 import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
-import { totalFileCountAtom } from '#renderer/features/page-values/documents.ts';
 import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
+import { isEmptyFolderAtom, scopeGroupModeEnabledAtom } from '#renderer/features/page-values/scope-groups.ts';
+import { ScopeGroupSection } from '#renderer/features/scope-groups/scope-group-section.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { ProjectHeader } from '../project/header/project-header.tsx';
 import { OpenFolderButton } from '../project/open-folder-button.tsx';
 import { projectActions } from '../project/project-actions.ts';
-import { ProjectHeader } from '../project/project-header.tsx';
 import { openSettings } from '../settings/is-settings-open.ts';
 import styles from './sidebar.module.css';
 
@@ -25,13 +26,16 @@ export function ProjectSections() {
 }
 
 function ProjectFiles() {
-  const isEmptyFolder = useAtomValue(totalFileCountAtom) === 0;
+  const isEmptyFolder = useAtomValue(isEmptyFolderAtom);
+  const isGroupMode = useAtomValue(scopeGroupModeEnabledAtom);
   return (
     <>
       <ErrorBoundary name="processing-status">
         <DocumentProcessingStatus onOpenNotificationSettings={openSettings} />
       </ErrorBoundary>
-      <ErrorBoundary name="file-tree">{isEmptyFolder ? <NoFiles /> : <ProjectFileTree />}</ErrorBoundary>
+      <ErrorBoundary name="file-tree">
+        {isGroupMode ? <ScopeGroupSection /> : isEmptyFolder ? <NoFiles /> : <ProjectFileTree />}
+      </ErrorBoundary>
     </>
   );
 }

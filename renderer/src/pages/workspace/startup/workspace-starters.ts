@@ -1,8 +1,11 @@
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-map.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
+import { watchIntegratedProjects } from '#renderer/features/page-values/integrated-projects.ts';
+import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchCloseActivePanelShortcut } from '../panels/close-shortcut.ts';
 import { closeUnknownFiles } from '../panels/close-unknown-files.ts';
+import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
 import { startScheduledInbox } from '../scheduled/access/scheduled-inbox.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
@@ -20,6 +23,9 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchOpenProjectRequests,
   keepWorkspaceOfFolder,
   watchProjectLifecycle,
+  watchFolderState,
+  watchIntegratedProjects,
+  watchScopeGroups,
   watchClosePreparation,
   closeUnknownFiles,
   startDocSyncRendererSync,

@@ -1,12 +1,24 @@
 import type { ComponentProps } from 'react';
 import styles from './checkbox.module.css';
 
+interface CheckboxProps extends Omit<ComponentProps<'input'>, 'type'> {
+  /** Neither ticked nor empty: so is a part of what it stands for. */
+  mixed?: boolean;
+}
+
 /** Its children are the label. */
-export function Checkbox({ className = '', children, ...rest }: Omit<ComponentProps<'input'>, 'type'>) {
+export function Checkbox({ mixed = false, className = '', children, ...rest }: CheckboxProps) {
   return (
     <label className={`${styles.checkbox} ${className}`}>
-      <input type="checkbox" {...rest} className={styles.box} />
-      <span>{children}</span>
+      <input
+        type="checkbox"
+        ref={(box) => {
+          if (box) box.indeterminate = mixed;
+        }}
+        {...rest}
+        className={styles.box}
+      />
+      {children && <span>{children}</span>}
     </label>
   );
 }

@@ -20,6 +20,8 @@ export interface DialogProps {
   footer?: ReactNode;
   /** Whether its user may leave it; off while work in it must not be interrupted. */
   dismissable?: boolean;
+  /** "never" where a button of the dialog says the same, "always" where it is the one way to leave. */
+  closeIcon?: 'never' | 'always';
   className?: string;
 }
 
@@ -33,6 +35,7 @@ export function Dialog({
   children,
   footer,
   dismissable = true,
+  closeIcon,
   className = '',
 }: DialogProps) {
   const { t } = useTranslation();
@@ -51,13 +54,15 @@ export function Dialog({
       {children && <div className={styles.body}>{children}</div>}
       {footer && <div className={styles.footer}>{footer}</div>}
       {/* Last, so that the keyboard starts with what the dialog asks. */}
-      <IconButton
-        label={t('close')}
-        icon={<X size={16} />}
-        className={styles.close}
-        disabled={!dismissable}
-        onClick={close}
-      />
+      {closeIcon !== 'never' && (
+        <IconButton
+          label={t('close')}
+          icon={<X size={16} />}
+          className={styles.close}
+          disabled={!dismissable && closeIcon !== 'always'}
+          onClick={close}
+        />
+      )}
     </Modal>
   );
 }

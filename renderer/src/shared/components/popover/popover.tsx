@@ -11,6 +11,8 @@ interface PopoverProps {
   onClose: () => void;
   triggerRef: RefObject<HTMLElement | null>;
   side?: 'bottom' | 'right';
+  /** Which of its edges stands where the trigger's does. */
+  align?: 'start' | 'end';
   /** The gap to the element that opened it. */
   offset?: number;
   /** Comes by itself: it neither takes the focus nor leaves until its own buttons say so. */
@@ -37,6 +39,7 @@ function PopoverPanel({
   onClose,
   triggerRef,
   side = 'bottom',
+  align = 'start',
   offset = 4,
   persistent = false,
   label,
@@ -54,7 +57,7 @@ function PopoverPanel({
     <RadixPopover.Content
       ref={ref}
       side={side}
-      align="start"
+      align={align}
       sideOffset={offset}
       collisionPadding={8}
       aria-label={label}

@@ -1,0 +1,53 @@
+import { chromium } from 'playwright-core';
+import { DevelopmentPages } from '#e2e/development-pages.ts';
+import { ensureChromium } from '#scripts/lib/chromium.ts';
+import { longestFrame, reportFrames } from './measures/longest-frame.ts';
+
+/** The longest that choosing among 10,000 folders with 100,000 files keeps the page from showing the next frame. */
+
+const FOLDERS = 10_000;
+
+const pages = await DevelopmentPages.build();
+const browser = await chromium.launch({ executablePath: ensureChromium() });
+try {
+  const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+  await pages.open(page, { language: 'en', 'scope-groups': `${FOLDERS}` });
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const box = page.getByRole('checkbox');
+
+  const open = async () => {
+    await press('Add Group');
+    await box.nth(1).waitFor();
+  };
+  const results = {
+    idle: await longestFrame(page, () => page.waitForTimeout(500)),
+    'open and close': await longestFrame(page, async () => {
+      await open();
+      await page.keyboard.press('Escape');
+    }),
+    'unfold and fold everything': await longestFrame(
+      page,
+      async () => {
+        await press('Expand all');
+        await press('Collapse all');
+      },
+      open,
+    ),
+    'tick and free the whole project': await longestFrame(
+      page,
+      async () => {
+        await box.first().check();
+        await box.first().uncheck();
+      },
+      () => press('Expand all'),
+    ),
+    'tick and free a folder': await longestFrame(page, async () => {
+      await box.nth(3).check();
+      await box.nth(3).uncheck();
+    }),
+  };
+  reportFrames(results);
+} finally {
+  await browser.close();
+  await pages.remove();
+}

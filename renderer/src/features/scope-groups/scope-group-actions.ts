@@ -1,0 +1,99 @@
+import i18next from 'i18next';
+import { getBusyState } from '#renderer/features/document-sync/busy-state.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { activeScopeGroupIdAtom, scopeGroupListAtom } from '#renderer/features/page-values/scope-groups.ts';
+import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
+
+/** What the dialog for a group answers with. */
+export interface ScopeSelection {
+  /** As typed. */
+  name: string;
+  selectedFolderPaths: string[];
+  selectedDocumentCount: number;
+}
+
+const { get, set } = pageStore;
+
+/** Has the groups of the open project at hand. */
+export function watchScopeGroups(): () => void {
+  void loadGroups();
+  return pageStore.sub(projectIdAtom, () => void loadGroups());
+}
+
+async function loadGroups(): Promise<void> {
+  const projectId = get(projectIdAtom);
+  set(scopeGroupListAtom, []);
+  set(activeScopeGroupIdAtom, null);
+  if (projectId === null) return;
+  const { listGroups, getActiveGroupId } = window.torvan.scopeGroup;
+  const [list, activeId] = await Promise.all([listGroups(projectId), getActiveGroupId(projectId)]);
+  if (projectId !== get(projectIdAtom) || !list.ok) return;
+  set(scopeGroupListAtom, list.data);
+  if (activeId.ok) set(activeScopeGroupIdAtom, knownId(activeId.data));
+}
+
+export const scopeGroupActions = {
+  /** The new group narrows questions at once, unless that would interrupt the work on documents. */
+  async create({ name, selectedFolderPaths, selectedDocumentCount }: ScopeSelection): Promise<void> {
+    const projectId = get(projectIdAtom);
+    if (projectId === null) return;
+    const result = await window.torvan.scopeGroup.createGroup({
+      projectId,
+      name,
+      defaultNamePrefix: i18next.t('common:scopeGroup.defaultGroupNamePrefix'),
+      selectedTargets: { folders: selectedFolderPaths },
+      selectedDocumentCount,
+    });
+    if (!result.ok || projectId !== get(projectIdAtom)) return;
+    set(scopeGroupListAtom, (groups) => [...groups, result.data]);
+    const isBusy = await hasLocalJobs();
+    if (!isBusy && projectId === get(projectIdAtom)) set(activeScopeGroupIdAtom, result.data.id);
+  },
+
+  async update(
+    id: number,
+    { name, selectedFolderPaths, selectedDocumentCount }: ScopeSelection,
+  ): Promise<void> {
+    const projectId = get(projectIdAtom);
+    if (projectId === null) return;
+    const result = await window.torvan.scopeGroup.updateGroup({
+      id,
+      projectId,
+      name,
+      selectedTargets: { folders: selectedFolderPaths },
+      selectedDocumentCount,
+    });
+    if (result.ok) replaceGroup(result.data);
+  },
+
+  setActive(id: number | null): void {
+    const activeId = knownId(id);
+    set(activeScopeGroupIdAtom, activeId);
+    const projectId = get(projectIdAtom);
+    if (projectId !== null) void window.torvan.scopeGroup.setActiveGroupId(projectId, activeId);
+  },
+
+  async delete(id: number): Promise<void> {
+    const projectId = get(projectIdAtom);
+    if (projectId === null) return;
+    const result = await window.torvan.scopeGroup.deleteGroup(projectId, id);
+    if (!result.ok) return;
+    set(scopeGroupListAtom, (groups) => groups.filter((group) => group.id !== id));
+    set(activeScopeGroupIdAtom, knownId);
+  },
+};
+
+/** Whether documents of the open project are on their way to the service. */
+export async function hasLocalJobs(): Promise<boolean> {
+  const projectId = get(projectIdAtom);
+  return projectId !== null && Boolean((await getBusyState(projectId))?.hasLocalJobs);
+}
+
+function replaceGroup(group: ScopeGroupRecord): void {
+  set(scopeGroupListAtom, (groups) => groups.map((other) => (other.id === group.id ? group : other)));
+}
+
+function knownId(id: number | null): number | null {
+  return get(scopeGroupListAtom).some((group) => group.id === id) ? id : null;
+}

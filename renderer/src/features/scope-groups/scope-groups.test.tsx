@@ -1,0 +1,203 @@
+// @vitest-environment jsdom
+import { act, render, screen, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import {
+  activeScopeGroupIdAtom,
+  scopeGroupListAtom,
+  setScopeGroupModeEnabled,
+} from '#renderer/features/page-values/scope-groups.ts';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
+import { watchScopeGroups } from './scope-group-actions.ts';
+import { ScopeGroupPromptOverlay } from './scope-group-prompt-overlay.tsx';
+import { ScopeGroupSection } from './scope-group-section.tsx';
+
+vi.hoisted(() => vi.stubGlobal('platform', 'darwin'));
+
+const t = (key: string, values = {}) =>
+  i18next.t(`common:scopeGroup.${key}` as 'common:scopeGroup.addButton', values);
+const entries: FileTreeEntry[] = ['contracts/a.pdf', 'contracts/old/b.pdf', 'notes/c.md'].map((path) => ({
+  path,
+  isFolder: false,
+}));
+
+function groupOf(id: number, name: string, folders: string[], selectedDocumentCount = 1): ScopeGroupRecord {
+  const times = { createdAt: id, updatedAt: id };
+  return { id, projectId: 7, name, selectedTargets: { folders }, selectedDocumentCount, ...times };
+}
+
+beforeAll(async () => {
+  publishTestBridge();
+  await new PageI18nService().init();
+  Element.prototype.scrollIntoView = () => {};
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      unobserve() {}
+      disconnect() {}
+    },
+  );
+});
+
+beforeEach(() => {
+  publishTestBridge();
+  // The virtual list shows lines only where it has room.
+  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(400);
+  const { scopeGroup, docSync } = window.torvan;
+  vi.mocked(scopeGroup.listGroups).mockResolvedValue({
+    ok: true,
+    data: [groupOf(1, 'Contracts', ['contracts', 'gone']), groupOf(2, 'Notes', ['notes'], 0)],
+  });
+  vi.mocked(scopeGroup.getActiveGroupId).mockResolvedValue({ ok: true, data: 1 });
+  vi.mocked(scopeGroup.loadScopeSelectionFileEntries).mockResolvedValue({ ok: true, data: { entries } });
+  vi.mocked(scopeGroup.createGroup).mockImplementation(async (group) => ({
+    ok: true,
+    data: { ...groupOf(3, group.name, []), ...group },
+  }));
+  vi.mocked(scopeGroup.updateGroup).mockImplementation(async ({ id, name = '', ...change }) => ({
+    ok: true,
+    data: { ...groupOf(id, name, []), ...change } as ScopeGroupRecord,
+  }));
+  setBusy(docSync, false);
+  setScopeGroupModeEnabled(true);
+  pageStore.set(projectPathAtom, '/papers');
+  pageStore.set(projectIdAtom, 7);
+  const stops = [installDismissableLayerListeners(), watchScopeGroups()];
+  return () => stops.forEach((stop) => void stop());
+});
+
+function setBusy(docSync: typeof window.torvan.docSync, hasLocalJobs: boolean): void {
+  vi.mocked(docSync.getBusyState).mockResolvedValue({ ok: true, data: { isScanning: true, hasLocalJobs } });
+}
+
+async function showGroups() {
+  const user = userEvent.setup({ pointerEventsCheck: 0 });
+  render(
+    <>
+      <ScopeGroupSection />
+      <ScopeGroupPromptOverlay />
+    </>,
+  );
+  await screen.findByRole('button', { name: /^Contracts/ });
+  const press = (name: string | RegExp, within_ = screen) =>
+    user.click(within_.getByRole('button', { name }));
+  return { user, press };
+}
+
+const activeId = () => pageStore.get(activeScopeGroupIdAtom);
+
+test('a press makes a group active or gives it up; work under way is asked about first', async () => {
+  const { press } = await showGroups();
+  await press(/^Notes/);
+  await vi.waitFor(() => expect(activeId()).toBe(2));
+  // A group without documents cannot be asked about.
+  expect(screen.getByText(t('promptOverlay.emptyActiveGroup.title'))).toBeTruthy();
+
+  setBusy(window.torvan.docSync, true);
+  for (const [answer, expected] of [
+    ['cancel', 2],
+    ['confirm', null],
+  ] as const) {
+    await press(/^Notes/);
+    await screen.findByText(t('switchConfirm.processingTitle'));
+    await press(t(`switchConfirm.${answer}`));
+    expect(activeId()).toBe(expected);
+  }
+  expect(vi.mocked(window.torvan.scopeGroup.setActiveGroupId).mock.calls).toEqual([
+    [7, 2],
+    [7, null],
+  ]);
+  expect(screen.getByText(t('promptOverlay.missingActiveGroup.title'))).toBeTruthy();
+});
+
+test('a group keeps those of its folders that are still there', async () => {
+  const { user, press } = await showGroups();
+  await user.click(screen.getAllByRole('button', { name: t('groupCard.moreMenu') })[0] as HTMLElement);
+  await user.click(screen.getByRole('menuitem', { name: t('groupCard.edit') }));
+  const dialog = within(await screen.findByRole('dialog'));
+  const box = (name: string) =>
+    dialog.findByRole<HTMLInputElement>('checkbox', { name: t('selectionDialog.selectFolder', { name }) });
+  const state = async (name: string) => {
+    const { checked, disabled, indeterminate } = await box(name);
+    return [checked && 'ticked', disabled && 'covered', indeterminate && 'mixed'].filter(Boolean).join(' ');
+  };
+  expect([await state('contracts'), await state('papers'), await state('notes')]).toEqual([
+    'ticked',
+    'mixed',
+    '',
+  ]);
+  await press(t('selectionDialog.expandAllButton'), dialog as never);
+  expect(await state('old')).toBe('ticked covered');
+  await user.click(await box('notes'));
+  await press(t('selectionDialog.saveButton'), dialog as never);
+  expect(vi.mocked(window.torvan.scopeGroup.updateGroup).mock.lastCall?.[0]).toMatchObject({
+    id: 1,
+    name: 'Contracts',
+    selectedTargets: { folders: ['contracts', 'notes'] },
+    selectedDocumentCount: 3,
+  });
+});
+
+test('a new group is the active one, unless documents are on their way', async () => {
+  const { user, press } = await showGroups();
+  for (const [isBusy, expected] of [
+    [true, 1],
+    [false, 3],
+  ] as const) {
+    setBusy(window.torvan.docSync, isBusy);
+    await press(t('addButton'));
+    const folder = t('selectionDialog.selectFolder', { name: 'papers' });
+    await user.click(await screen.findByRole('checkbox', { name: folder }));
+    await press(t('selectionDialog.createButton'));
+    const asked = vi.mocked(window.torvan.docSync.getBusyState).mock;
+    await vi.waitFor(() => expect(asked.calls).toHaveLength(isBusy ? 1 : 2));
+    await act(async () => asked.results.at(-1)?.value);
+    expect(activeId()).toBe(expected);
+    pageStore.set(scopeGroupListAtom, (groups) => groups.filter(({ id }) => id !== 3));
+  }
+});
+
+test('a listing that failed can be tried again, one that is late counts for nothing', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { scopeGroup } = window.torvan;
+  const { promise, resolve } = Promise.withResolvers<{ ok: true; data: { entries: FileTreeEntry[] } }>();
+  vi.mocked(scopeGroup.loadScopeSelectionFileEntries)
+    .mockResolvedValueOnce({ ok: false, error: 'no disk' })
+    .mockReturnValueOnce(promise);
+  const { press } = await showGroups();
+  await press(t('addButton'));
+  await screen.findByText(t('selectionDialog.loadFailed'));
+  await press(i18next.t('retry'));
+  expect(scopeGroup.loadScopeSelectionFileEntries).toHaveBeenLastCalledWith('/papers', {
+    forceRefresh: true,
+  });
+  act(() => pageStore.set(projectPathAtom, '/other'));
+  await screen.findByText('other');
+  resolve({ ok: true, data: { entries: [{ path: 'late', isFolder: true }] } });
+  await promise;
+  expect(screen.queryByText('late')).toBeNull();
+});
+
+test('another project has other groups', async () => {
+  await showGroups();
+  const { promise, resolve } = Promise.withResolvers<{ ok: true; data: ScopeGroupRecord[] }>();
+  vi.mocked(window.torvan.scopeGroup.listGroups)
+    .mockReturnValueOnce(promise)
+    .mockResolvedValueOnce({ ok: true, data: [groupOf(5, 'Plans', ['.'])] });
+  act(() => pageStore.set(projectIdAtom, 8));
+  act(() => pageStore.set(projectIdAtom, 9));
+  await screen.findByRole('button', { name: /^Plans/ });
+  resolve({ ok: true, data: [groupOf(4, 'Late', ['.'])] });
+  await promise;
+  // The id of the other project's active group is none of these.
+  expect([pageStore.get(scopeGroupListAtom).map(({ id }) => id), activeId()]).toEqual([[5], null]);
+});

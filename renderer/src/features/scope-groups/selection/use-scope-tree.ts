@@ -1,0 +1,54 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { buildFileTreeFromEntries } from '#renderer/features/document-sync/tree/build.ts';
+import type { FolderNode } from '#renderer/features/page-values/documents.ts';
+import { baseName } from '#renderer/shared/paths.ts';
+import { buildScopeTree, documentCountsByFolder } from './scope-tree.ts';
+
+export interface ScopeTree {
+  tree: readonly [FolderNode];
+  countByFolder: ReadonlyMap<string, number>;
+}
+
+/** All that lies in the project folder, as the last scan found it, or a new one after `refresh`. */
+export function useScopeTree(projectPath: string) {
+  const { t } = useTranslation();
+  const [scopeTree, setScopeTree] = useState<ScopeTree>();
+  const [state, setState] = useState<'loading' | 'ready' | 'failed'>('loading');
+  /** The load whose outcome counts. */
+  const currentLoad = useRef<symbol>(undefined);
+
+  const load = useCallback(
+    async (forceRefresh: boolean) => {
+      const own = Symbol();
+      currentLoad.current = own;
+      setState('loading');
+      const result = await window.torvan.scopeGroup.loadScopeSelectionFileEntries(projectPath, {
+        forceRefresh,
+      });
+      if (currentLoad.current !== own) return;
+      if (!result.ok) {
+        console.error('[ScopeSelectionDialog] 범위 선택 파일 목록 IPC 실패', result.error);
+        setState('failed');
+        toast.error(t('scopeGroup.selectionDialog.loadFailedToast'));
+        return;
+      }
+      const fileTree = await buildFileTreeFromEntries(result.data.entries);
+      if (currentLoad.current !== own) return;
+      const tree = buildScopeTree({ fileTree, projectName: baseName(projectPath) });
+      setScopeTree({ tree, countByFolder: documentCountsByFolder(tree) });
+      setState('ready');
+    },
+    [projectPath, t],
+  );
+
+  useEffect(() => {
+    void load(false);
+    return () => {
+      currentLoad.current = undefined;
+    };
+  }, [load]);
+
+  return { scopeTree, state, refresh: () => void load(true) };
+}

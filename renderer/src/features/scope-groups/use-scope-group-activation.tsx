@@ -1,0 +1,34 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { activeScopeGroupIdAtom } from '#renderer/features/page-values/scope-groups.ts';
+import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
+import { hasLocalJobs, scopeGroupActions } from './scope-group-actions.ts';
+
+/** Makes a group the active one, or none when it is that already; asks where this would interrupt work. */
+export function useScopeGroupActivation() {
+  const { t } = useTranslation();
+  /** Null: no group shall be active. */
+  const [pendingId, setPendingId] = useState<number | null>();
+
+  const requestActivate = async (id: number) => {
+    const wantedId = id === pageStore.get(activeScopeGroupIdAtom) ? null : id;
+    if (await hasLocalJobs()) setPendingId(wantedId);
+    else scopeGroupActions.setActive(wantedId);
+  };
+  const confirmation = (
+    <ConfirmDialog
+      open={pendingId !== undefined}
+      onOpenChange={() => setPendingId(undefined)}
+      title={t('scopeGroup.switchConfirm.processingTitle')}
+      description={t('scopeGroup.switchConfirm.processingDescription')}
+      cancelButtonText={t('scopeGroup.switchConfirm.cancel')}
+      confirmButtonText={t('scopeGroup.switchConfirm.confirm')}
+      confirmButtonVariant="danger"
+      onConfirm={() => {
+        if (pendingId !== undefined) scopeGroupActions.setActive(pendingId);
+      }}
+    />
+  );
+  return { requestActivate, confirmation };
+}

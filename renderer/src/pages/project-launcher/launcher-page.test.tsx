@@ -1,0 +1,42 @@
+// @vitest-environment jsdom
+import { render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { LauncherPage } from './launcher-page.tsx';
+
+vi.hoisted(() => vi.stubGlobal('platform', 'darwin'));
+
+beforeEach(async () => {
+  publishTestBridge();
+  await new PageI18nService().init();
+  vi.stubGlobal('fetch', async () => Response.json({ username: 'Mina' }));
+});
+
+const opened = () => vi.mocked(window.torvan.project.openWorkspaceWindow).mock.calls.flat();
+
+test('the last used folder opens by Enter, the others by a click', async () => {
+  const user = userEvent.setup();
+  vi.mocked(window.torvan.project.getRecentProjects).mockResolvedValue({
+    ok: true,
+    data: { projectPaths: ['/Users/me/Docs/Plan', '/Users/me2/Plan'], homePath: '/Users/me' },
+  });
+  render(<LauncherPage />);
+  const projects = await screen.findAllByTitle(/Plan/);
+  expect(projects.map(({ textContent }) => textContent)).toEqual(['Plan~/Docs/Plan', 'Plan/Users/me2/Plan']);
+  await user.keyboard('{Enter}');
+  await user.click(projects[1] as HTMLElement);
+  expect(opened()).toEqual(['/Users/me/Docs/Plan', '/Users/me2/Plan']);
+  expect(await screen.findByText(i18next.t('auth:userDisplayName', { name: 'Mina' }))).toBeTruthy();
+});
+
+test('without a recent folder there is still a way in', async () => {
+  vi.mocked(window.torvan.project.getRecentProjects).mockResolvedValue({ ok: false, error: 'no database' });
+  render(<LauncherPage />);
+  await screen.findByText(i18next.t('project:projectSelect.noRecentProjects'));
+  screen.getByRole('button', { name: i18next.t('project:projectSelect.newProject') }).click();
+  expect(opened()).toEqual([null]);
+});

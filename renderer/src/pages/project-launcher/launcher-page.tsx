@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { useAuth } from '#renderer/shared/account/use-auth.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
+import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
+import type { RecentProjects } from '#shared/ipc/namespaces/project.ts';
+import styles from './launcher-page.module.css';
+import { RecentProjectList } from './recent-project-list.tsx';
+
+const RECENT_COUNT = 10;
+
+/** In place of every other window: whatever is opened here closes the launcher. */
+const openWorkspaceWindow = (path: string | null) => void window.torvan.project.openWorkspaceWindow(path);
+
+export function LauncherPage() {
+  const { t } = useTranslation(['project', 'common']);
+  useDocumentTitle(t('common:documentTitle.projectSelect'));
+  return (
+    <QueryProvider>
+      <main className={styles.page}>
+        <div className={styles.column}>
+          <TorvanLogoIcon width={200} height={54} />
+          <p className={styles.description}>{t('projectSelect.description')}</p>
+          <Button onClick={() => openWorkspaceWindow(null)}>{t('projectSelect.newProject')}</Button>
+          <h1 className={styles.heading}>{t('projectSelect.recentProjects')}</h1>
+          <RecentProjectList recent={useRecentProjects()} onOpen={openWorkspaceWindow} />
+        </div>
+        <SignedInUser />
+      </main>
+    </QueryProvider>
+  );
+}
+
+/** Undefined until they are known. */
+function useRecentProjects(): RecentProjects | undefined {
+  const [recent, setRecent] = useState<RecentProjects>();
+  useEffect(() => {
+    let isShown = true;
+    void window.torvan.project.getRecentProjects(RECENT_COUNT).then((result) => {
+      if (isShown) setRecent(result.ok ? result.data : { projectPaths: [], homePath: '' });
+    });
+    return () => {
+      isShown = false;
+    };
+  }, []);
+  return recent;
+}
+
+function SignedInUser() {
+  const { t } = useTranslation('auth');
+  const { user, logout } = useAuth();
+  return (
+    <footer className={styles.user}>
+      {user?.username && <span>{t('userDisplayName', { name: user.username })}</span>}
+      <Button variant="ghost" size="small" onClick={logout}>
+        {t('logout')}
+      </Button>
+    </footer>
+  );
+}

@@ -1,0 +1,15 @@
+import { Globe } from 'lucide-react';
+import { use } from 'react';
+import { useTranslation } from 'react-i18next';
+import { BROWSER_PANEL_ID, openPanel } from '#renderer/features/page-values/panels.ts';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { PanelContentsContext } from '../panels/panel-contents.ts';
+
+/** Opens the browser panel, where there is one. */
+export function BrowserOpenButton() {
+  const { t } = useTranslation('content');
+  if (!('browser' in use(PanelContentsContext))) return null;
+  const open = () =>
+    openPanel({ id: BROWSER_PANEL_ID, type: 'browser', label: t('mainContent.browser.tabLabel') });
+  return <IconButton label={t('mainContent.browser.openButton')} icon={<Globe size={16} />} onClick={open} />;
+}

@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { act, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { beforeEach, expect, test } from 'vitest';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { OnboardingGuideDialog } from './onboarding-guide-dialog.tsx';
+
+beforeEach(async () => {
+  publishTestBridge();
+  await new PageI18nService().init();
+  localStorage.clear();
+  const remove = installDismissableLayerListeners();
+  return () => remove();
+});
+
+test('the guide waits for the first folder, stays until it is closed, and never comes back', async () => {
+  const user = userEvent.setup({ pointerEventsCheck: 0 });
+  pageStore.set(projectPathAtom, null);
+  const { unmount } = render(<OnboardingGuideDialog />);
+  expect(screen.queryByRole('dialog')).toBeNull();
+  act(() => pageStore.set(projectPathAtom, '/papers'));
+  const press = (key: 'next' | 'previous' | 'close') =>
+    user.click(screen.getAllByRole('button', { name: i18next.t(key) })[0] as HTMLElement);
+  const titles = (['step1', 'step2', 'step3'] as const).map((step) =>
+    i18next.t(`project:onboarding.${step}.title`),
+  );
+  const shown = () => titles.findIndex((title) => screen.queryByRole('heading', { name: title }));
+
+  await press('next');
+  await press('previous');
+  await press('next');
+  await user.keyboard('{Escape}');
+  await user.click(document.body);
+  expect([shown(), localStorage.getItem('onboarded')]).toEqual([1, null]);
+  await press('next');
+  expect([shown(), screen.queryByRole('button', { name: i18next.t('next') })]).toEqual([2, null]);
+  await press('close');
+  expect([screen.queryByRole('dialog'), localStorage.getItem('onboarded')]).toEqual([null, 'true']);
+  unmount();
+  render(<OnboardingGuideDialog />);
+  expect(screen.queryByRole('dialog')).toBeNull();
+});

@@ -1,0 +1,35 @@
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import {
+  folderStateAtom,
+  projectLoadFailedAtom,
+  projectPathAtom,
+} from '#renderer/features/page-values/project.ts';
+import { projectActions } from '../project-actions.ts';
+import { refreshDocuments } from '../refresh-documents.ts';
+
+/** Folders are moved and drives unplugged while people are elsewhere: so it looks again when they come back. */
+export function watchFolderState(): () => void {
+  const look = () => void lookAtFolder();
+  const stop = pageStore.sub(projectPathAtom, () => {
+    pageStore.set(folderStateAtom, 'readable');
+    look();
+  });
+  window.addEventListener('focus', look);
+  look();
+  return () => {
+    stop();
+    window.removeEventListener('focus', look);
+  };
+}
+
+export async function lookAtFolder(): Promise<void> {
+  const path = pageStore.get(projectPathAtom);
+  if (path === null) return;
+  const result = await window.torvan.project.getFolderState(path);
+  if (!result.ok || path !== pageStore.get(projectPathAtom)) return;
+  const isBack = pageStore.get(folderStateAtom) !== 'readable' && result.data === 'readable';
+  pageStore.set(folderStateAtom, result.data);
+  if (!isBack) return;
+  if (pageStore.get(projectLoadFailedAtom)) await projectActions.updateProjectIdFromProjectPath();
+  else refreshDocuments();
+}

@@ -1,0 +1,28 @@
+import { useTranslation } from 'react-i18next';
+import { fileManagerDisplayName } from '#renderer/features/document-sync/tree/file-manager-display-name.ts';
+import { Menu, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
+import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
+
+/** What the header offers for the open folder on a secondary click. */
+export function FolderMenu({ path, ...menu }: { path: string } & Omit<MenuProps, 'items'>) {
+  const { t, i18n } = useTranslation('file');
+  return (
+    <Menu
+      {...menu}
+      items={[
+        {
+          type: 'item',
+          key: 'open',
+          label: t('openInFinder', { manager: fileManagerDisplayName(i18n.language) }),
+          onSelect: () => void window.torvan.app.openFolderPath(path),
+        },
+        {
+          type: 'item',
+          key: 'copy',
+          label: t('copyPath'),
+          onSelect: () => void copyStringWithFeedback(path),
+        },
+      ]}
+    />
+  );
+}

@@ -1,0 +1,102 @@
+// @vitest-environment jsdom
+import { fireEvent, render, screen } from '@testing-library/react';
+import i18next from 'i18next';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
+import {
+  refreshIntegratedProjects,
+  watchIntegratedProjects,
+} from '#renderer/features/page-values/integrated-projects.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import {
+  scopeGroupModeEnabledAtom,
+  setScopeGroupModeEnabled,
+} from '#renderer/features/page-values/scope-groups.ts';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { FolderState } from '#shared/ipc/namespaces/project.ts';
+import { watchFolderState } from '../folder-state/watch-folder-state.ts';
+import { ProjectHeader } from './project-header.tsx';
+
+beforeAll(async () => {
+  publishTestBridge();
+  await new PageI18nService().init();
+});
+
+beforeEach(() => {
+  publishTestBridge();
+  window.diagnostics = { logBatch: () => {} };
+  pageStore.set(projectPathAtom, '/papers');
+  pageStore.set(projectIdAtom, 7);
+  pageStore.set(isLocalSyncingAtom, false);
+  pageStore.set(hashClearRequestAtom, null);
+});
+
+const button = (name: string) => screen.queryByRole('button', { name });
+
+test.each([
+  ['a short press', 900, 'up', [1, 0]],
+  ['a long press', 1000, 'up', [0, 1]],
+  ['a press that leaves the button', 900, 'leave', [0, 0]],
+] as const)('%s refreshes so', (_case, duration, end, expected) => {
+  vi.useFakeTimers();
+  render(<ProjectHeader />);
+  const refresh = button(i18next.t('refresh')) as HTMLElement;
+  fireEvent.pointerDown(refresh, { button: 0 });
+  vi.advanceTimersByTime(duration);
+  if (end === 'leave') fireEvent.pointerLeave(refresh);
+  else {
+    fireEvent.pointerUp(refresh);
+    fireEvent.click(refresh);
+  }
+  vi.advanceTimersByTime(2000);
+  vi.useRealTimers();
+  const { docSync } = window.torvan;
+  const calls = [docSync.refresh, docSync.forceRefresh].map((method) => vi.mocked(method).mock.calls.length);
+  expect(calls).toEqual(expected);
+  // Every hash that the page knows is to be found out anew, and until then there is nothing to press.
+  const isAnew = expected[1] === 1;
+  expect(pageStore.get(hashClearRequestAtom)).toBe(isAnew ? 'all' : null);
+  expect(pageStore.get(isLocalSyncingAtom)).toBe(isAnew);
+});
+
+test('an integrated project has a scope of its own, whatever the group mode', async () => {
+  const sources = ['/papers', '/plans'].map((path) => ({ path, isAvailable: true }));
+  const joined = { projectId: 8, projectPath: '/joined', name: 'Both', sources };
+  vi.mocked(window.torvan.project.listIntegratedProjects).mockResolvedValue({ ok: true, data: [joined] });
+  const stop = watchIntegratedProjects();
+  await refreshIntegratedProjects();
+  const seen = () => [
+    button(i18next.t('scopeGroup.modeToggle')) !== null,
+    pageStore.get(scopeGroupModeEnabledAtom),
+    screen.queryByText(i18next.t('project:integrated.integratedBadge')) !== null,
+  ];
+  setScopeGroupModeEnabled(true);
+  const { rerender } = render(<ProjectHeader />);
+  expect(seen()).toEqual([true, true, false]);
+  pageStore.set(projectPathAtom, '/joined');
+  rerender(<ProjectHeader />);
+  expect(seen()).toEqual([false, false, true]);
+  setScopeGroupModeEnabled(false);
+  stop();
+});
+
+test('a folder that is out of reach is told of, until it is back', async () => {
+  const answer = (data: FolderState) =>
+    vi.mocked(window.torvan.project.getFolderState).mockResolvedValue({ ok: true, data });
+  answer('missing');
+  const stop = watchFolderState();
+  render(<ProjectHeader />);
+  await screen.findByText(i18next.t('errors:folderNotFoundTitle'));
+  answer('unreadable');
+  fireEvent.focus(window);
+  await screen.findByText(i18next.t('errors:folderPermissionDenied'));
+  expect(window.torvan.docSync.refresh).not.toHaveBeenCalled();
+  answer('readable');
+  button(i18next.t('retry'))?.click();
+  await vi.waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+  expect(window.torvan.docSync.refresh).toHaveBeenCalledOnce();
+  stop();
+});
