@@ -33,12 +33,12 @@ export const signInFailures: Record<string, SignInFailure> = {
   'sign-in without connection': {
     isServiceAway: true,
     attempt: ({ page, service, t }) => enterCredentials(page, service.account, t),
-    message: 'auth:loginUnavailable',
+    message: 'errors:noConnection',
   },
   'sign-in at a failing service': {
     failingCall: '/auth/login',
     attempt: ({ page, service, t }) => enterCredentials(page, service.account, t),
-    message: 'auth:loginUnavailable',
+    message: 'errors:serviceFailing',
   },
   'google without connection': {
     isServiceAway: true,

@@ -47,7 +47,8 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
       ...foundation,
       clearEmbeddedBrowserStorage,
       setReportedUser: (user) => errorReporter.setUser(user),
-      openApplication: (): Promise<void> => openApplication({ ...foundation, ...menus, projectService }),
+      openApplication: ({ isSameUser }): Promise<void> =>
+        openApplication({ ...foundation, ...menus, projectService, isSameUser }),
     }),
   );
   const { diagnosticsApp } = features.attach(
@@ -78,12 +79,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     }),
   );
   const shell = features.attach(createShell(foundation));
-  const menus = createMenus({
-    ...foundation,
-    ...shell,
-    projectService,
-    isSignedIn: () => auth.authService.userId !== undefined,
-  });
+  const menus = createMenus({ ...foundation, ...shell, projectService });
   features.attach(createLinkMetadata());
   features.attach(createSimilaritySearch());
 
@@ -145,7 +141,6 @@ function createShell({ windowManager, shortcutScopeManager, i18nService: { trans
 interface MenuNeeds extends Foundation {
   folderSelectDialog: FolderSelectDialog;
   projectService: RecentProjects;
-  isSignedIn(): boolean;
 }
 
 function createMenus(options: MenuNeeds) {

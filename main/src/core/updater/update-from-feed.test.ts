@@ -63,6 +63,7 @@ async function start(
         return window.asBrowserWindow;
       },
     }),
+    i18nService: { translate: (key) => key },
     closeGuard: { prepareWorkspaceWindowsClose: async () => true, enableForceQuit: () => {} },
     disposeServices: async () => {},
     updateSource: new ReleaseFeed(

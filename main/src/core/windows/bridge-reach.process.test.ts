@@ -27,7 +27,7 @@ beforeAll(async () => {
 
   windowManager = await createRealWindows();
   const handlers = bindIpcHandlers(config, { get: (_event, key) => `value of ${key}`, set: () => {} });
-  new IpcRegistrar().autoRegisterAllIPCs([handlers]);
+  new IpcRegistrar().autoRegisterAllIPCs([handlers], String);
 });
 
 afterAll(() => {

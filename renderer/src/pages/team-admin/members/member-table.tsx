@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { errorText } from '#renderer/shared/error-text.ts';
 import type { TeamRole } from '#shared/service-api/accounts.ts';
 import type { AssignableRole, TeamMember } from '#shared/service-api/teams.ts';
 import { teamAdminApi } from '../api.ts';
@@ -30,7 +31,7 @@ export function MemberTable({ members, teamId, myRole, myEmail }: MemberTablePro
     onSuccess: () => toast.success(success),
     onError: (error: Error) => {
       console.warn(`[ADMIN] ${failure}:`, error);
-      toast.error(error.message);
+      toast.error(errorText(error));
     },
   });
   const changeRole = (memberId: number, role: AssignableRole) =>
