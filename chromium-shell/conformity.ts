@@ -38,17 +38,19 @@ type AsStandIn<T> = T extends Electron.BrowserWindow | Electron.BaseWindow
                     ? StandIn.MenuItem
                     : T extends Electron.NativeImage
                       ? NativeImage
-                      : T extends Electron.CommandLine
-                        ? typeof StandIn.app.commandLine
-                        : T extends Promise<infer Value>
-                          ? Promise<AsStandIn<Value>>
-                          : T extends (infer Item)[]
-                            ? AsStandIn<Item>[]
-                            : T extends (...args: infer Args) => infer Result
-                              ? (
-                                  ...args: { [Index in keyof Args]: AsStandIn<Args[Index]> }
-                                ) => AsStandIn<Result>
-                              : T;
+                      : T extends Electron.ClipboardItem
+                        ? StandIn.ClipboardItem
+                        : T extends Electron.CommandLine
+                          ? typeof StandIn.app.commandLine
+                          : T extends Promise<infer Value>
+                            ? Promise<AsStandIn<Value>>
+                            : T extends (infer Item)[]
+                              ? AsStandIn<Item>[]
+                              : T extends (...args: infer Args) => infer Result
+                                ? (
+                                    ...args: { [Index in keyof Args]: AsStandIn<Args[Index]> }
+                                  ) => AsStandIn<Result>
+                                : T;
 
 type Shared<Own, Theirs> = Exclude<keyof Own & keyof Theirs, keyof EventEmitter | 'prototype'>;
 

@@ -1,40 +1,51 @@
-import type { Data } from 'electron';
-import { NativeImage } from './native-image.ts';
+type Content = string | Blob;
+
+/** What is copied at once, by the names of its forms. */
+export class ClipboardItem {
+  readonly #forms: Record<string, Content>;
+
+  constructor(forms: Record<string, Content>) {
+    this.#forms = forms;
+  }
+
+  get types(): string[] {
+    return Object.keys(this.#forms);
+  }
+
+  async getType(type: string): Promise<Blob> {
+    const content = this.#forms[type];
+    if (content === undefined) throw new Error(`The clipboard holds no ${type}`);
+    return typeof content === 'string' ? new Blob([content], { type }) : content;
+  }
+}
 
 /** The application's own clipboard: what it writes, it and its tests read. */
 export class Clipboard {
-  #content: { text?: string; html?: string; image?: NativeImage } = {};
+  #items: ClipboardItem[] = [];
 
-  write({ text, html, image }: Data): void {
-    this.#content = { text, html, image: image as unknown as NativeImage | undefined };
+  async write(items: ClipboardItem[]): Promise<void> {
+    this.#items = items;
   }
 
-  writeText(text: string): void {
-    this.#content = { text };
+  writeText(text: string): Promise<void> {
+    return this.write([new ClipboardItem({ 'text/plain': text })]);
   }
 
-  writeHTML(html: string): void {
-    this.#content = { html };
+  async read(): Promise<ClipboardItem[]> {
+    return this.#items;
   }
 
-  writeImage(image: NativeImage): void {
-    this.#content = { image };
+  async readText(): Promise<string> {
+    const item = this.#items.find(({ types }) => types.includes('text/plain'));
+    return item ? (await item.getType('text/plain')).text() : '';
   }
 
-  readText(): string {
-    return this.#content.text ?? '';
-  }
-
-  readHTML(): string {
-    return this.#content.html ?? '';
-  }
-
-  readImage(): NativeImage {
-    return this.#content.image ?? new NativeImage(Buffer.alloc(0));
+  async has(type: string): Promise<boolean> {
+    return this.#items.some(({ types }) => types.includes(type));
   }
 
   clear(): void {
-    this.#content = {};
+    this.#items = [];
   }
 }
 

@@ -41,6 +41,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   const features = new Features();
   const foundation = { ...early, settings, ...features.attach(createStore()) };
   const { configService, i18nService, errorReporter } = foundation;
+  features.attach({ services: errorReporter, dispose: () => errorReporter.flush() });
 
   const auth = features.attach(
     createAuth({

@@ -161,6 +161,7 @@ test.each([
     'torvan://auth/google/success?access_token=s1&x=1&refresh_token=s2',
     'torvan://auth/google/success?access_token=***&x=1&refresh_token=***',
   ],
+  ['torvan://auth/x?id_token=s1#access_token=s2&x=1', 'torvan://auth/x?id_token=***#access_token=***&x=1'],
   ['torvan://[?verification_code=s1&token=s2&x=1', 'torvan://[?verification_code=***&token=***&x=1'],
 ])('%s is logged as %s', (link, masked) => {
   expect(maskSensitiveUrl(link)).toBe(masked);

@@ -22,9 +22,15 @@ export class AnsweringThreads<Question, Answer> {
 
   async ask(question: Question): Promise<Answer> {
     const thread = this.#takeIdleThread() ?? this.#options.start();
-    const answer = await this.#answerOf(thread, question);
-    this.#keepForNextQuestion(thread);
-    return answer;
+    try {
+      const answer = await this.#answerOf(thread, question);
+      this.#keepForNextQuestion(thread);
+      return answer;
+    } catch (error) {
+      // A question that never reached it leaves the thread waiting.
+      void thread.terminate();
+      throw error;
+    }
   }
 
   async #answerOf(thread: Worker, question: Question): Promise<Answer> {

@@ -134,3 +134,12 @@ test('markup that slips into a page reaches no other site, not even through the 
   await page.executeJavaScript(`fetch('${address('by-script')}').then(({ status }) => status)`);
   expect(foreignRequests).toEqual(['/by-script']);
 });
+
+test('a page may write to the clipboard, and neither see nor hear nor find its user', async () => {
+  const page = await openWorkspace();
+  const states = await page.executeJavaScript(
+    `Promise.all(['clipboard-write', 'clipboard-read', 'camera', 'microphone', 'geolocation', 'notifications']
+      .map(async (name) => (await navigator.permissions.query({ name })).state))`,
+  );
+  expect(states).toEqual(['granted', ...Array(5).fill('denied')]);
+});

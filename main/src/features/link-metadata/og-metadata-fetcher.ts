@@ -40,8 +40,9 @@ export class OgMetadataFetcher {
       headers: { 'user-agent': USER_AGENT },
       signal: AbortSignal.timeout(TIME_LIMIT_MS),
     });
-    const contentType = response.headers.get('content-type') ?? '';
-    if (!response.body || !contentType.includes('html')) {
+    // Browsers take a page that says nothing about itself for HTML, too.
+    const contentType = response.headers.get('content-type') ?? 'text/html';
+    if (!response.body || !/html/i.test(contentType)) {
       await response.body?.cancel();
       throw new Error(`No HTML but "${contentType}"`);
     }
