@@ -105,7 +105,8 @@ test('the owner of a team invites a member, changes their role and removes them'
   await page.keyboard.type('nobody@example.com');
   await page.getByRole('button', { name: 'Invite 2 Members' }).click();
   await expect(page.getByText('Members have been invited')).toBeVisible();
-  await expect(page.getByText('nobody@example.com:')).toBeVisible();
+  // The account is in Korean, the window is not.
+  await expect(page.getByText('nobody@example.com: no confirmed Torvan account')).toBeVisible();
 
   const member = page.getByRole('row').filter({ hasText: email });
   await member.getByRole('button', { name: 'Role: Admin' }).click();

@@ -38,7 +38,14 @@ test('a connected folder is offered wherever folders are opened, and takes the p
     await window.torvan.project.registerProject(shownPath);
   }, folder);
 
+  const { shell } = application;
+  const askedAboutCanvas = async () =>
+    (await shell.dialogs()).filter(({ message }) => message === t('common:canvas.closeUnsaved')).length;
+  const windows = await shell.windows();
+  await shell.closeWindow(windows.find(({ url }) => url.includes('workspace.html'))?.id ?? 0);
+  await expect.poll(askedAboutCanvas).toBe(1);
   await openWorkspaceWindow(launcher, null);
+  expect(await askedAboutCanvas()).toBe(2);
   expect(await application.openWindowTypes()).toEqual(['project-launcher', 'workspace']);
   await application.shell.answerNextDialog({ button: t('common:canvas.closeDiscard') });
   await openWorkspaceWindow(launcher, null);

@@ -47,6 +47,9 @@ test('every window opens, closes by its button, and the last one ends the applic
   await expect(administration.getByRole('heading').first()).toBeVisible();
   await expect.poll(() => application.openWindowTypes()).toEqual(['team-admin', 'workspace', 'workspace']);
 
+  await application.shell.clickMenuItem('application', 'View', 'Dark Mode');
+  for (const page of application.pages) await expect(page.locator('html')).toHaveClass(/dark-mode/);
+
   for (const left of [['workspace', 'workspace'], ['workspace']]) {
     await closeNewestWindow(application);
     await expect.poll(() => application.openWindowTypes()).toEqual(left);
