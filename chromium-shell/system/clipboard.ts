@@ -1,21 +1,24 @@
-type Content = string | Blob;
+import type { ClipboardItem as ElectronClipboardItem } from 'electron';
 
-/** What is copied at once, by the names of its forms. */
+type Contents = ConstructorParameters<typeof ElectronClipboardItem>[0];
+
+/** One thing in several forms, by their media types. Bookmarks are none of them. */
 export class ClipboardItem {
-  readonly #forms: Record<string, Content>;
+  readonly types: string[];
+  readonly #contents: Contents;
 
-  constructor(forms: Record<string, Content>) {
-    this.#forms = forms;
-  }
-
-  get types(): string[] {
-    return Object.keys(this.#forms);
+  constructor(contents: Contents) {
+    this.types = Object.keys(contents);
+    if (this.types.length === 0) throw new TypeError('ClipboardItem needs at least one type');
+    this.#contents = contents;
   }
 
   async getType(type: string): Promise<Blob> {
-    const content = this.#forms[type];
-    if (content === undefined) throw new Error(`The clipboard holds no ${type}`);
-    return typeof content === 'string' ? new Blob([content], { type }) : content;
+    if (!this.types.includes(type)) throw new Error(`The type '${type}' was not found`);
+    const content = await this.#contents[type];
+    if (typeof content !== 'string' && !(content instanceof Blob))
+      throw new TypeError(`The content of type '${type}' must be a string or a Blob`);
+    return new Blob([content], { type });
   }
 }
 
@@ -23,21 +26,24 @@ export class ClipboardItem {
 export class Clipboard {
   #items: ClipboardItem[] = [];
 
-  async write(items: ClipboardItem[]): Promise<void> {
-    this.#items = items;
-  }
-
-  writeText(text: string): Promise<void> {
-    return this.write([new ClipboardItem({ 'text/plain': text })]);
-  }
-
   async read(): Promise<ClipboardItem[]> {
     return this.#items;
   }
 
+  /** All of it or, where something cannot be written, nothing. */
+  async write(items: ClipboardItem[]): Promise<void> {
+    await Promise.all(items.flatMap((item) => item.types.map((type) => item.getType(type))));
+    this.#items = items;
+  }
+
   async readText(): Promise<string> {
     const item = this.#items.find(({ types }) => types.includes('text/plain'));
-    return item ? (await item.getType('text/plain')).text() : '';
+    const text = await item?.getType('text/plain');
+    return text?.text() ?? '';
+  }
+
+  writeText(text: string): Promise<void> {
+    return this.write([new ClipboardItem({ 'text/plain': text })]);
   }
 
   async has(type: string): Promise<boolean> {

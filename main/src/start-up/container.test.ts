@@ -10,7 +10,7 @@ import { createServiceContainer } from './container.ts';
 import { createEarlyServices } from './early-services.ts';
 
 /** Declared for features that are still to come. */
-const unanswered = ['code', 'computerUse', 'docSync', 'embeddedBrowser'];
+const unanswered = ['code', 'computerUse', 'embeddedBrowser'];
 
 test('whatever a page may call is answered', async () => {
   const userData = mkdtempSync(path.join(tmpdir(), 'container-'));

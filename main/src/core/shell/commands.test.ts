@@ -97,10 +97,10 @@ test.each([
   ['/broken', '클립보드에 복사할 수 없는 이미지입니다.'],
 ])('copying the picture at %s fails with %s', async (address, message) => {
   vi.spyOn(nativeImage, 'createFromBuffer').mockImplementation(
-    (body) => ({ isEmpty: () => !body.equals(PICTURE), toPNG: () => PICTURE }) as never,
+    (body) => ({ isEmpty: () => !body.equals(PICTURE), toPNG: () => body }) as never,
   );
   clipboard.clear();
   const outcome = await copyImageFromUrl(origin + address).catch((error: Error) => error.message);
   expect(outcome).toBe(message);
-  expect(await clipboard.has('image/png')).toBe(message === undefined);
+  expect(await clipboard.has('image/png')).toBe(!message);
 });

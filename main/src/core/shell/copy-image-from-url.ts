@@ -19,8 +19,8 @@ export async function copyImageFromUrl(url: string): Promise<void> {
         message: '클립보드에 복사할 수 없는 이미지입니다.',
       });
     }
-    const type = 'image/png';
-    await clipboard.write([new ClipboardItem({ [type]: new Blob([image.toPNG()], { type }) })]);
+    const picture = new Blob([new Uint8Array(image.toPNG())]);
+    await clipboard.write([new ClipboardItem({ 'image/png': picture })]);
   } finally {
     download.abort();
   }

@@ -37,8 +37,8 @@ export class AnsweringThreads<Question, Answer> {
     const { promise: answer, resolve, reject } = Promise.withResolvers<Answer>();
     const endWithoutAnswer = (exitCode: number) => reject(this.#options.toExitError(exitCode));
     thread.on('message', resolve).on('error', reject).on('exit', endWithoutAnswer);
-    thread.postMessage(question);
     try {
+      thread.postMessage(question);
       return await answer;
     } finally {
       thread.off('message', resolve).off('error', reject).off('exit', endWithoutAnswer);

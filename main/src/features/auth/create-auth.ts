@@ -48,7 +48,7 @@ export function createAuth(options: AuthOptions) {
   });
   new AuthLinkHandlers({ ...options, authService, authSession, pendingGoogleSignIn }).listen();
   return {
-    services: { authApi, authService, authBootstrap, apiClient },
+    services: { authApi, authService, authSession, authBootstrap, apiClient },
     handlers: [createAuthHandlers(authCommands, authSession, authBootstrap), createSurveyHandlers(surveyApi)],
   } satisfies Feature;
 }
