@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import type { Page, TestType } from '@playwright/test';
 import type { RemoteShell } from '#e2e/shell/remote.ts';
 import { type WindowType, windowConfigs } from '#main/core/windows/window-configs.ts';
@@ -67,6 +68,10 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       if (!page) throw new Error('The window has closed');
       await page.evaluate((value) => window.torvan.config.set('language', value), language);
       await page.context().clearCookies();
+      {
+        using db = new DatabaseSync(join(studioApplication.userData, 'local.db'), { timeout: 5000 });
+        db.exec('DELETE FROM auth_token_secure');
+      }
       if (user) {
         const answer = await page.request.post(`${service.address}/auth/login`, { data: user });
         if (!answer.ok()) throw new Error(`${user.email} could not sign in`);

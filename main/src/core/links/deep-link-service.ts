@@ -7,9 +7,9 @@ import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import { focusWindow } from '../windows/focus-window.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 import { maskSensitiveUrl } from './mask-url.ts';
-import { openProjectArgOf } from './open-project-arg.ts';
 
 const PROTOCOL = 'torvan';
+const OPEN_PROJECT_OPTION = '--open-project';
 
 export interface DeepLinkEvents {
   /** The application is asked for while it has no window to work or sign in. */
@@ -188,4 +188,19 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
 
 function linkOf(argv: readonly string[]): string | undefined {
   return argv.find((argument) => argument.startsWith(`${PROTOCOL}://`));
+}
+
+/**
+ * The folder that a command line asks to open: null when it asks for a new, empty window, undefined when
+ * it asks for nothing.
+ */
+function openProjectArgOf(argv: readonly string[]): string | null | undefined {
+  const argument = argv.find((text) => text.startsWith(OPEN_PROJECT_OPTION));
+  if (argument === undefined) return undefined;
+  const folderPath = argument
+    .slice(OPEN_PROJECT_OPTION.length)
+    .replace(/^[= ]/, '')
+    .replace(/^"/, '')
+    .replace(/"$/, '');
+  return folderPath || null;
 }

@@ -44,6 +44,7 @@ test.each([
   ['mailto:help@torvan.example', true],
   ['https://', false],
   ['file:///etc/passwd', false],
+  ['HTTPS://site.example', true],
   ['torvan://auth/google/success', false],
   ['javascript:alert(1)//https://a', false],
 ])('%s opens outside: %s', async (url, opens) => {

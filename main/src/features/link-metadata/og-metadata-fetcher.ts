@@ -2,7 +2,6 @@ import { readBeginning } from '#shared/http/read-beginning.ts';
 import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
 import { dedupeConsoleLogger } from '../../core/console/dedupe.ts';
 import { withoutQuery } from '../../core/protocol/without-query.ts';
-import { decodeHtml } from './decode-html.ts';
 import { extractOgMetadata } from './extract-og-metadata.ts';
 
 const QUIET_DELAY_MS = 1000;
@@ -55,4 +54,19 @@ export class OgMetadataFetcher {
     const address = URL.parse(url);
     return address !== null && /^https?:$/.test(address.protocol) && address.hostname.includes('.');
   }
+}
+
+/** Many pages, Korean ones above all, are not in UTF-8 and say so in their headers or in their first lines. */
+function decodeHtml(bytes: Uint8Array, contentType: string): string {
+  const beginning = new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
+  const charset = charsetIn(contentType) ?? charsetIn(beginning);
+  try {
+    return new TextDecoder(charset).decode(bytes);
+  } catch {
+    return new TextDecoder().decode(bytes);
+  }
+}
+
+function charsetIn(text: string): string | undefined {
+  return /charset\s*=\s*["']?([\w-]+)/i.exec(text)?.[1];
 }

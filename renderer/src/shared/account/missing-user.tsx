@@ -6,9 +6,11 @@ import { Pending } from '../components/feedback/pending.tsx';
 
 const EXPIRED = ['APIClient:ReauthUnavailable', 'API:HTTP:401'];
 
-/** Whether only another sign-in can help. */
-export function isSessionExpired(error: unknown): boolean {
-  return EXPIRED.includes(codeOfError(error) ?? '');
+/** What is missing: a valid sign-in, the connection, or a service that works. */
+export function troubleOf(error: unknown): 'sessionExpired' | 'noConnection' | 'serviceFailing' {
+  const code = codeOfError(error) ?? '';
+  if (EXPIRED.includes(code)) return 'sessionExpired';
+  return code === 'APIClient:Network' ? 'noConnection' : 'serviceFailing';
 }
 
 interface MissingUserProps {
@@ -18,7 +20,7 @@ interface MissingUserProps {
   label?: string;
 }
 
-/** Stands where a user should be. It says whether the sign-in, the connection or the service is missing. */
+/** Stands where a user should be, says why there is none, and offers the way on. */
 export function MissingUser({ query: { failureReason, refetch }, label }: MissingUserProps) {
   const { t } = useTranslation('errors');
   const [isRetrying, setIsRetrying] = useState(false);
@@ -29,23 +31,10 @@ export function MissingUser({ query: { failureReason, refetch }, label }: Missin
   };
 
   if (!failureReason) return <Pending label={label} />;
-  if (isSessionExpired(failureReason)) {
-    return (
-      <Failure
-        title={t('sessionExpired')}
-        description={t('sessionExpiredDescription')}
-        action={t('signInAgain')}
-        onRetry={() => void window.torvan.auth.clearTokenAndRestart()}
-      />
-    );
-  }
-  const reason = codeOfError(failureReason) === 'APIClient:Network' ? 'noConnection' : 'serviceFailing';
-  return (
-    <Failure
-      title={t(reason)}
-      description={t(`${reason}Description`)}
-      onRetry={() => void retry()}
-      retrying={isRetrying}
-    />
-  );
+  const trouble = troubleOf(failureReason);
+  const text = { title: t(trouble), description: t(`${trouble}Description`) };
+  if (trouble !== 'sessionExpired')
+    return <Failure {...text} onRetry={() => void retry()} retrying={isRetrying} />;
+  const signInAgain = () => void window.torvan.auth.clearTokenAndRestart();
+  return <Failure {...text} action={t('signInAgain')} onRetry={signInAgain} />;
 }

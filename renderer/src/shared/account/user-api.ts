@@ -10,7 +10,7 @@ import type {
 } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import { rendererApiClient } from './api-client.ts';
-import { isSessionExpired } from './missing-user.tsx';
+import { troubleOf } from './missing-user.tsx';
 import { queryClient } from './query-client.tsx';
 
 const QUERY_KEY = ['user'];
@@ -34,7 +34,8 @@ function useGetMe() {
     queryKey: QUERY_KEY,
     queryFn: getMe,
     staleTime: 0,
-    refetchInterval: ({ state }) => (state.error && !isSessionExpired(state.error) ? TRY_AGAIN_MS : false),
+    refetchInterval: ({ state: { error } }) =>
+      error && troubleOf(error) !== 'sessionExpired' ? TRY_AGAIN_MS : false,
   });
 }
 

@@ -8,7 +8,6 @@ import type { TeamRole } from '#shared/service-api/accounts.ts';
 import type { AssignableRole, TeamMember } from '#shared/service-api/teams.ts';
 import { teamAdminApi } from '../api.ts';
 import { RoleAvatar } from '../role-avatar.tsx';
-import { isManageable } from '../role-rules.ts';
 import { RoleSelect } from '../role-select.tsx';
 import styles from './member-table.module.css';
 import { RemoveMemberConfirmDialog } from './remove-member-confirm-dialog.tsx';
@@ -115,4 +114,9 @@ function MemberRow({ member, isMe, isManageable, onChangeRole, onRemove }: Membe
       </td>
     </tr>
   );
+}
+
+/** Whom the page offers to change. The service decides in the end. */
+function isManageable(memberRole: TeamRole, myRole: TeamRole): boolean {
+  return memberRole !== 'owner' && !(memberRole === 'admin' && myRole === 'admin');
 }

@@ -8,6 +8,7 @@ import { LeftSidebarContainer } from '../columns/left-sidebar-container.tsx';
 import { afterSaving, resetWorkspace } from '../project/reset-workspace.ts';
 import { SidebarContextPanel } from './context-panels.tsx';
 import { ProjectSections } from './project-sections.tsx';
+import { SessionNotice } from './session-notice.tsx';
 import styles from './sidebar.module.css';
 import { SidebarNavigation } from './sidebar-navigation.tsx';
 import { UserMenu } from './user-menu.tsx';
@@ -21,6 +22,7 @@ export function WorkspaceSidebar() {
       <SidebarHeader onGoHome={goHome} />
       <SidebarNavigation onGoHome={goHome} />
       <ProjectSections />
+      <SessionNotice />
       <UserMenu />
     </LeftSidebarContainer>
   );
