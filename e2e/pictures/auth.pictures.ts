@@ -42,6 +42,7 @@ scene('waiting for the service', async ({ open, take, t, service }) => {
   await take(page, 'service-failing');
   await page.context().clearCookies();
   await client.delete('/dev/trouble');
+  await expect(page.getByRole('button', { name: t('auth:loginOrSignup') })).toBeVisible();
 });
 
 scene('an open address', async ({ open, take, t, service }) => {

@@ -2,19 +2,21 @@ import { useAtomValue } from 'jotai';
 import { PanelLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { contextPanelAtom, minimizeLeftSidebar } from '#renderer/features/page-values/layout.ts';
+import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
+import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
 import { LeftSidebarContainer } from '../columns/left-sidebar-container.tsx';
 import { afterSaving, resetWorkspace } from '../project/reset-workspace.ts';
 import { SidebarContextPanel } from './context-panels.tsx';
 import { ProjectSections } from './project-sections.tsx';
-import { SessionNotice } from './session-notice.tsx';
 import styles from './sidebar.module.css';
 import { SidebarNavigation } from './sidebar-navigation.tsx';
 import { UserMenu } from './user-menu.tsx';
 
 export function WorkspaceSidebar() {
   const contextPanel = useAtomValue(contextPanelAtom);
+  const { logout } = useAuth();
   const goHome = () => void afterSaving(() => resetWorkspace({ resetProjectData: false }));
   return (
     <LeftSidebarContainer>
@@ -22,7 +24,7 @@ export function WorkspaceSidebar() {
       <SidebarHeader onGoHome={goHome} />
       <SidebarNavigation onGoHome={goHome} />
       <ProjectSections />
-      <SessionNotice />
+      <SessionNotice onSignInAgain={() => void afterSaving(logout)} />
       <UserMenu />
     </LeftSidebarContainer>
   );
