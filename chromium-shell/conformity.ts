@@ -15,40 +15,35 @@ import type { WebRequest } from './session/web-request.ts';
 type Session = InstanceType<typeof StandIn.session>;
 type NativeImage = ReturnType<typeof StandIn.nativeImage.createEmpty>;
 
+/** What stands for which of Electron's objects; the first that fits counts. */
+type Counterparts = [
+  [Electron.BaseWindow, StandIn.BrowserWindow],
+  [Electron.WebContents, WebContents],
+  [Electron.Session, Session],
+  [Electron.Cookies, Cookies],
+  [Electron.Protocol, Protocol],
+  [Electron.WebRequest, WebRequest],
+  [Electron.ClientRequest, ClientRequest],
+  [Electron.WebFrameMain, WebFrame],
+  [Electron.Menu, StandIn.Menu],
+  [Electron.MenuItem, StandIn.MenuItem],
+  [Electron.NativeImage, NativeImage],
+  [Electron.ClipboardItem, StandIn.ClipboardItem],
+  [Electron.CommandLine, typeof StandIn.app.commandLine],
+];
+
 /** Electron's type, with the stand-in's objects in the place of its own. */
-type AsStandIn<T> = T extends Electron.BrowserWindow | Electron.BaseWindow
-  ? StandIn.BrowserWindow
-  : T extends Electron.WebContents
-    ? WebContents
-    : T extends Electron.Session
-      ? Session
-      : T extends Electron.Cookies
-        ? Cookies
-        : T extends Electron.Protocol
-          ? Protocol
-          : T extends Electron.WebRequest
-            ? WebRequest
-            : T extends Electron.ClientRequest
-              ? ClientRequest
-              : T extends Electron.WebFrameMain
-                ? WebFrame
-                : T extends Electron.Menu
-                  ? StandIn.Menu
-                  : T extends Electron.MenuItem
-                    ? StandIn.MenuItem
-                    : T extends Electron.NativeImage
-                      ? NativeImage
-                      : T extends Electron.CommandLine
-                        ? typeof StandIn.app.commandLine
-                        : T extends Promise<infer Value>
-                          ? Promise<AsStandIn<Value>>
-                          : T extends (infer Item)[]
-                            ? AsStandIn<Item>[]
-                            : T extends (...args: infer Args) => infer Result
-                              ? (
-                                  ...args: { [Index in keyof Args]: AsStandIn<Args[Index]> }
-                                ) => AsStandIn<Result>
-                              : T;
+type AsStandIn<T, Pairs = Counterparts> = Pairs extends [[infer Theirs, infer Own], ...infer Others]
+  ? T extends Theirs
+    ? Own
+    : AsStandIn<T, Others>
+  : T extends Promise<infer Value>
+    ? Promise<AsStandIn<Value>>
+    : T extends (infer Item)[]
+      ? AsStandIn<Item>[]
+      : T extends (...args: infer Args) => infer Result
+        ? (...args: { [Index in keyof Args]: AsStandIn<Args[Index]> }) => AsStandIn<Result>
+        : T;
 
 type Shared<Own, Theirs> = Exclude<keyof Own & keyof Theirs, keyof EventEmitter | 'prototype'>;
 

@@ -4,6 +4,7 @@ import { TestClient } from '#service/testing/test-client.ts';
 import { supportedLanguages } from '#shared/i18n/language.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
+import { answerSurvey } from './steps/answer-survey.ts';
 import { chooseLanguage } from './steps/choose-language.ts';
 import { filesHolding } from './steps/files-holding.ts';
 import { newUser, stranger } from './steps/people.ts';
@@ -73,15 +74,18 @@ for (const language of supportedLanguages) {
   });
 }
 
-for (const [name, failure] of Object.entries(signInFailures)) {
-  test(`a failure that says what happened: ${name}`, async ({ application, service }) => {
-    await application.start();
-    const page = await application.window('auth');
-    const t = textsIn('en');
-    await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
-    await provoke(failure, { page, service, t });
-  });
-}
+test('a failure says what happened', async ({ application, service }) => {
+  await application.start();
+  const page = await application.window('auth');
+  const t = textsIn('en');
+  for (const [name, failure] of Object.entries(signInFailures)) {
+    await test.step(name, async () => {
+      await page.reload();
+      await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+      await provoke(failure, { page, service, t });
+    });
+  }
+});
 
 test('the owner of a team invites a member, changes their role and removes them', async ({
   application,
@@ -101,7 +105,8 @@ test('the owner of a team invites a member, changes their role and removes them'
   await page.keyboard.type('nobody@example.com');
   await page.getByRole('button', { name: 'Invite 2 Members' }).click();
   await expect(page.getByText('Members have been invited')).toBeVisible();
-  await expect(page.getByText('nobody@example.com:')).toBeVisible();
+  // The account is in Korean, the window is not.
+  await expect(page.getByText('nobody@example.com: no confirmed Torvan account')).toBeVisible();
 
   const member = page.getByRole('row').filter({ hasText: email });
   await member.getByRole('button', { name: 'Role: Admin' }).click();
@@ -113,26 +118,6 @@ test('the owner of a team invites a member, changes their role and removes them'
   await expect(member).toHaveCount(0);
   await expect(page.getByRole('row').filter({ hasText: service.account.email })).toBeVisible();
 });
-
-/** With the keyboard alone. */
-async function answerSurvey(page: Page, t: Texts): Promise<void> {
-  const { keyboard } = page;
-  const choose = async (question: string) => {
-    await expect(page.getByRole('heading', { name: question })).toBeVisible();
-    await keyboard.press('ArrowDown');
-    await keyboard.press('Enter');
-  };
-  await choose(t('onboarding:role.title'));
-  await choose(t('onboarding:jtbd.title'));
-  await expect(page.getByRole('heading', { name: t('onboarding:profile.title') })).toBeVisible();
-  await keyboard.type('Torvan');
-  await keyboard.press('Tab');
-  await keyboard.press('ArrowRight');
-  await keyboard.press('Tab');
-  await keyboard.type('01012345678');
-  await keyboard.press('Enter');
-  await choose(t('onboarding:channel.title'));
-}
 
 /** The application is open for this user; answers with the tokens of the session. */
 async function signedInAs(application: Application, email: string): Promise<string[]> {

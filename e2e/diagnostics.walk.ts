@@ -83,6 +83,14 @@ test('the log tells what happened, gives no secret away and reaches the service 
   expect(tokens).toHaveLength(2);
   const secrets = [password, mistyped, access, refresh, ...tokens];
   expect(secrets.filter((secret) => events.includes(secret))).toEqual([]);
+
+  await workspace.evaluate(async () => {
+    console.error('the last word');
+    // The page has then sent it, and the main process has heard it.
+    await new Promise((resolve) => setTimeout(resolve));
+    await window.torvan.config.get('language');
+  });
   await application.quit();
+  expect(storedEvents(application.userData)).toContain('renderer console_error the last word');
   expect(await filesHolding(application.userData, secrets)).toEqual([]);
 });

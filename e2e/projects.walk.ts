@@ -31,6 +31,8 @@ test('a connected folder is offered wherever folders are opened, and takes the p
   const path = [t('menu:file'), t('menu:recentProjects'), basename(folder), t('menu:openInNewWindow')];
   await application.shell.clickMenuItem('application', ...path);
   const workspace = await application.window('workspace');
+  // The workspace has nothing yet that it could fail to save, so a page that answers nothing takes its place.
+  await workspace.goto(new URL('code.html', workspace.url()).href);
   await workspace.evaluate(async (shownPath) => {
     window.torvan.window.setListener('requestClosePreparation', ({ requestId }) =>
       window.torvan.window.completeClosePreparation(requestId, false),
@@ -38,8 +40,15 @@ test('a connected folder is offered wherever folders are opened, and takes the p
     await window.torvan.project.registerProject(shownPath);
   }, folder);
 
+  const { shell } = application;
+  const askedAboutCanvas = async () =>
+    (await shell.dialogs()).filter(({ message }) => message === t('common:canvas.closeUnsaved')).length;
+  const windows = await shell.windows();
+  await shell.closeWindow(windows.find(({ url }) => url.includes('code.html'))?.id ?? 0);
+  await expect.poll(askedAboutCanvas).toBe(1);
   await openWorkspaceWindow(launcher, null);
-  expect(await application.openWindowTypes()).toEqual(['project-launcher', 'workspace']);
+  expect(await askedAboutCanvas()).toBe(2);
+  expect(await application.openWindowTypes()).toEqual(['code', 'project-launcher']);
   await application.shell.answerNextDialog({ button: t('common:canvas.closeDiscard') });
   await openWorkspaceWindow(launcher, null);
   await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);

@@ -24,6 +24,27 @@ test('a second launch brings the folder it names to the front, however it is wri
   }
 });
 
+test('a second launch shows a window to work in, wherever the others are', async ({
+  application,
+  service,
+}) => {
+  await application.start();
+  const workspace = await signIn(application, service.account);
+  await expect.poll(() => application.openWindowTypes()).toEqual(['workspace']);
+  const { shell } = application;
+  const [{ id } = { id: 0 }] = await shell.windows();
+  await shell.minimizeWindow(id);
+  await application.startAgain();
+  await expect.poll(shell.windows).toMatchObject([{ isFocused: true, isMinimized: false }]);
+
+  await workspace.evaluate(() => window.torvan.app.openTeamAdminWindow());
+  await application.window('team-admin');
+  await shell.closeWindow(id);
+  await expect.poll(() => application.openWindowTypes()).toEqual(['team-admin']);
+  await application.startAgain('torvan://auth/email/verify');
+  await expect.poll(() => application.openWindowTypes()).toEqual(['team-admin', 'workspace']);
+});
+
 test('the first launch opens the folder it names once its user is signed in', async ({
   application,
   service,

@@ -5,14 +5,17 @@ import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
 
 /** A newer version is on offer. */
-const test = base.extend({
+const test = base.extend<{ releases: ReleaseServer }>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-  settings: async ({}, use) => {
+  releases: async ({}, use) => {
     const releases = new ReleaseServer();
     await releases.listen();
-    await use({ autoUpdateEnabled: true, updateFeedUrl: `http://127.0.0.1:${releases.port}` });
+    await use(releases);
     releases.close();
   },
+  settings: ({ releases }, use) =>
+    use({ autoUpdateEnabled: true, updateFeedUrl: `http://127.0.0.1:${releases.port}` }),
+  environment: { APPIMAGE: '/no/installed/program' },
 });
 
 async function closeNewestWindow({ shell }: Application): Promise<void> {
@@ -44,10 +47,37 @@ test('every window opens, closes by its button, and the last one ends the applic
   await expect(administration.getByRole('heading').first()).toBeVisible();
   await expect.poll(() => application.openWindowTypes()).toEqual(['team-admin', 'workspace', 'workspace']);
 
+  await application.shell.clickMenuItem('application', 'View', 'Dark Mode');
+  for (const page of application.pages) await expect(page.locator('html')).toHaveClass(/dark-mode/);
+
   for (const left of [['workspace', 'workspace'], ['workspace']]) {
     await closeNewestWindow(application);
     await expect.poll(() => application.openWindowTypes()).toEqual(left);
   }
   await closeNewestWindow(application);
   if (process.platform !== 'darwin') await application.hasEnded();
+});
+
+test('an accepted update outlives the sign-in and a refresh of its page', async ({
+  application,
+  releases,
+  service,
+}) => {
+  const { answerFeed } = releases;
+  const signInShown = Promise.withResolvers<void>();
+  releases.answerFeed = (request, response) =>
+    void signInShown.promise.then(() => answerFeed(request, response));
+  releases.answerInstaller = (_request, response) => void response.write('#!/bin/sh');
+
+  await application.start();
+  await application.window('auth');
+  signInShown.resolve();
+  const offer = await application.window('app-update');
+  await offer.getByRole('button', { name: 'Download and Restart' }).click();
+  await signIn(application, service.account);
+  await expect.poll(() => application.openWindowTypes()).toEqual(['app-update', 'workspace']);
+  const progress = offer.getByRole('progressbar');
+  await expect(progress).toBeVisible();
+  await offer.reload();
+  await expect(progress).toBeVisible();
 });

@@ -38,6 +38,14 @@ export class PageOrigins {
     return origin + (path.startsWith(`/${this.key}/`) ? path.slice(this.key.length + 1) : path);
   }
 
+  /** What a page tells, such as the stack of an error, names its addresses among other text. */
+  textToOriginal(text: string): string {
+    return [...this.#origins].reduce(
+      (result, [servedOrigin, origin]) => result.replaceAll(`${servedOrigin}/${this.key}`, origin),
+      text,
+    );
+  }
+
   /** Headers name origins (in security policies) and addresses (in redirects) among other text. */
   headerToServed(value: string): string {
     return value.replace(/[a-z][a-z0-9+.-]*:\/\/[^\s;,'"]*/gi, (address) => {

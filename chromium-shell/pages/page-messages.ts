@@ -76,6 +76,7 @@ export class PageMessages {
   #hear(message: SentPageMessage, worldId: number): void {
     const { sender, origins } = this.#options;
     const senderFrame = new WebFrame(origins.toOriginal(message.url));
+    const argsOf = (text: string) => decode(origins.textToOriginal(text)) as unknown[];
     switch (message.type) {
       case 'ready':
         this.#worldId = worldId;
@@ -92,7 +93,7 @@ export class PageMessages {
         this.#question = message;
         break;
       case 'send': {
-        const args = decode(message.args) as unknown[];
+        const args = argsOf(message.args);
         const reply = (channel: string, ...replies: unknown[]) => this.send(channel, encode(replies));
         ipcMain.emit(message.channel, { type: 'frame', sender, senderFrame, reply }, ...args);
         break;
@@ -100,6 +101,7 @@ export class PageMessages {
       case 'invoke':
         void this.#invoke(
           message,
+          argsOf(message.args),
           { type: 'frame', sender, senderFrame } as unknown as IpcMainEvent,
           worldId,
         );
@@ -122,12 +124,13 @@ export class PageMessages {
   }
 
   async #invoke(
-    { id, channel, args }: Extract<SentPageMessage, { type: 'invoke' }>,
+    { id, channel }: Extract<SentPageMessage, { type: 'invoke' }>,
+    args: unknown[],
     event: IpcMainEvent,
     worldId: number,
   ): Promise<void> {
     try {
-      const value = encode(await ipcMain.invoke(channel, event as never, decode(args) as unknown[]));
+      const value = encode(await ipcMain.invoke(channel, event as never, args));
       this.#tell({ type: 'result', id, value }, worldId);
     } catch (error) {
       console.error(`Error occurred in handler for '${channel}':`, error);

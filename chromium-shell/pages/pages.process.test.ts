@@ -202,8 +202,10 @@ test('a window that a page opens is the application’s to decide', async () => 
 test('tells what the page prints', async () => {
   const page = await openPage();
   const printed = once(page, 'console-message');
-  await page.executeJavaScript(`console.warn('[SYNC] failed', 3, {}); 0`);
-  expect((await printed)[0]).toEqual({ level: 'warning', message: '[SYNC] failed 3 Object' });
+  await page.executeJavaScript(`console.warn('[SYNC] failed', 3, {}, 'at ' + location.href); 0`);
+  // The address by which Chromium loads the page holds the secret that lets it in.
+  const message = `[SYNC] failed 3 Object at ${page.getURL()}`;
+  expect((await printed)[0]).toEqual({ level: 'warning', message });
 });
 
 test('a crashed page is reported and can be loaded again', async () => {

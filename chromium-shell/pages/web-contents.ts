@@ -188,7 +188,7 @@ export class WebContents extends EventEmitter {
     page.session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       const level = type === 'warning' || type === 'error' || type === 'debug' ? type : 'info';
       const message = args.map(({ value, description, type }) => value ?? description ?? type).join(' ');
-      this.emit('console-message', { level, message });
+      this.emit('console-message', { level, message: session.origins.textToOriginal(message) });
     });
     page.session.on('Inspector.targetCrashed', () => {
       this.#isCrashed = true;

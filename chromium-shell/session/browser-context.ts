@@ -53,6 +53,13 @@ export class BrowserContext {
     await this.browser.chromium.devTools.send('Storage.clearCookies', { browserContextId: this.id });
   }
 
+  /** Chromium obeys in order, as above. */
+  setPermission(permission: Protocol.Browser.PermissionDescriptor, isGranted: boolean): void {
+    const setting = isGranted ? 'granted' : 'denied';
+    const decision = { permission, setting, browserContextId: this.id } as const;
+    this.browser.chromium.devTools.send('Browser.setPermission', decision).catch(() => {});
+  }
+
   /** Of one origin, or of all by `*`. Only a page can ask for it, so one opens for that. */
   async clearStorage(origin: string, storageTypes: string): Promise<void> {
     const page = await this.browser.chromium.openPage(this.id);

@@ -181,3 +181,16 @@ test.each(['a page', 'the application'])(
     ]);
   },
 );
+
+test('pages get what they ask for until the application decides', async () => {
+  const page = await openPage();
+  const states = () =>
+    page.executeJavaScript(
+      `Promise.all(['geolocation', 'clipboard-write'].map(async (name) =>
+        (await navigator.permissions.query({ name })).state))`,
+    );
+  expect(await states()).toEqual(['granted', 'granted']);
+  shared.setPermissionRequestHandler((_page, permission, answer) => answer(permission !== 'geolocation'));
+  expect(await states()).toEqual(['denied', 'granted']);
+  shared.setPermissionRequestHandler(null);
+});

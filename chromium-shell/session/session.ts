@@ -5,6 +5,7 @@ import { BrowserContext } from './browser-context.ts';
 import { Cookies } from './cookies/cookies.ts';
 import { fetchWithCookies } from './fetch-with-cookies.ts';
 import { fileResponse } from './file-response.ts';
+import { Permissions } from './permissions.ts';
 import { Protocol } from './protocol.ts';
 import { WebRequest } from './web-request.ts';
 
@@ -17,7 +18,6 @@ const STORAGE_TYPES: Record<StorageName, string> = {
   indexdb: 'indexeddb',
   localstorage: 'local_storage',
   shadercache: 'shader_cache',
-  websql: 'websql',
   serviceworkers: 'service_workers',
   cachestorage: 'cache_storage',
 };
@@ -48,6 +48,7 @@ export class Session extends EventEmitter {
   readonly webRequest = new WebRequest();
   readonly origins = new PageOrigins();
   readonly protocol = new Protocol((scheme) => this.origins.addScheme(scheme));
+  readonly #permissions = new Permissions();
   #context: Promise<BrowserContext> | undefined;
 
   readonly fetch = async (input: string | URL | Request, init?: FetchInit): Promise<Response> => {
@@ -71,6 +72,13 @@ export class Session extends EventEmitter {
     await context.clearStorage(servedOrigin, types.join());
   }
 
+  setPermissionRequestHandler(handler: Parameters<Permissions['setHandler']>[0]): void {
+    this.#permissions.setHandler(handler);
+  }
+
+  /** Chromium checks what was decided about requests. */
+  setPermissionCheckHandler(): void {}
+
   openContext(): Promise<BrowserContext> {
     if (this === Session.defaultSession) Session.#profileOwner ??= this;
     this.#context ??= this.#openContext();
@@ -82,6 +90,7 @@ export class Session extends EventEmitter {
     const respond = async (request: Request) =>
       (await this.protocol.respond(request)) ?? new Response(null, { status: 404 });
     context.browser.pageServer.addSite(this.origins, respond);
+    this.#permissions.applyTo(context);
     return context;
   }
 }

@@ -1,40 +1,57 @@
-import type { Data } from 'electron';
-import { NativeImage } from './native-image.ts';
+import type { ClipboardItem as ElectronClipboardItem } from 'electron';
+
+type Contents = ConstructorParameters<typeof ElectronClipboardItem>[0];
+
+/** One thing in several forms, by their media types. Bookmarks are none of them. */
+export class ClipboardItem {
+  readonly types: string[];
+  readonly #contents: Contents;
+
+  constructor(contents: Contents) {
+    this.types = Object.keys(contents);
+    if (this.types.length === 0) throw new TypeError('ClipboardItem needs at least one type');
+    this.#contents = contents;
+  }
+
+  async getType(type: string): Promise<Blob> {
+    if (!this.types.includes(type)) throw new Error(`The type '${type}' was not found`);
+    const content = await this.#contents[type];
+    if (typeof content !== 'string' && !(content instanceof Blob))
+      throw new TypeError(`The content of type '${type}' must be a string or a Blob`);
+    return new Blob([content], { type });
+  }
+}
 
 /** The application's own clipboard: what it writes, it and its tests read. */
 export class Clipboard {
-  #content: { text?: string; html?: string; image?: NativeImage } = {};
+  #items: ClipboardItem[] = [];
 
-  write({ text, html, image }: Data): void {
-    this.#content = { text, html, image: image as unknown as NativeImage | undefined };
+  async read(): Promise<ClipboardItem[]> {
+    return this.#items;
   }
 
-  writeText(text: string): void {
-    this.#content = { text };
+  /** All of it or, where something cannot be written, nothing. */
+  async write(items: ClipboardItem[]): Promise<void> {
+    await Promise.all(items.flatMap((item) => item.types.map((type) => item.getType(type))));
+    this.#items = items;
   }
 
-  writeHTML(html: string): void {
-    this.#content = { html };
+  async readText(): Promise<string> {
+    const item = this.#items.find(({ types }) => types.includes('text/plain'));
+    const text = await item?.getType('text/plain');
+    return text?.text() ?? '';
   }
 
-  writeImage(image: NativeImage): void {
-    this.#content = { image };
+  writeText(text: string): Promise<void> {
+    return this.write([new ClipboardItem({ 'text/plain': text })]);
   }
 
-  readText(): string {
-    return this.#content.text ?? '';
-  }
-
-  readHTML(): string {
-    return this.#content.html ?? '';
-  }
-
-  readImage(): NativeImage {
-    return this.#content.image ?? new NativeImage(Buffer.alloc(0));
+  async has(type: string): Promise<boolean> {
+    return this.#items.some(({ types }) => types.includes(type));
   }
 
   clear(): void {
-    this.#content = {};
+    this.#items = [];
   }
 }
 

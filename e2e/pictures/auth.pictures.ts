@@ -31,6 +31,35 @@ for (const [name, failure] of Object.entries(signInFailures)) {
   });
 }
 
+scene('waiting for the service', async ({ open, take, t, service }) => {
+  const client = new TestClient(service);
+  const effect = { kind: 'status', status: 503 };
+  await client.post('/dev/trouble', { path: '/users/me', delay_ms: 5000, times: 1000, effect });
+  const page = await open('auth', service.account);
+  await expect(page.getByText(t('auth:connecting'))).toBeVisible();
+  await take(page, 'connecting');
+  await expect(page.getByText(t('errors:serviceFailing'))).toBeVisible();
+  await take(page, 'service-failing');
+  await page.context().clearCookies();
+  await client.delete('/dev/trouble');
+  await expect(page.getByRole('button', { name: t('auth:loginOrSignup') })).toBeVisible();
+});
+
+scene('an open address', async ({ open, take, t, service }) => {
+  const person = stranger();
+  await new TestClient(service).post('/auth/email/send', {
+    receiver_email: person.email,
+    username: person.username,
+    password: person.password,
+    language: 'ko',
+  });
+  const page = await open('auth');
+  await press(page, t('auth:loginOrSignup'));
+  await enterCredentials(page, person, t);
+  await expect(page.getByText(person.email)).toBeVisible();
+  await take(page, 'address-open');
+});
+
 scene('signing up', async ({ open, take, t, shell }) => {
   const page = await open('auth');
   await press(page, t('auth:loginOrSignup'));

@@ -1,7 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import type { Page, TestType } from '@playwright/test';
+import { DatabaseSync } from 'node:sqlite';
+import { expect, type Page, type TestType } from '@playwright/test';
 import type { RemoteShell } from '#e2e/shell/remote.ts';
 import { type WindowType, windowConfigs } from '#main/core/windows/window-configs.ts';
 import { windowTypeOf } from '#scripts/lib/attach.ts';
@@ -49,7 +50,8 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       const settings = { apiBaseUrl: service.address, autoUpdateEnabled: false };
       const application = new Application({ userData, settings });
       await application.start();
-      await application.window('auth');
+      // From then on it no longer asks who is signed in.
+      await expect((await application.window('auth')).getByRole('button')).toHaveCount(2);
       await use(application);
       // Documents on their way to the service would hold the application back.
       await application.pages[0]?.evaluate(() => window.torvan.project.registerProject(null));
@@ -67,6 +69,10 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       if (!page) throw new Error('The window has closed');
       await page.evaluate((value) => window.torvan.config.set('language', value), language);
       await page.context().clearCookies();
+      {
+        using db = new DatabaseSync(join(studioApplication.userData, 'local.db'), { timeout: 5000 });
+        db.exec('DELETE FROM auth_token_secure');
+      }
       if (user) {
         const answer = await page.request.post(`${service.address}/auth/login`, { data: user });
         if (!answer.ok()) throw new Error(`${user.email} could not sign in`);

@@ -8,6 +8,7 @@ interface WindowRecord {
   url: string;
   title: string;
   isFocused: boolean;
+  isMinimized: boolean;
 }
 
 interface MenuEntry {
@@ -30,7 +31,12 @@ export class Control {
       url: window.webContents.getURL(),
       title: window.webContents.getTitle(),
       isFocused: window.isFocused(),
+      isMinimized: window.isMinimized(),
     }));
+  }
+
+  minimizeWindow(id: number): void {
+    BrowserWindow.fromId(id)?.minimize();
   }
 
   /** By its close button, so that the application can object. */

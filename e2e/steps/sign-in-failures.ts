@@ -18,6 +18,8 @@ interface SignInFailure {
   isServiceAway?: true;
   /** The call that the service cannot answer. */
   failingCall?: string;
+  /** How; by default it fails altogether. */
+  status?: number;
   /** What the person does. */
   attempt(surroundings: Surroundings): Promise<void>;
   /** What the page says then. */
@@ -33,12 +35,18 @@ export const signInFailures: Record<string, SignInFailure> = {
   'sign-in without connection': {
     isServiceAway: true,
     attempt: ({ page, service, t }) => enterCredentials(page, service.account, t),
-    message: 'auth:loginUnavailable',
+    message: 'errors:noConnection',
   },
   'sign-in at a failing service': {
     failingCall: '/auth/login',
     attempt: ({ page, service, t }) => enterCredentials(page, service.account, t),
-    message: 'auth:loginUnavailable',
+    message: 'errors:serviceFailing',
+  },
+  'too many attempts': {
+    failingCall: '/auth/login',
+    status: 429,
+    attempt: ({ page, service, t }) => enterCredentials(page, service.account, t),
+    message: 'errors:tooManyRequests',
   },
   'google without connection': {
     isServiceAway: true,
@@ -76,10 +84,9 @@ export const signInFailures: Record<string, SignInFailure> = {
 /** Lets it happen, to the message that the person then reads. */
 export async function provoke(failure: SignInFailure, surroundings: Surroundings): Promise<void> {
   const { page, service, t } = surroundings;
-  const { isServiceAway, failingCall: path } = failure;
+  const { isServiceAway, failingCall: path, status = 500 } = failure;
   if (isServiceAway) await service.kill();
-  if (path)
-    await new TestClient(service).post('/dev/trouble', { path, effect: { kind: 'status', status: 500 } });
+  if (path) await new TestClient(service).post('/dev/trouble', { path, effect: { kind: 'status', status } });
   try {
     await failure.attempt(surroundings);
     await expect(page.getByText(t(failure.message))).toBeVisible();

@@ -17,17 +17,18 @@ const programFiles = {
   rendererDistPath: path.join(import.meta.dirname, '../../renderer/dist'),
 };
 
+const settings = buildSettings();
+let errorReporter = silentErrorReporter;
+
 try {
-  startMainProcess();
+  await startMainProcess();
 } catch (error) {
-  endFailedStart(error);
+  endFailedStart(error, errorReporter);
 }
 
-function startMainProcess(): void {
-  const settings = buildSettings();
+async function startMainProcess(): Promise<void> {
   applyBackendStateNamespace(settings.backendStateNamespace);
-  const errorReporter = silentErrorReporter;
-  configureLogging(settings, errorReporter);
+  errorReporter = await configureLogging(settings);
   loadSystemCertificates();
   const early = createEarlyServices(programFiles, settings, errorReporter);
   if (!early.deepLinkService.requestSingleInstanceLock()) {
@@ -41,5 +42,5 @@ function startMainProcess(): void {
   app
     .whenReady()
     .then(() => runReadySequence(early, settings))
-    .catch(endFailedStart);
+    .catch((error) => endFailedStart(error, errorReporter));
 }

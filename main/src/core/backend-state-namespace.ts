@@ -1,13 +1,13 @@
-import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { app } from 'electron';
+import { makePrivateFolder } from './paths/private-folder.ts';
 
 /** Gives each service its own user data. Nothing may have asked for the user-data folder before. */
 export function applyBackendStateNamespace(namespace: string): void {
   if (namespace === '') return;
   if (app.isReady()) throw new Error('The namespace must be set before the platform is ready');
   const userDataPath = path.join(app.getPath('userData'), 'backend-state', namespace);
-  mkdirSync(userDataPath, { recursive: true });
+  makePrivateFolder(userDataPath);
   app.setPath('userData', userDataPath);
   console.log('[STATE_NAMESPACE] backend별 사용자 데이터 프로필 적용', { namespace, userDataPath });
 }

@@ -41,13 +41,15 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   const features = new Features();
   const foundation = { ...early, settings, ...features.attach(createStore()) };
   const { configService, i18nService, errorReporter } = foundation;
+  features.attach({ services: errorReporter, dispose: () => errorReporter.flush() });
 
   const auth = features.attach(
     createAuth({
       ...foundation,
       clearEmbeddedBrowserStorage,
       setReportedUser: (user) => errorReporter.setUser(user),
-      openApplication: (): Promise<void> => openApplication({ ...foundation, ...menus, projectService }),
+      openApplication: ({ isSameUser }): Promise<void> =>
+        openApplication({ ...foundation, ...menus, projectService, isSameUser }),
     }),
   );
   const { diagnosticsApp } = features.attach(
@@ -78,12 +80,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     }),
   );
   const shell = features.attach(createShell(foundation));
-  const menus = createMenus({
-    ...foundation,
-    ...shell,
-    projectService,
-    isSignedIn: () => auth.authService.userId !== undefined,
-  });
+  const menus = createMenus({ ...foundation, ...shell, projectService });
   features.attach(createLinkMetadata());
   features.attach(createSimilaritySearch());
 
@@ -145,7 +142,6 @@ function createShell({ windowManager, shortcutScopeManager, i18nService: { trans
 interface MenuNeeds extends Foundation {
   folderSelectDialog: FolderSelectDialog;
   projectService: RecentProjects;
-  isSignedIn(): boolean;
 }
 
 function createMenus(options: MenuNeeds) {

@@ -1,4 +1,5 @@
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { Admission } from '../core/admission.ts';
 import { IpcRegistrar } from '../core/ipc/registrar.ts';
 import { DeepLinkService } from '../core/links/deep-link-service.ts';
 import { AppProtocolService } from '../core/protocol/app-protocol-service.ts';
@@ -23,6 +24,7 @@ export function createEarlyServices(
   settings: BuildSettings,
   errorReporter: ErrorReporter,
 ) {
+  const admission = new Admission();
   const shortcutScopeManager = new ShortcutScopeManager();
   const windowManager = new WindowManager({
     preloadPath,
@@ -31,10 +33,11 @@ export function createEarlyServices(
   });
   return {
     errorReporter,
+    admission,
     shortcutScopeManager,
     windowManager,
     ipcRegistrar: new IpcRegistrar(),
     appProtocolService: new AppProtocolService({ rendererDistPath, settings }),
-    deepLinkService: new DeepLinkService({ windowManager }),
+    deepLinkService: new DeepLinkService({ admission, windowManager }),
   };
 }

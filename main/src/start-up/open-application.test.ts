@@ -1,47 +1,56 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { FakeWindow } from '../core/windows/testing/fake-window.ts';
+import { WindowManager } from '../core/windows/window-manager.ts';
 import { openApplication } from './open-application.ts';
 
 const generateMenus = vi.fn(async () => {});
 const getRecentProjects = vi.fn<() => Promise<string[]>>();
 const tryHandleOpenProjectArg = vi.fn(() => false);
-const createWindow = vi.fn();
-const closeAllWindows = vi.fn();
-const authWindow = { destroy: vi.fn() };
+let windowManager: WindowManager;
 
-const open = () =>
-  openApplication({
+async function open(isSameUser = false): Promise<(string | undefined)[]> {
+  await openApplication({
     generateMenus,
     projectService: { getRecentProjects },
     deepLinkService: { tryHandleOpenProjectArg },
-    windowManager: { createWindow, closeAllWindows, getAllWindows: () => [authWindow as never] },
+    windowManager,
+    isSameUser,
   });
+  return windowManager
+    .getAllWindows()
+    .map((window) => /([\w-]+)\.html/.exec((window as unknown as FakeWindow).url)?.[1]);
+}
 
 beforeEach(() => {
   vi.clearAllMocks();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   getRecentProjects.mockResolvedValue([]);
-  createWindow.mockImplementation((type) => type);
+  windowManager = new WindowManager({
+    preloadPath: '',
+    sessionPartition: '',
+    attachShortcuts: () => {},
+    openWindow: () => new FakeWindow().asBrowserWindow,
+  });
+  for (const type of ['auth', 'team-admin'] as const) windowManager.createWindow(type);
 });
 
 test.each([
   ['workspace', async () => []],
   ['project-launcher', async () => ['/docs']],
-  [
-    'workspace',
-    async () => {
-      throw new Error('database is locked');
-    },
-  ],
+  ['workspace', () => Promise.reject(new Error('database is locked'))],
 ])('opens the %s window in place of all others', async (type, recentProjects) => {
   getRecentProjects.mockImplementation(recentProjects);
   generateMenus.mockRejectedValue(new Error('no menu'));
-  await open();
-  expect(closeAllWindows).toHaveBeenCalledWith({ except: type });
+  expect(await open()).toEqual([type]);
+});
+
+test('an accepted update goes on, and so does what the same user had open', async () => {
+  windowManager.createWindow('app-update');
+  expect(await open(true)).toEqual(['team-admin', 'app-update', 'workspace']);
+  expect(await open()).toEqual(['app-update', 'workspace']);
 });
 
 test('a folder named at the start opens instead, and only the sign-in window closes', async () => {
   tryHandleOpenProjectArg.mockReturnValueOnce(true);
-  await open();
-  expect(authWindow.destroy).toHaveBeenCalledOnce();
-  expect([createWindow, closeAllWindows].map((operation) => operation.mock.calls)).toEqual([[], []]);
+  expect(await open()).toEqual(['team-admin']);
 });

@@ -6,23 +6,27 @@ export interface OpenApplicationOptions {
   projectService: Pick<RecentProjects, 'getRecentProjects'>;
   deepLinkService: { tryHandleOpenProjectArg(): boolean };
   windowManager: Pick<WindowManager, 'createWindow' | 'closeAllWindows' | 'getAllWindows'>;
+  /** What is open is theirs, and stays. */
+  isSameUser: boolean;
 }
 
-/** Opens the first window of whoever has just signed in, in place of all others. */
+/** Opens a window for whoever has just come in. */
 export async function openApplication(options: OpenApplicationOptions): Promise<void> {
-  const { deepLinkService, windowManager } = options;
+  const { deepLinkService, windowManager, isSameUser } = options;
+  const closeSignIn = () => windowManager.getAllWindows('auth').forEach((window) => void window.destroy());
   try {
     await options.generateMenus();
   } catch (error) {
     console.error('[AUTH_SESSION] 메뉴 생성 실패', error);
   }
   if (deepLinkService.tryHandleOpenProjectArg()) {
-    for (const window of windowManager.getAllWindows('auth')) window.destroy();
+    closeSignIn();
     return;
   }
   const hasRecentProject = await findRecentProject(options);
   const window = windowManager.createWindow(hasRecentProject ? 'project-launcher' : 'workspace');
-  windowManager.closeAllWindows({ except: window });
+  if (isSameUser) closeSignIn();
+  else windowManager.closeAllWindows({ except: window });
 }
 
 async function findRecentProject({ projectService }: OpenApplicationOptions): Promise<boolean> {

@@ -1,8 +1,8 @@
+import { summarizeStartupError } from '../core/diagnostics/component-log.ts';
 import { logFolderRootAccess } from '../core/diagnostics/folder-access.ts';
 import { diagnosticsLogger } from '../core/diagnostics/logger.ts';
 import { windowsOfProject } from '../core/windows/project-windows.ts';
 import type { WindowManager } from '../core/windows/window-manager.ts';
-import { summarizeStartupError } from './log/startup-error.ts';
 
 export interface ProjectMappingOptions {
   windowManager: Pick<

@@ -40,7 +40,9 @@ test('a damaged database ends the start: the user is told, and the trace stays o
     productionSettings,
     silentErrorReporter,
   );
-  await runReadySequence(early, productionSettings).catch(endFailedStart);
+  await runReadySequence(early, productionSettings).catch((error) =>
+    endFailedStart(error, silentErrorReporter),
+  );
 
   expect(errorBox.mock.lastCall?.[1]).toContain('file is not a database');
   expect(exit).toHaveBeenCalledWith(1);
@@ -48,10 +50,10 @@ test('a damaged database ends the start: the user is told, and the trace stays o
   expect(readTrace()).toContain('"event":"container_init_failed"');
 });
 
-test('without the diagnostics log the start goes on, and its trace too', () => {
+test('without the diagnostics log the start goes on, and its trace too', async () => {
   const diagnostics = new StartupDiagnostics();
   diagnostics.begin();
-  diagnostics.open({
+  await diagnostics.open({
     init: () => {
       throw new Error('no room');
     },

@@ -1,25 +1,30 @@
+import { textOfError } from '#shared/errors/error-text.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
-import { AuthBootstrap } from './auth-bootstrap.ts';
 import { createServiceContainer, type ServiceContainer } from './container.ts';
 import type { EarlyServices } from './early-services.ts';
-import { StartupDiagnostics } from './log/startup-diagnostics.ts';
-import { logFailedStep, logStep } from './log/startup-log.ts';
+import { StartupDiagnostics, startupLog } from './log/startup-diagnostics.ts';
 import { openWindowOnRequest, quitWithLastWindow } from './without-windows.ts';
 
 /** From the moment the application may open windows until its first one stands; fails when none can. */
 export async function runReadySequence(early: EarlyServices, settings: BuildSettings): Promise<void> {
   const diagnostics = new StartupDiagnostics();
   diagnostics.begin();
-  const services = createServices(early, settings, diagnostics.userDataPath);
-  const { features } = services;
+  const { userDataPath } = diagnostics;
+  const services = await startupLog('bootstrap').step(
+    'container_init',
+    () => createServiceContainer(early, settings),
+    { payload: { userDataPath }, failureLevel: 'fatal', failureLine: '[MAIN] container init 실패' },
+  );
+  const { features, appProtocolService, i18nService } = services;
   try {
-    diagnostics.open(services.diagnosticsApp);
+    await diagnostics.open(services.diagnosticsApp);
     await startTexts(services);
-    await startPageProtocol(services);
-    services.ipcRegistrar.autoRegisterAllIPCs(features.handlers);
-    logStep('ipc', 'ipc_registered');
+    await startupLog('app-protocol').step('protocol_init', () => appProtocolService.init());
+    const textOf = (error: unknown) => textOfError(error, i18nService.translate);
+    services.ipcRegistrar.autoRegisterAllIPCs(features.handlers, textOf);
+    startupLog('ipc').info('ipc_registered');
     services.closeGuard.init();
-    logStep('close-guard', 'close_guard_init_finished');
+    startupLog('close-guard').info('close_guard_init_finished');
     features.endWithApplication();
     quitWithLastWindow(services);
     await offerUpdate(services);
@@ -30,62 +35,28 @@ export async function runReadySequence(early: EarlyServices, settings: BuildSett
   }
 }
 
-function createServices(
-  early: EarlyServices,
-  settings: BuildSettings,
-  userDataPath: string | null,
-): ServiceContainer {
-  const payload = { userDataPath };
-  logStep('bootstrap', 'container_init_started', payload);
-  try {
-    const services = createServiceContainer(early, settings);
-    logStep('bootstrap', 'container_init_finished');
-    return services;
-  } catch (error) {
-    logFailedStep({ module: 'bootstrap', event: 'container_init_failed', level: 'fatal', payload, error });
-    console.error('[MAIN] container init 실패', error);
-    throw error;
-  }
-}
-
-/** The menu stands before anybody signs in: the sign-in window has it too. */
+/** The menu stands before anybody signs in: the sign-in window has it too. Without texts the start goes on. */
 async function startTexts(services: ServiceContainer): Promise<void> {
-  try {
+  const start = async () => {
     await services.i18nService.init();
     services.menuLanguageRefresher.init();
     await services.applicationMenuService.generate();
-    logStep('i18n', 'i18n_init_finished');
-  } catch (error) {
-    logFailedStep({ module: 'i18n', event: 'i18n_init_failed', error });
-    console.error('[MAIN] i18n init 실패', error);
-  }
-}
-
-async function startPageProtocol({ appProtocolService }: ServiceContainer): Promise<void> {
-  try {
-    await appProtocolService.init();
-    logStep('app-protocol', 'protocol_init_finished');
-  } catch (error) {
-    logFailedStep({ module: 'app-protocol', event: 'protocol_init_failed', error });
-    throw error;
-  }
+  };
+  await startupLog('i18n')
+    .step('i18n_init', start, { failureLine: '[MAIN] i18n init 실패' })
+    .catch(() => {});
 }
 
 /** Lasts until the user has answered. Whatever happens to the update, the application starts. */
 async function offerUpdate({ autoUpdateService }: ServiceContainer): Promise<void> {
-  logStep('auto-update', 'auto_update_init_started');
-  try {
-    await autoUpdateService.init();
-    logStep('auto-update', 'auto_update_init_finished');
-  } catch (error) {
-    logFailedStep({ module: 'auto-update', event: 'auto_update_init_failed', error });
-  }
+  await startupLog('auto-update')
+    .step('auto_update_init', () => autoUpdateService.init())
+    .catch(() => {});
 }
 
 /** Links and second launches have waited until now, since what they open needs every service. */
 async function openFirstWindow(services: ServiceContainer): Promise<void> {
-  const authBootstrap = new AuthBootstrap(services);
-  openWindowOnRequest(services, authBootstrap);
-  await authBootstrap.run('startup');
+  openWindowOnRequest(services);
+  await services.authBootstrap.run('startup');
   services.deepLinkService.init();
 }

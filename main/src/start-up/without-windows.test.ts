@@ -1,13 +1,16 @@
 import { app } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Admission } from '../core/admission.ts';
 import { DeepLinkService } from '../core/links/deep-link-service.ts';
+import { FakeWindow } from '../core/windows/testing/fake-window.ts';
 import { WindowManager } from '../core/windows/window-manager.ts';
 import { openWindowOnRequest, quitWithLastWindow } from './without-windows.ts';
 
 const run = vi.fn(async () => {});
 const autoUpdateService = {
   consumeSkipWindowAllClosedTicket: vi.fn(() => false),
-  checkAndShowUpdateIfNeeded: vi.fn(async () => {}),
+  offerBeforeFirstWindow: vi.fn(async () => {}),
+  isInstalling: false,
 };
 let windowManager: WindowManager;
 let deepLinkService: DeepLinkService;
@@ -17,7 +20,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(app, 'quit').mockImplementation(() => {});
   windowManager = new WindowManager({ preloadPath: '', sessionPartition: '', attachShortcuts: () => {} });
-  deepLinkService = new DeepLinkService({ windowManager });
+  deepLinkService = new DeepLinkService({ admission: new Admission(), windowManager });
 });
 afterEach(() => app.removeAllListeners('activate'));
 
@@ -37,16 +40,38 @@ test('an update may close the last window without ending the application', () =>
   expect(app.quit).not.toHaveBeenCalled();
 });
 
-test('a second launch and a click on the dock open a window where there is none', async () => {
-  openWindowOnRequest({ windowManager, deepLinkService, autoUpdateService }, { run });
+test('a second launch and a click on the dock open a window where there is none to work in', async () => {
+  openWindowOnRequest({ windowManager, deepLinkService, autoUpdateService, authBootstrap: { run } });
+  const mainWindow = vi.spyOn(windowManager, 'getMainWindow');
   deepLinkService.emit('app:restore');
-  app.emit('activate');
+  app.emit('activate', {}, false);
   await vi.waitFor(() => expect(run.mock.calls).toEqual([['restore'], ['activate']]));
 
-  const windows = vi.spyOn(windowManager, 'getAllWindows').mockReturnValue([{} as never]);
-  app.emit('activate');
-  windows.mockReturnValueOnce([]);
-  app.emit('activate');
+  const window = new FakeWindow();
+  window.isDown = true;
+  mainWindow.mockReturnValue(window.asBrowserWindow);
+  app.emit('activate', {}, true);
+  expect(window.calls).toEqual([]);
+  app.emit('activate', {}, false);
+  expect(window.calls).toEqual(['restore', 'focus']);
+
+  // Another click opens one while the feed is read.
+  mainWindow.mockReturnValueOnce(null);
+  app.emit('activate', {}, false);
   await new Promise(setImmediate);
   expect(run).toHaveBeenCalledTimes(2);
+});
+
+test('nothing opens while an update takes the place of the program', async () => {
+  const services = { ...autoUpdateService, isInstalling: true };
+  openWindowOnRequest({
+    windowManager,
+    deepLinkService,
+    autoUpdateService: services,
+    authBootstrap: { run },
+  });
+  deepLinkService.emit('app:restore');
+  app.emit('activate', {}, false);
+  await new Promise(setImmediate);
+  expect(run).not.toHaveBeenCalled();
 });

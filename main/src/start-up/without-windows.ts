@@ -1,7 +1,7 @@
 import { app } from 'electron';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { AutoUpdateService } from '../core/updater/auto-update-service.ts';
-import type { AuthBootstrap } from './auth-bootstrap.ts';
+import type { AuthBootstrap } from '../features/auth/auth-bootstrap.ts';
 import type { EarlyServices } from './early-services.ts';
 
 /**
@@ -20,26 +20,27 @@ export function quitWithLastWindow(
   });
 }
 
-/** Opens a window when the application is asked for and has none. */
+/** Opens a window when the application is asked for and has none to work or sign in. */
 export function openWindowOnRequest(
   services: Pick<EarlyServices, 'windowManager' | 'deepLinkService'> & {
-    autoUpdateService: Pick<AutoUpdateService, 'checkAndShowUpdateIfNeeded'>;
+    autoUpdateService: Pick<AutoUpdateService, 'offerBeforeFirstWindow' | 'isInstalling'>;
+    authBootstrap: Pick<AuthBootstrap, 'run'>;
   },
-  authBootstrap: Pick<AuthBootstrap, 'run'>,
 ): void {
-  const { windowManager, deepLinkService, autoUpdateService } = services;
-  deepLinkService.on('app:restore', () => {
+  const { windowManager, deepLinkService, autoUpdateService, authBootstrap } = services;
+  const isWindowMissing = () => !windowManager.getMainWindow() && !autoUpdateService.isInstalling;
+  deepLinkService.on('app:restore', async () => {
     console.log('[MAIN_AUTH] app:restore 이벤트 수신');
-    return authBootstrap.run('restore');
+    if (isWindowMissing()) await authBootstrap.run('restore');
   });
   const openWindow = async () => {
-    if (windowManager.getAllWindows().length > 0) return;
     console.log('[MAIN_AUTH] activate 이벤트에서 윈도우 없음, 인증 분기 재실행');
-    await autoUpdateService.checkAndShowUpdateIfNeeded();
+    await autoUpdateService.offerBeforeFirstWindow();
     // Another click may have opened one while the feed was read.
-    if (windowManager.getAllWindows().length === 0) await authBootstrap.run('activate');
+    if (isWindowMissing()) await authBootstrap.run('activate');
   };
-  app.on('activate', () => {
-    openWindow().catch((error) => errorConsoleLogger.error(error));
+  app.on('activate', (_event, hasVisibleWindows) => {
+    if (isWindowMissing()) openWindow().catch((error) => errorConsoleLogger.error(error));
+    else if (!hasVisibleWindows) deepLinkService.comeToFront();
   });
 }

@@ -1,7 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import { HTTPException } from 'hono/http-exception';
-import type { TeamRole } from '#shared/service-api/accounts.ts';
+import { Language, type TeamRole } from '#shared/service-api/accounts.ts';
 import {
   AddTeamMembersAnswer,
   AddTeamMembersRequest,
@@ -48,7 +48,9 @@ export function teamRoutes(teams: TeamStore, accounts: AccountStore, sessions: S
 
     .post('/admin/teams/:team/members', async (c) => {
       const { emails, role } = await readBody(c, AddTeamMembersRequest);
-      const { language } = accounts.byId(c.var.accountId) as Account;
+      const account = accounts.byId(c.var.accountId) as Account;
+      // The window may be in another language than the account's mails.
+      const language = Language.safeParse(c.req.header('Accept-Language')).data ?? account.language;
       const answer: AddTeamMembersAnswer = { added: [], failed: [] };
       for (const email of emails) {
         const account = accounts.byEmail(email);

@@ -20,5 +20,8 @@ test('only the values of secret query parameters go', () => {
   ).toBe(
     'GET https://x/?a=1&ACCESS_TOKEN=[redacted]&b=2 and x?token=[redacted]&x-amz-signature=[redacted] end',
   );
+  expect(redactUrlSecrets('/cb?id_token=a#access_token=b&state=c')).toBe(
+    '/cb?id_token=[redacted]#access_token=[redacted]&state=c',
+  );
   expect(redactUrlSecrets('access_token=abc')).toBe('access_token=abc');
 });

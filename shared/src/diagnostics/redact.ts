@@ -2,7 +2,7 @@ export const REDACTED = '[redacted]';
 
 const SECRET_KEY = /authorization|cookie|password|secret|credential|signature|verification/i;
 const SECRET_PARAMETER =
-  /([?&](?:access_token|refresh_token|token|verification_code|X-Amz-Credential|X-Amz-Signature)=)[^&\s]*/gi;
+  /([?&#](?:access_token|refresh_token|id_token|token|verification_code|X-Amz-Credential|X-Amz-Signature)=)[^&#\s]*/gi;
 
 /** Whether a field's value must not be written in plain text. Flags about tokens stay readable. */
 export function isSecretKey(key: string, value: unknown): boolean {

@@ -24,8 +24,15 @@ export interface IpcContract<Name extends string = string, Members extends IpcMe
   readonly events: readonly string[];
 }
 
-/** The answer to every call of a page: failures arrive as values, only their message crosses. */
-export type IpcResult<T> = { ok: true; data: T } | { ok: false; error: string };
+/** Failures arrive as values: a text for people, and the code by which a page can tell what to do. */
+export interface IpcFailure {
+  ok: false;
+  error: string;
+  code?: string;
+}
+
+/** The answer to every call of a page. */
+export type IpcResult<T> = { ok: true; data: T } | IpcFailure;
 
 export function ipcMethod<Signature extends AnyFunction>(): IpcMethod<Signature> {
   return { kind: 'method' };

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -20,6 +20,8 @@ afterEach(() => rmSync(folder, { recursive: true }));
 test('the first start creates the folder and the file', () => {
   const { db, DB_PATH } = new LocalDatabase(path.join(folder, 'a', 'b'));
   expect(DB_PATH).toBe(path.join(folder, 'a', 'b', 'local.db'));
+  // Windows has other means, and keeps user data apart by itself.
+  if (process.platform !== 'win32') expect(statSync(path.dirname(DB_PATH)).mode & 0o777).toBe(0o700);
   expect(db.prepare('PRAGMA journal_mode').get()).toEqual({ journal_mode: 'wal' });
   expect(db.prepare('PRAGMA foreign_keys').get()).toEqual({ foreign_keys: 1 });
   expect(db.prepare('PRAGMA busy_timeout').get()).toEqual({ timeout: 5000 });

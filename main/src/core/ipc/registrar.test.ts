@@ -1,6 +1,7 @@
 import type { IpcMainInvokeEvent } from 'electron';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { AppError } from '#shared/errors/app-error.ts';
+import { textOfError } from '#shared/errors/error-text.ts';
 import { survey } from '#shared/ipc/namespaces/auth.ts';
 import { config } from '#shared/ipc/namespaces/config.ts';
 import { bindIpcHandlers } from './bind-handlers.ts';
@@ -46,7 +47,7 @@ describe('a call', () => {
     [
       'set',
       ['k', new AppError({ code: 'Config', message: 'broken', secret: 1 })],
-      { ok: false, error: 'broken' },
+      { ok: false, error: 'broken', code: 'Config' },
     ],
     ['set', ['k', 'a thrown text'], { ok: false, error: 'a thrown text' }],
     ['missing', [], { ok: false, error: '메서드가 존재하지 않음: missing' }],
@@ -73,10 +74,16 @@ describe('a call', () => {
 
 test('a namespace that cannot be registered holds up no other', async () => {
   registrar.registerIPCInstance({}, 'config', ['set']);
-  registrar.autoRegisterAllIPCs([
-    bindIpcHandlers(config, { get: () => 1, set: () => {} }),
-    bindIpcHandlers(survey, { getSurveys: () => ({ total_count: 2 }) }),
-  ]);
+  const cause = new AppError({ code: ['APIClient', 'Network'], message: 'API 요청 실패' });
+  const getSurveys = () => {
+    throw new AppError({ code: 'Survey', message: 'no surveys', cause });
+  };
+  registrar.autoRegisterAllIPCs(
+    [bindIpcHandlers(config, { get: () => 1, set: () => {} }), bindIpcHandlers(survey, { getSurveys })],
+    (error) => textOfError(error, (key) => `text of ${key}`),
+  );
   expect(await call('config:get')).toEqual({ ok: true, data: 1 });
-  expect(await call('survey:getSurveys')).toEqual({ ok: true, data: { total_count: 2 } });
+  // People read what happened, not what the code says about it.
+  const error = 'text of errors:noConnection';
+  expect(await call('survey:getSurveys')).toEqual({ ok: false, error, code: 'APIClient:Network' });
 });

@@ -1,5 +1,6 @@
 import { type IpcMain, type IpcMainInvokeEvent, ipcMain } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { codeOfError } from '#shared/errors/error-text.ts';
 import { type IpcResult, ipcChannel } from '#shared/ipc/contract.ts';
 import type { IpcHandlerSet } from './bind-handlers.ts';
 import { isTrustedSender } from './trusted-sender.ts';
@@ -7,13 +8,16 @@ import { isTrustedSender } from './trusted-sender.ts';
 /** Binds the methods of the message contract to their handlers. */
 export class IpcRegistrar {
   readonly #messages: Pick<IpcMain, 'handle'>;
+  /** What people read of an error. */
+  #textOf: (error: unknown) => string = messageOf;
 
   constructor(messages: Pick<IpcMain, 'handle'> = ipcMain) {
     this.#messages = messages;
   }
 
   /** A namespace that cannot be registered is reported and skipped. */
-  autoRegisterAllIPCs(handlerSets: readonly IpcHandlerSet[]): void {
+  autoRegisterAllIPCs(handlerSets: readonly IpcHandlerSet[], textOf: (error: unknown) => string): void {
+    this.#textOf = textOf;
     console.log('[IPC] 핸들러 자동 등록 시작');
     const registered: string[] = [];
     for (const { contract, handlers } of handlerSets) {
@@ -31,31 +35,34 @@ export class IpcRegistrar {
   registerIPCInstance(handlers: object, namespace: string, methods: readonly string[]): void {
     for (const method of methods) {
       const channel = ipcChannel(namespace, method);
-      this.#messages.handle(channel, (event, ...args) => answer(handlers, method, channel, args, event));
+      this.#messages.handle(channel, (event, ...args) =>
+        this.#answer(handlers, method, channel, args, event),
+      );
     }
   }
-}
 
-async function answer(
-  handlers: object,
-  method: string,
-  channel: string,
-  args: unknown[],
-  event: IpcMainInvokeEvent,
-): Promise<IpcResult<unknown>> {
-  if (!isTrustedSender(event)) {
-    console.error(`[ERROR IPC] 허용되지 않은 페이지의 호출: ${channel}`);
-    return { ok: false, error: '허용되지 않은 페이지의 호출입니다.' };
-  }
-  const operations = handlers as Record<string, ((...args: unknown[]) => unknown) | undefined>;
-  if (!operations[method]) {
-    console.error(`[ERROR IPC] 메서드가 존재하지 않음: ${channel}`);
-    return { ok: false, error: `메서드가 존재하지 않음: ${method}` };
-  }
-  try {
-    return { ok: true, data: await operations[method](event, ...args) };
-  } catch (error) {
-    console.error(`IPC 핸들러 에러 [${channel}]:`, error);
-    return { ok: false, error: messageOf(error) };
+  async #answer(
+    handlers: object,
+    method: string,
+    channel: string,
+    args: unknown[],
+    event: IpcMainInvokeEvent,
+  ): Promise<IpcResult<unknown>> {
+    if (!isTrustedSender(event)) {
+      console.error(`[ERROR IPC] 허용되지 않은 페이지의 호출: ${channel}`);
+      return { ok: false, error: '허용되지 않은 페이지의 호출입니다.' };
+    }
+    const operations = handlers as Record<string, ((...args: unknown[]) => unknown) | undefined>;
+    if (!operations[method]) {
+      console.error(`[ERROR IPC] 메서드가 존재하지 않음: ${channel}`);
+      return { ok: false, error: `메서드가 존재하지 않음: ${method}` };
+    }
+    try {
+      return { ok: true, data: await operations[method](event, ...args) };
+    } catch (error) {
+      console.error(`IPC 핸들러 에러 [${channel}]:`, error);
+      const code = codeOfError(error);
+      return { ok: false, error: this.#textOf(error), ...(code && { code }) };
+    }
   }
 }

@@ -1,5 +1,5 @@
-const SECRET_PARAMETERS = ['access_token', 'refresh_token', 'token', 'verification_code'];
-const SECRET_IN_TEXT = new RegExp(`(${SECRET_PARAMETERS.join('|')})=[^&]*`, 'g');
+const SECRET_PARAMETERS = ['access_token', 'refresh_token', 'id_token', 'token', 'verification_code'];
+const SECRET_IN_TEXT = new RegExp(`(${SECRET_PARAMETERS.join('|')})=[^&#]*`, 'g');
 
 /** A link as the log may show it. */
 export function maskSensitiveUrl(url: string): string {
@@ -8,5 +8,6 @@ export function maskSensitiveUrl(url: string): string {
   for (const name of SECRET_PARAMETERS) {
     if (parsed.searchParams.has(name)) parsed.searchParams.set(name, '***');
   }
+  parsed.hash = parsed.hash.replace(SECRET_IN_TEXT, '$1=***');
   return parsed.href;
 }

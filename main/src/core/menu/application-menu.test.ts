@@ -5,6 +5,7 @@ import { ApplicationMenuService } from './application-menu.ts';
 let installed: MenuItemConstructorOptions[];
 let projects: string[];
 const createWindow = vi.fn();
+const admission = { isGranted: true };
 const show = vi.fn();
 
 function menuService() {
@@ -20,7 +21,7 @@ function menuService() {
     windowManager: { createWindow },
     folderSelectDialog: { show },
     settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
-    isSignedIn: () => true,
+    admission,
     platform: 'win32',
   });
 }

@@ -3,6 +3,7 @@ import { app, BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shel
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
+import type { Admission } from '../admission.ts';
 import type { ConfigService } from '../config/config-service.ts';
 import type { I18nService } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
@@ -19,7 +20,7 @@ export interface ApplicationMenuOptions {
   windowManager: Pick<WindowManager, 'createWindow'>;
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   settings: Pick<BuildSettings, 'docsBaseUrl' | 'learnMoreMenuEnabled'>;
-  isSignedIn(): boolean;
+  admission: Pick<Admission, 'isGranted'>;
   platform?: NodeJS.Platform;
 }
 
@@ -34,13 +35,15 @@ export class ApplicationMenuService {
   }
 
   async generate(): Promise<void> {
-    const { i18nService, settings, projectService, isSignedIn } = this.#options;
-    const folderPaths = await projectService.getRecentProjects(MAX_RECENT_PROJECTS);
+    const { i18nService, settings, projectService, admission } = this.#options;
+    const folderPaths = admission.isGranted
+      ? await projectService.getRecentProjects(MAX_RECENT_PROJECTS)
+      : [];
     const template = buildApplicationMenu({
       platform: this.#platform,
       applicationName: app.name,
       translate: i18nService.translate,
-      isSignedIn: isSignedIn(),
+      isSignedIn: admission.isGranted,
       recentProjects: this.buildOpenRecentSubmenu(folderPaths),
       openFolderInCurrentWindow: () => this.#openFolderInCurrentWindow(),
       openFolderInNewWindow: () => this.#openFolderInNewWindow(),

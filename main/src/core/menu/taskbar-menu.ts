@@ -1,4 +1,5 @@
 import { app, Menu } from 'electron';
+import type { Admission } from '../admission.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 import { buildDockMenu } from './dock-menu.ts';
@@ -6,6 +7,7 @@ import { buildJumpList } from './jump-list.ts';
 import { MAX_RECENT_PROJECTS, type RecentProjects } from './recent-projects.ts';
 
 export interface TaskbarMenuOptions {
+  admission: Pick<Admission, 'isGranted'>;
   projectService: Pick<RecentProjects, 'getRecentProjects'>;
   windowManager: Pick<WindowManager, 'createWindow'>;
   translate: Translate;
@@ -22,8 +24,8 @@ export class TaskbarMenuService {
   }
 
   async generate(): Promise<void> {
-    const { projectService, platform = process.platform } = this.#options;
-    if (platform !== 'win32' && platform !== 'darwin') return;
+    const { admission, projectService, platform = process.platform } = this.#options;
+    if (!admission.isGranted || (platform !== 'win32' && platform !== 'darwin')) return;
     const folderPaths = await projectService.getRecentProjects(MAX_RECENT_PROJECTS);
     if (platform === 'win32') this.setupWindowsJumpList(folderPaths);
     else this.setupMacOSDockMenu(folderPaths);

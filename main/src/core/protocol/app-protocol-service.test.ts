@@ -23,6 +23,8 @@ beforeAll(async () => {
   Object.assign(net, { fetch: async (url: string) => new Response(await readFile(fileURLToPath(url))) });
   const sharedSession = Object.assign(new EventEmitter(), {
     fetch,
+    setPermissionCheckHandler: () => {},
+    setPermissionRequestHandler: () => {},
     webRequest: { onErrorOccurred: (listener: typeof reportFailure) => (reportFailure = listener) },
     protocol: {
       handle: (_scheme: string, handler: (request: Request) => Promise<Response>) => {

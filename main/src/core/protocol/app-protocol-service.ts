@@ -3,6 +3,7 @@ import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { getAppResourceResponse } from './app-resource.ts';
 import { APP_SCHEME, HTML_DOCUMENT_HOST } from './app-url.ts';
 import { getHtmlDocumentResponse } from './html-document-shell.ts';
+import { guardPermissions } from './permissions.ts';
 import { getProxyResponse, type ProxyOptions } from './proxy.ts';
 import { pageSecurityPolicy } from './security-policy.ts';
 import { withoutQuery } from './without-query.ts';
@@ -46,6 +47,7 @@ export class AppProtocolService {
       if (IGNORABLE_REQUEST_ERRORS.has(error)) return;
       console.warn('[AppProtocolService] 요청 실패', { url: withoutQuery(url), error });
     });
+    guardPermissions(sharedSession);
     const fetch = sharedSession.fetch.bind(sharedSession);
     sharedSession.protocol.handle(APP_SCHEME, (request) => this.#respond(request, fetch));
   }

@@ -7,8 +7,10 @@ import { HTML_DOCUMENT_ORIGIN, PAGE_ORIGIN } from './app-url.ts';
  * them slips through as markup. Markup loads own files from their folder only: `/proxy`, of the same origin,
  * would carry what it is asked to any site.
  */
-export function pageSecurityPolicy({ apiBaseUrl, assetsBaseUrl }: BuildSettings): string {
+export function pageSecurityPolicy(settings: BuildSettings): string {
+  const { apiBaseUrl, assetsBaseUrl, errorReportingEnabled, errorReportingEndpoint } = settings;
   const service = new URL(apiBaseUrl).origin;
+  const errorReports = errorReportingEnabled && URL.parse(errorReportingEndpoint)?.origin;
   const assets = new URL(assetsBaseUrl).origin;
   const ownFiles = `${PAGE_ORIGIN}/assets/`;
   return [
@@ -19,7 +21,7 @@ export function pageSecurityPolicy({ apiBaseUrl, assetsBaseUrl }: BuildSettings)
     `font-src ${ownFiles} data:`,
     `media-src ${ownFiles} blob: ${assets}`,
     `worker-src ${ownFiles} ${PAGE_ORIGIN}/ocr/ blob:`,
-    `connect-src 'self' blob: ${service} ${assets}`,
+    `connect-src 'self' blob: ${service} ${assets}${errorReports ? ` ${errorReports}` : ''}`,
     `frame-src ${HTML_DOCUMENT_ORIGIN}`,
     `object-src 'none'`,
     `base-uri 'none'`,

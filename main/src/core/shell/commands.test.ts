@@ -44,6 +44,7 @@ test.each([
   ['mailto:help@torvan.example', true],
   ['https://', false],
   ['file:///etc/passwd', false],
+  ['HTTPS://site.example', true],
   ['torvan://auth/google/success', false],
   ['javascript:alert(1)//https://a', false],
 ])('%s opens outside: %s', async (url, opens) => {
@@ -97,10 +98,10 @@ test.each([
   ['/broken', '클립보드에 복사할 수 없는 이미지입니다.'],
 ])('copying the picture at %s fails with %s', async (address, message) => {
   vi.spyOn(nativeImage, 'createFromBuffer').mockImplementation(
-    (body) => ({ isEmpty: () => !body.equals(PICTURE) }) as never,
+    (body) => ({ isEmpty: () => !body.equals(PICTURE), toPNG: () => body }) as never,
   );
-  const writeImage = vi.spyOn(clipboard, 'writeImage').mockImplementation(() => {});
+  clipboard.clear();
   const outcome = await copyImageFromUrl(origin + address).catch((error: Error) => error.message);
   expect(outcome).toBe(message);
-  expect(writeImage).toHaveBeenCalledTimes(message ? 0 : 1);
+  expect(await clipboard.has('image/png')).toBe(!message);
 });

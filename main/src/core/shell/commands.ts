@@ -31,7 +31,7 @@ export class AppShellCommands {
   }
 
   async openExternal(url: string): Promise<void> {
-    if (!/^(https?:\/\/|mailto:)./.test(url)) {
+    if (!/^(https?:\/\/|mailto:)./i.test(url)) {
       throw new AppError({ code: ['AppShell', 'InvalidExternalUrl'], message: 'Invalid URL format', url });
     }
     await shell.openExternal(url);
@@ -55,7 +55,7 @@ export class AppShellCommands {
 
   downloadUrl(url: string, page: WebContents | null): void {
     if (!page) throw new Error('다운로드를 시작할 윈도우를 찾을 수 없습니다.');
-    if (!/^https?:\/\/./.test(url)) {
+    if (!/^https?:\/\/./i.test(url)) {
       throw new AppError({ code: ['AppShell', 'InvalidDownloadUrl'], message: 'Invalid URL format', url });
     }
     page.downloadURL(url);

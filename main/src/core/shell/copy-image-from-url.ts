@@ -1,4 +1,4 @@
-import { clipboard, nativeImage } from 'electron';
+import { ClipboardItem, clipboard, nativeImage } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import { readBeginning } from '#shared/http/read-beginning.ts';
 
@@ -19,7 +19,8 @@ export async function copyImageFromUrl(url: string): Promise<void> {
         message: '클립보드에 복사할 수 없는 이미지입니다.',
       });
     }
-    clipboard.writeImage(image);
+    const picture = new Blob([new Uint8Array(image.toPNG())]);
+    await clipboard.write([new ClipboardItem({ 'image/png': picture })]);
   } finally {
     download.abort();
   }

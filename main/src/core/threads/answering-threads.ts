@@ -22,17 +22,23 @@ export class AnsweringThreads<Question, Answer> {
 
   async ask(question: Question): Promise<Answer> {
     const thread = this.#takeIdleThread() ?? this.#options.start();
-    const answer = await this.#answerOf(thread, question);
-    this.#keepForNextQuestion(thread);
-    return answer;
+    try {
+      const answer = await this.#answerOf(thread, question);
+      this.#keepForNextQuestion(thread);
+      return answer;
+    } catch (error) {
+      // A question that never reached it leaves the thread waiting.
+      void thread.terminate();
+      throw error;
+    }
   }
 
   async #answerOf(thread: Worker, question: Question): Promise<Answer> {
     const { promise: answer, resolve, reject } = Promise.withResolvers<Answer>();
     const endWithoutAnswer = (exitCode: number) => reject(this.#options.toExitError(exitCode));
     thread.on('message', resolve).on('error', reject).on('exit', endWithoutAnswer);
-    thread.postMessage(question);
     try {
+      thread.postMessage(question);
       return await answer;
     } finally {
       thread.off('message', resolve).off('error', reject).off('exit', endWithoutAnswer);

@@ -41,6 +41,7 @@ beforeEach(() => {
       set: (key, value) => void config.set(key, value),
     },
     windowManager,
+    i18nService: { translate: (key) => key },
     closeGuard: {
       prepareWorkspaceWindowsClose: async () => isPrepared,
       enableForceQuit: () => steps.push('guard passes'),

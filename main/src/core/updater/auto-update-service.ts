@@ -1,14 +1,20 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { app, type BrowserWindow } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { textOfError } from '#shared/errors/error-text.ts';
 import type { ShowUpdateOptions, UpdateCheckResult, UpdateState } from '#shared/ipc/namespaces/updater.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { CloseGuard } from '../close-guard/close-guard.ts';
 import type { ConfigService } from '../config/config-service.ts';
+import type { I18nService } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 import { LastUpdateCheck } from './last-update-check.ts';
 import type { UpdateSource } from './update-source.ts';
 import { isNewerVersion } from './versions.ts';
+
+/** The application's first window waits for the answer of most networks, not for one that never comes. */
+const FEED_PATIENCE_MS = 1000;
 
 /** Several triggers come at once, as when the update window closes and another one gains the focus. */
 const PAUSE_AFTER_CHECK_MS = 1000;
@@ -17,7 +23,8 @@ export interface AutoUpdateOptions {
   currentVersion: string;
   settings: Pick<BuildSettings, 'autoUpdateEnabled' | 'autoUpdateIntervalMs'>;
   configService: Pick<ConfigService, 'get' | 'set'>;
-  windowManager: Pick<WindowManager, 'on' | 'createWindow' | 'closeAllWindows'>;
+  i18nService: Pick<I18nService, 'translate'>;
+  windowManager: Pick<WindowManager, 'on' | 'createWindow' | 'closeAllWindows' | 'getAllWindows'>;
   closeGuard: Pick<CloseGuard, 'prepareWorkspaceWindowsClose' | 'enableForceQuit'>;
   updateSource: UpdateSource;
   /** Takes down what runs in the background, within a time limit. */
@@ -36,13 +43,19 @@ export class AutoUpdateService {
   #installation: 'running' | 'failed' | undefined;
   #skipsWindowAllClosed = false;
   #isQuitting = false;
+  /** What the update window shows; its page may be loaded anew. */
+  #state: UpdateState | null = null;
 
   constructor(options: AutoUpdateOptions) {
     this.#options = options;
     this.#lastCheck = new LastUpdateCheck(options.configService);
   }
 
-  /** Lasts until the user has answered, when there is a new version. */
+  /** The other windows are gone and no service runs: nothing may open any more. */
+  get isInstalling(): boolean {
+    return this.#installation !== undefined;
+  }
+
   async init(): Promise<void> {
     const { settings, windowManager } = this.#options;
     if (!settings.autoUpdateEnabled) {
@@ -59,7 +72,17 @@ export class AutoUpdateService {
     });
     if (settings.autoUpdateIntervalMs > 0)
       setInterval(() => void this.checkAndShowUpdateIfNeeded(), settings.autoUpdateIntervalMs).unref();
-    await this.checkAndShowUpdateIfNeeded({ preventProcessExit: true });
+    await this.offerBeforeFirstWindow();
+  }
+
+  /** Lasts until the user has answered, when there is a new version. A late answer of the feed comes by itself. */
+  async offerBeforeFirstWindow(): Promise<void> {
+    const offered = this.checkAndShowUpdateIfNeeded({ preventProcessExit: true });
+    const patience = new AbortController();
+    const { signal } = patience;
+    await Promise.race([offered, delay(FEED_PATIENCE_MS, undefined, { signal }).catch(() => {})]);
+    patience.abort();
+    if (this.#updateWindow) await offered;
   }
 
   /** Lasts until the offer has ended, when there is one to make. */
@@ -69,7 +92,8 @@ export class AutoUpdateService {
     try {
       const version = await this.#findVersionToOffer(options);
       if (version === null) return;
-      if (options.preventProcessExit) this.#skipsWindowAllClosed = true;
+      const isAlone = this.#options.windowManager.getAllWindows().length === 0;
+      if (options.preventProcessExit && isAlone) this.#skipsWindowAllClosed = true;
       await this.openUpdateWindow(version);
     } finally {
       setTimeout(() => {
@@ -112,11 +136,15 @@ export class AutoUpdateService {
       this.#updateWindow = window;
       window.once('closed', () => {
         this.#updateWindow = null;
+        this.#state = null;
         this.#download?.abort();
         if (this.#installation === 'running') return;
         this.#lastCheck.saveLastCheckInfo(version);
         if (this.#installation === 'failed') app.quit();
         end();
+      });
+      window.webContents.on('did-finish-load', () => {
+        if (this.#state) this.#sendState(this.#state);
       });
       window.webContents.once('did-fail-load', (_event, code, description) =>
         fail(new Error(`업데이트 화면 로드 실패: ${code} ${description}`)),
@@ -133,22 +161,24 @@ export class AutoUpdateService {
   /** Fetches the offered version and goes on to install it; the update window shows how far it is. */
   async downloadUpdate(): Promise<void> {
     if (!this.#updateWindow || this.#download || this.#installation) return;
-    const sendState = stateSender(this.#updateWindow);
     const download = new AbortController();
     this.#download = download;
-    sendState({ state: 'downloading', percent: 0 });
+    this.#sendState({ state: 'downloading', percent: 0 });
     try {
       const files = await this.#options.updateSource.download(
-        (percent) => sendState({ state: 'downloading', percent }),
+        (percent) => this.#sendState({ state: 'downloading', percent }),
         download.signal,
       );
       download.signal.throwIfAborted();
       console.log('[AUTO_UPDATER] 다운로드 완료:', files);
-      sendState({ state: 'installing' });
+      this.#sendState({ state: 'installing' });
       await this.quitAndInstall();
     } catch (error) {
       if (download.signal.aborted) console.log('[AUTO_UPDATER] 다운로드 취소됨');
-      else sendState({ state: 'error', error: report('[AUTO_UPDATER] 다운로드 실패:', error) });
+      else {
+        report('[AUTO_UPDATER] 다운로드 실패:', error);
+        this.#sendError(error);
+      }
     } finally {
       this.#download = null;
     }
@@ -182,11 +212,10 @@ export class AutoUpdateService {
       await disposeServices();
       await updateSource.install();
     } catch (error) {
-      const message = messageOf(error);
-      console.error('[AUTO_UPDATER] quitAndInstall error', message);
+      console.error('[AUTO_UPDATER] quitAndInstall error', messageOf(error));
       this.#installation = 'failed';
       if (!window.isDestroyed()) {
-        stateSender(window)({ state: 'error', error: message });
+        this.#sendError(error);
         return;
       }
       app.relaunch();
@@ -199,6 +228,15 @@ export class AutoUpdateService {
     const skips = this.#skipsWindowAllClosed;
     this.#skipsWindowAllClosed = false;
     return skips;
+  }
+
+  #sendError(error: unknown): void {
+    this.#sendState({ state: 'error', error: textOfError(error, this.#options.i18nService.translate) });
+  }
+
+  #sendState(state: UpdateState): void {
+    this.#state = state;
+    if (this.#updateWindow) createSender(this.#updateWindow).updater.updateState(state);
   }
 
   async #findVersionToOffer({ ignoreVersionCheck }: ShowUpdateOptions): Promise<string | null> {
@@ -215,11 +253,6 @@ export class AutoUpdateService {
     console.log('[AUTO_UPDATER] 업데이트 있음', latestVersion);
     return latestVersion;
   }
-}
-
-function stateSender(window: BrowserWindow): (state: UpdateState) => void {
-  const { updater } = createSender(window);
-  return (state) => updater.updateState(state);
 }
 
 /** Answers the error's message. A network that comes and goes is nothing to look into. */

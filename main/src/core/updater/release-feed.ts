@@ -1,5 +1,6 @@
 import { app, type Session } from 'electron';
 import type { ProgressInfo } from 'electron-updater';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { withinTimeLimit } from '../time-limit.ts';
 import type { LatestVersion, UpdateSource } from './update-source.ts';
@@ -41,7 +42,7 @@ export class ReleaseFeed implements UpdateSource {
     try {
       return await autoUpdater.downloadUpdate(token);
     } catch (cause) {
-      throw withoutChecksums(cause);
+      throw downloadError(cause);
     } finally {
       signal.removeEventListener('abort', cancel);
       autoUpdater.off('download-progress', forward);
@@ -93,10 +94,13 @@ const updaterLog = {
   },
 };
 
-/** The window shows the message, and two long sums say nothing to a person. The log has them. */
-function withoutChecksums(cause: unknown): unknown {
-  const [message, sums] = cause instanceof Error ? cause.message.split(', expected ') : [];
-  return sums ? new Error(message, { cause }) : cause;
+/** As the window shows it: two long checksums say nothing to a person, and neither does "terminated". */
+function downloadError(cause: unknown): unknown {
+  if (!(cause instanceof Error)) return cause;
+  const [message, sums] = cause.message.split(', expected ');
+  if (sums) return new Error(message, { cause });
+  const isTold = 'statusCode' in cause || 'syscall' in cause;
+  return isTold ? cause : new AppError({ code: ['Updater', 'DownloadBroken'], message, cause });
 }
 
 function feedAddress({ updateFeedUrl, onPremisesUpdateOrigin }: ReleaseFeedSettings): string {

@@ -63,6 +63,7 @@ async function start(
         return window.asBrowserWindow;
       },
     }),
+    i18nService: { translate: (key) => key },
     closeGuard: { prepareWorkspaceWindowsClose: async () => true, enableForceQuit: () => {} },
     disposeServices: async () => {},
     updateSource: new ReleaseFeed(
@@ -105,6 +106,15 @@ test('a damaged download is refused and reported', async () => {
   await until(() => statesOf(window).at(-1)?.state === 'error');
   expect(statesOf(window).at(-1)).toEqual({ state: 'error', error: 'sha512 checksum mismatch' });
   expect(readFileSync(installedProgram, 'utf8')).toBe('version 1');
+});
+
+test('a download that breaks off says so in words', async () => {
+  const service = await start();
+  server.answerInstaller = (_request, response) =>
+    response.writeHead(200, { 'content-length': 1000 }).write('#!/bin/sh', () => response.destroy());
+  const window = await accept(service);
+  await until(() => statesOf(window).at(-1)?.state === 'error');
+  expect(statesOf(window).at(-1)).toEqual({ state: 'error', error: 'errors:downloadBroken' });
 });
 
 test('closing the window ends the download, and that is no error', async () => {

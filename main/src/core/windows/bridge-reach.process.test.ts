@@ -14,7 +14,7 @@ withBrowser();
 
 const foreignRequests: string[] = [];
 const foreignSite = createServer((request, response) => {
-  foreignRequests.push(request.url ?? '');
+  foreignRequests.push([request.url, request.headers.cookie].filter(Boolean).join(' with '));
   response.writeHead(200, { 'content-type': 'text/html' }).end('<title>Foreign</title>');
 });
 let foreign: string;
@@ -27,7 +27,7 @@ beforeAll(async () => {
 
   windowManager = await createRealWindows();
   const handlers = bindIpcHandlers(config, { get: (_event, key) => `value of ${key}`, set: () => {} });
-  new IpcRegistrar().autoRegisterAllIPCs([handlers]);
+  new IpcRegistrar().autoRegisterAllIPCs([handlers], String);
 });
 
 afterAll(() => {
@@ -131,6 +131,17 @@ test('markup that slips into a page reaches no other site, not even through the 
     document.body.innerHTML = ${JSON.stringify(markup)};
   })`);
   expect(refused).toEqual(['font-src', 'frame-src', 'img-src', 'media-src', 'style-src-elem']);
+  // What the page's own script fetches there goes without the sign-in.
+  await page.session.cookies.set({ url: foreign, name: 'access_token', value: 'abc' });
   await page.executeJavaScript(`fetch('${address('by-script')}').then(({ status }) => status)`);
   expect(foreignRequests).toEqual(['/by-script']);
+});
+
+test('a page may write to the clipboard, and neither see nor hear nor find its user', async () => {
+  const page = await openWorkspace();
+  const states = await page.executeJavaScript(
+    `Promise.all(['clipboard-write', 'clipboard-read', 'camera', 'microphone', 'geolocation', 'notifications']
+      .map(async (name) => (await navigator.permissions.query({ name })).state))`,
+  );
+  expect(states).toEqual(['granted', ...Array(5).fill('denied')]);
 });

@@ -25,22 +25,23 @@ function watchedPage(): FakePage {
   return page;
 }
 
-test('a document opens, a program is only shown', () => {
+test('a document opens, anything else is only shown', () => {
   const page = watchedPage();
-  const programs = [
-    '/d/setup.exe',
-    '/d/Setup.MSI',
-    '/d/run.command',
-    '/d/install.exe. ',
-    '/d/tool.jar',
-    '/d/a.pdf.lnk',
-    '/d/prices.xll',
-    '/d/report.inetloc',
-    '/d/wifi.mobileconfig',
+  const documents = ['/d/report.pdf', '/d/견적서.HWPX', '/d/chart.svg'];
+  const others = [
+    'setup.exe',
+    'a.pdf.lnk',
+    'a.pdf. ',
+    'box.wsb',
+    'desk.rdp',
+    'macro.docm',
+    'q.iqy',
+    'README',
   ];
-  for (const file of ['/d/report.pdf', '/d/README', ...programs]) download(page, page, file);
-  expect(openPath.mock.calls.flat()).toEqual(['/d/report.pdf', '/d/README']);
-  expect(showItemInFolder.mock.calls.flat()).toEqual(programs);
+  const otherPaths = others.map((name) => `/d/${name}`);
+  for (const file of [...documents, ...otherPaths]) download(page, page, file);
+  expect(openPath.mock.calls.flat()).toEqual(documents);
+  expect(showItemInFolder.mock.calls.flat()).toEqual(otherPaths);
 });
 
 test("other pages' downloads, cancelled ones and those after the page has gone are left alone", () => {

@@ -1,14 +1,15 @@
 import path from 'node:path';
 import { type DownloadItem, type Event, shell, type WebContents } from 'electron';
 
-/** What Windows, macOS or Linux would run, install, mount or follow elsewhere rather than open as a document. */
-const PROGRAM_EXTENSIONS = new Set(
-  `action app appimage appinstaller applescript application appref-ms appx appxbundle bash bat bin chm cmd com
-   command configprofile cpl csh deb desktop diagcab dmg exe fileloc gadget hta img inetloc inf ins iso jar jnlp
-   js jse ksh lnk mobileconfig mpkg msc msi msix msixbundle msp mst osx oxt pif pkg pl prg ps1 ps1xml psc1 psm1
-   py pyw pyz rb reg rpm run scf scpt scptd scr sct search-ms settingcontent-ms sh shb shs smi sparsebundle
-   sparseimage sys terminal tool url vb vbe vbs vbscript vhd vhdx webloc website wflow workflow ws wsc wsf wsh
-   xbap xll zsh`.split(/\s+/),
+/**
+ * Documents, pictures, sound and film. Whatever else there is may run, install, mount or lead elsewhere, such as
+ * documents with macros, so it is only shown in its folder.
+ */
+const DOCUMENT_EXTENSIONS = new Set(
+  `pdf txt md markdown csv tsv json log html htm epub
+   doc docx xls xlsx ppt pptx odt ods odp rtf hwp hwpx pages numbers key
+   png jpg jpeg gif webp bmp tif tiff heic avif svg
+   mp3 m4a wav ogg flac mp4 m4v mov webm avi mkv`.split(/\s+/),
 );
 
 /** Opens what the page's own downloads have saved, once each is complete. */
@@ -26,7 +27,8 @@ export function attachDownloadHandler(page: WebContents): void {
 }
 
 export async function openDownloadedFile(savePath: string): Promise<void> {
-  if (isProgram(savePath)) {
+  // In lower case and as it stands: what Windows would cut off the end makes it no document.
+  if (!DOCUMENT_EXTENSIONS.has(path.extname(savePath).slice(1).toLowerCase())) {
     shell.showItemInFolder(savePath);
     return;
   }
@@ -34,10 +36,4 @@ export async function openDownloadedFile(savePath: string): Promise<void> {
   if (!error) return;
   console.warn('[DOWNLOAD] 저장한 파일을 기본 앱으로 열지 못했습니다:', error);
   shell.showItemInFolder(savePath);
-}
-
-function isProgram(filePath: string): boolean {
-  // Windows ignores dots and blanks at the end of a name.
-  const extension = path.extname(filePath.replace(/[. ]+$/, ''));
-  return PROGRAM_EXTENSIONS.has(extension.slice(1).toLowerCase());
 }

@@ -16,7 +16,7 @@ export interface WindowConfig {
 
 export const windowConfigs: Record<WindowType, WindowConfig> = {
   workspace: { minWidth: 480, minHeight: 280, maximize: true },
-  auth: { width: 620, height: 800, minWidth: 620, minHeight: 800 },
+  auth: { width: 620, height: 800, minWidth: 620, minHeight: 800, singleton: true },
   'project-launcher': { minWidth: 480, minHeight: 400, maximize: true },
   'app-update': { width: 400, height: 500, alwaysOnTop: true },
   code: { width: 1280, height: 860, minWidth: 480, minHeight: 280 },

@@ -10,6 +10,9 @@ import { focusWindow } from './focus-window.ts';
 import { guardNavigation } from './navigation-guard.ts';
 import { type WindowType, windowConfigs } from './window-configs.ts';
 
+/** Where people work or sign in; whoever asks for the application means the first of these that is open. */
+const mainWindowTypes = ['workspace', 'code', 'project-launcher', 'auth'] as const;
+
 export interface WindowManagerOptions {
   preloadPath: string;
   /** The browser session that every window shares with the page protocol and the main process's requests. */
@@ -114,6 +117,11 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     return this.getWorkspaceWindows().at(-1) ?? null;
   }
 
+  getMainWindow(): BrowserWindow | null {
+    const windows = mainWindowTypes.flatMap((type) => this.getAllWindows(type));
+    return this.getAnyWorkspaceWindow() ?? windows[0] ?? null;
+  }
+
   /** The open windows, or those of one type, oldest first. */
   getAllWindows(type?: WindowType): BrowserWindow[] {
     return [...this.#windowTypes]
@@ -121,9 +129,13 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
       .map(([window]) => window);
   }
 
-  /** Destroys the windows: nobody is asked about unsaved work. */
+  /**
+   * Destroys the windows: nobody is asked about unsaved work. Where one takes the place of the others, the
+   * update that its user has accepted goes on in its own.
+   */
   closeAllWindows({ except }: { except?: BrowserWindow } = {}): void {
-    for (const window of this.getAllWindows().filter((openWindow) => openWindow !== except)) {
+    const staying = except ? [except, ...this.getAllWindows('app-update')] : [];
+    for (const window of this.getAllWindows().filter((openWindow) => !staying.includes(openWindow))) {
       const details = {
         windowId: window.id,
         url: window.webContents.getURL(),

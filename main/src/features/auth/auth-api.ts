@@ -4,7 +4,7 @@ import type { User } from '#shared/service-api/accounts.ts';
 
 // Somebody waits for these answers, and the network may never bring one.
 const SIGN_IN_TIME_LIMIT_MS = 30_000;
-/** Shorter, since the first window comes only after it. */
+/** Shorter: whoever starts the application waits for it. */
 const SESSION_CHECK_TIME_LIMIT_MS = 10_000;
 
 /** The calls that make up a sign-in. Users come as the service sent them, unchecked. */
@@ -16,9 +16,10 @@ export class AuthApi {
     this.#client = noRetryApiClient;
   }
 
-  getGoogleOAuthUrl(language: string): Promise<{ authorization_url: string }> {
+  /** The link that ends the sign-in brings the state back. */
+  getGoogleOAuthUrl(language: string, state: string): Promise<{ authorization_url: string }> {
     const signal = AbortSignal.timeout(SIGN_IN_TIME_LIMIT_MS);
-    return this.#client.get('/auth/google/login', { searchParams: { language }, signal });
+    return this.#client.get('/auth/google/login', { searchParams: { language, state }, signal });
   }
 
   getUser(): Promise<User> {

@@ -7,10 +7,13 @@ import type { AuthApi } from './auth-api.ts';
 import type { AuthService } from './auth-service.ts';
 import type { PendingGoogleSignIn } from './pending-google-sign-in.ts';
 
+/** Answers of the service to credentials that it doesn't take; any other one says nothing about them. */
+const REFUSALS: readonly number[] = [400, 401, 403, 422];
+
 export interface AuthCommandsOptions {
   authApi: AuthApi;
   authService: Pick<AuthService, 'applyAuthenticatedUser'>;
-  pendingGoogleSignIn: PendingGoogleSignIn;
+  pendingGoogleSignIn: Pick<PendingGoogleSignIn, 'begin'>;
   googleSignInEnabled: boolean;
 }
 
@@ -37,7 +40,7 @@ export class AuthCommands {
       return authService.applyAuthenticatedUser(user) ? user : null;
     } catch (error) {
       console.warn('[AUTH_CMD] 이메일 로그인 API 실패', describeError(error));
-      if (error instanceof APIError && error.status < 500) return null;
+      if (error instanceof APIError && REFUSALS.includes(error.status)) return null;
       throw error;
     }
   }
@@ -49,8 +52,7 @@ export class AuthCommands {
       console.warn('[AUTH_CMD] 온프레미스 빌드에서는 Google OAuth를 사용하지 않습니다.');
       return;
     }
-    const { authorization_url } = await authApi.getGoogleOAuthUrl(language);
-    pendingGoogleSignIn.begin();
+    const { authorization_url } = await authApi.getGoogleOAuthUrl(language, pendingGoogleSignIn.begin());
     await shell.openExternal(authorization_url);
   }
 }

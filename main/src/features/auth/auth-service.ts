@@ -1,9 +1,10 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import type { User } from '#shared/service-api/accounts.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
 import type { AuthApi } from './auth-api.ts';
 import type { SignInCookies } from './cookies.ts';
-import { authLog, toErrorContext } from './log.ts';
+import { toErrorContext } from './error-context.ts';
 import type { TokenVault } from './vault/token-vault.ts';
 
 export interface AuthServiceOptions {
@@ -20,31 +21,37 @@ export interface AuthServiceOptions {
  * brings them back after a restart.
  */
 export class AuthService {
-  readonly #log = authLog('auth-service');
+  readonly #log = componentLog('auth', 'auth-service');
   readonly #options: AuthServiceOptions;
-  #userId: number | undefined;
+  #user: User | undefined;
 
   constructor(options: AuthServiceOptions) {
     this.#options = options;
   }
 
-  /** Of the user who signed in last. It stays when the service cannot be asked. */
-  get userId(): number | undefined {
-    return this.#userId;
+  /** Who signed in last, as the service described them then. */
+  get user(): User | undefined {
+    return this.#user;
   }
 
-  /** Asks the service whose session this is. Each yes renews the vault, since the cookies may be new. */
+  get userId(): number | undefined {
+    return this.#user?.id;
+  }
+
+  /**
+   * Asks the service whose session this is, and fails when it can't be asked. Each yes renews the vault,
+   * since the cookies may be new.
+   */
   async getAuthenticated(): Promise<boolean> {
     this.#log.info('auth_session_verify_started');
     const user = await this.#verifySessionWithServer();
     if (!user) {
-      const reason = 'server_rejected_or_unavailable';
-      this.#log.info('auth_session_verify_finished', { authenticated: false, reason });
+      this.#log.info('auth_session_verify_finished', { authenticated: false });
       return false;
     }
     this.applyAuthenticatedUser(user);
     await this.#saveTokenAfterAuthentication();
-    this.#log.info('auth_session_verify_finished', { authenticated: true, userId: this.#userId });
+    this.#log.info('auth_session_verify_finished', { authenticated: true, userId: this.userId });
     return true;
   }
 
@@ -60,7 +67,7 @@ export class AuthService {
     } catch (error) {
       this.#log.error('error_reports_user_failed', { error: toErrorContext(error) });
     }
-    this.#userId = id;
+    this.#user = { ...user, id };
     this.#log.info('authenticated_user_applied', { userId: id });
     return true;
   }
@@ -135,7 +142,7 @@ export class AuthService {
    * way may write to it until then.
    */
   async clearAuth(): Promise<void> {
-    this.#log.info('auth_clear_started', { hadUserId: this.#userId !== undefined });
+    this.#log.info('auth_clear_started', { hadUserId: this.#user !== undefined });
     const { cookies, clearEmbeddedBrowserStorage, tokenVault } = this.#options;
     const failures: unknown[] = [];
     for (const clear of [clearEmbeddedBrowserStorage, () => cookies.clear(), () => tokenVault.clear()]) {
@@ -145,7 +152,7 @@ export class AuthService {
         failures.push(error);
       }
     }
-    this.#userId = undefined;
+    this.#user = undefined;
     if (failures.length > 0) {
       this.#log.error('auth_clear_failed', { errors: failures.map(toErrorContext) });
       const cause = new AggregateError(failures);
@@ -155,9 +162,13 @@ export class AuthService {
   }
 
   async #verifySessionWithServer(): Promise<User | undefined> {
+    const { authApi, cookies } = this.#options;
+    const { refreshCookie, accessCookie } = await cookies.read();
+    // Nobody has to wait for the service to hear that nobody is signed in.
+    if (!refreshCookie && !accessCookie) return undefined;
     this.#log.info('server_session_check_started');
     try {
-      const user = await this.#options.authApi.getUser();
+      const user = await authApi.getUser();
       const userId = userIdOf(user);
       if (userId === undefined) {
         this.#log.warn('server_session_check_invalid_user', { hasUser: Boolean(user), userId: user?.id });
@@ -168,10 +179,10 @@ export class AuthService {
     } catch (error) {
       if (error instanceof APIError && error.status === 401) {
         this.#log.info('server_session_check_finished', { authenticated: false, status: 401 });
-      } else {
-        this.#log.error('server_session_check_failed', { error: toErrorContext(error) });
+        return undefined;
       }
-      return undefined;
+      this.#log.error('server_session_check_failed', { error: toErrorContext(error) });
+      throw error;
     }
   }
 
@@ -180,7 +191,7 @@ export class AuthService {
     try {
       await this.saveTokenToVault();
     } catch (error) {
-      const payload = { userId: this.#userId, error: toErrorContext(error) };
+      const payload = { userId: this.userId, error: toErrorContext(error) };
       this.#log.error('authenticated_token_vault_refresh_failed', payload);
     }
   }

@@ -1,6 +1,7 @@
 import type { Session } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
-import { authLog, toErrorContext } from './log.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
+import { toErrorContext } from './error-context.ts';
 import type { StoredCookie } from './vault/stored-cookie.ts';
 
 export interface SignIn {
@@ -10,7 +11,7 @@ export interface SignIn {
 
 /** The two cookies of the shared session that are the sign-in. */
 export class SignInCookies {
-  readonly #log = authLog('auth-service');
+  readonly #log = componentLog('auth', 'auth-service');
   readonly #session: Pick<Session, 'cookies' | 'clearStorageData'>;
   readonly #apiBaseUrl: string;
   readonly #secure: boolean;

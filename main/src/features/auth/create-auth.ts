@@ -1,10 +1,11 @@
 import { session } from 'electron';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import type { Admission } from '../../core/admission.ts';
 import type { LocalDatabase } from '../../core/db/local-database.ts';
 import type { Feature } from '../../core/feature.ts';
 import { createApiClient, createNoRetryApiClient } from '../../core/http/clients.ts';
-import type { DeepLinkService } from '../../core/links/deep-link-service.ts';
 import { AuthApi } from './auth-api.ts';
+import { AuthBootstrap } from './auth-bootstrap.ts';
 import { AuthCommands } from './auth-commands.ts';
 import { AuthService, type AuthServiceOptions } from './auth-service.ts';
 import { AuthSession, type AuthSessionOptions } from './auth-session.ts';
@@ -20,35 +21,34 @@ import { TokenVault } from './vault/token-vault.ts';
 export interface AuthOptions
   extends Pick<AuthServiceOptions, 'clearEmbeddedBrowserStorage' | 'setReportedUser'>,
     Pick<AuthSessionOptions, 'openApplication'>,
-    Pick<AuthLinkHandlersOptions, 'windowManager'> {
+    Pick<AuthLinkHandlersOptions, 'windowManager' | 'deepLinkService'> {
+  admission: Admission;
   settings: BuildSettings;
   localDb: LocalDatabase;
-  deepLinkService: Pick<DeepLinkService, 'on'>;
 }
 
 /** Who is signed in, how they get in and out, and the way to the service that their session opens. */
 export function createAuth(options: AuthOptions) {
-  const { settings, localDb, deepLinkService, openApplication } = options;
+  const { settings, localDb, windowManager } = options;
   const authApi = new AuthApi(createNoRetryApiClient(settings));
   const tokenVault = new TokenVault(new AuthTokenRepository(localDb), new TokenCryptoKeyStore());
   const sharedSession = session.fromPartition(settings.sharedSessionPartition);
   const cookies = new SignInCookies(sharedSession, settings.apiBaseUrl);
   const authService = new AuthService({ ...options, tokenVault, authApi, cookies });
   const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);
-  const authSession = new AuthSession({ authService, pendingGoogleSignIn, openApplication });
-  const apiClient = createApiClient(settings, () => authSession.tryReauthWithTokenFromVault());
+  const apiClient = createApiClient(settings, (): Promise<void> => authSession.tryReauthWithTokenFromVault());
   const surveyApi = new SurveyApi(apiClient, settings.surveyListingPath);
+  const authSession = new AuthSession({ ...options, authService, surveyApi, pendingGoogleSignIn });
+  const authBootstrap = new AuthBootstrap({ authService, authSession, windowManager });
   const authCommands = new AuthCommands({
     authApi,
     authService,
     pendingGoogleSignIn,
     googleSignInEnabled: settings.googleSignInEnabled,
   });
-  new AuthLinkHandlers({ ...options, authService, authSession, surveyApi, pendingGoogleSignIn }).listen(
-    deepLinkService,
-  );
+  new AuthLinkHandlers({ ...options, authService, authSession, pendingGoogleSignIn }).listen();
   return {
-    services: { authApi, authService, authSession, apiClient },
-    handlers: [createAuthHandlers(authCommands, authSession), createSurveyHandlers(surveyApi)],
+    services: { authApi, authService, authSession, authBootstrap, apiClient },
+    handlers: [createAuthHandlers(authCommands, authSession, authBootstrap), createSurveyHandlers(surveyApi)],
   } satisfies Feature;
 }

@@ -1,14 +1,20 @@
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { auth, survey } from '#shared/ipc/namespaces/auth.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
+import type { AuthBootstrap } from './auth-bootstrap.ts';
 import type { AuthCommands } from './auth-commands.ts';
 import type { AuthSession } from './auth-session.ts';
 import type { SurveyApi } from './survey-api.ts';
 
-export function createAuthHandlers(authCommands: AuthCommands, authSession: AuthSession): IpcHandlerSet {
+export function createAuthHandlers(
+  authCommands: AuthCommands,
+  authSession: AuthSession,
+  authBootstrap: AuthBootstrap,
+): IpcHandlerSet {
   return bindIpcHandlers(auth, {
     login: (_event, credentials) => authCommands.loginWithCredentials(credentials),
-    onLoginSuccess: () => authSession.completeSignIn(),
+    onLoginSuccess: (_event, options) => authSession.completeSignIn(options),
+    resumeSignIn: () => authBootstrap.resumeSignIn(),
     clearTokenAndRestart: () => authSession.clearTokenAndRestart(),
     tryReauth: () => authSession.tryReauthWithTokenFromVault(),
     startGoogleOAuth: (_event, language) => authCommands.startGoogleOAuth(normalizeLanguage(language)),

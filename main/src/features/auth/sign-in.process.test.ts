@@ -6,11 +6,13 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi 
 import { startTestService, type TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { APIClient } from '#shared/http/api-client.ts';
+import { Admission } from '../../core/admission.ts';
 import { LocalDatabase } from '../../core/db/local-database.ts';
 import { RetryingAPIClient } from '../../core/http/retrying-client.ts';
 import { AuthApi } from './auth-api.ts';
 import { AuthCommands } from './auth-commands.ts';
 import { AuthService } from './auth-service.ts';
+import { AuthSession } from './auth-session.ts';
 import { SignInCookies } from './cookies.ts';
 import { AuthLinkHandlers } from './link-handlers.ts';
 import { PendingGoogleSignIn } from './pending-google-sign-in.ts';
@@ -66,16 +68,27 @@ function startApplication() {
     reauthenticate: () => authService.loadTokenFromVault(),
   });
   const sent: unknown[] = [];
-  const authSession = { completeSignIn: vi.fn(async () => {}) };
-  const openWindows: { focus(): void; isMinimized(): boolean }[] = [];
-  const links = new AuthLinkHandlers({
+  const openApplication = vi.fn(async () => {});
+  const admission = new Admission();
+  const settings = { googleSignInEnabled: true, emailVerificationEnabled: true, surveyEnabled: true };
+  const authSession = new AuthSession({
+    admission,
     authService,
-    authSession,
     surveyApi: new SurveyApi(apiClient, '/users/survey'),
     pendingGoogleSignIn,
-    settings: { googleSignInEnabled: true, emailVerificationEnabled: true, surveyEnabled: true },
+    settings,
+    openApplication,
+  });
+  const comeToFront = vi.fn();
+  const links = new AuthLinkHandlers({
+    admission,
+    authService,
+    authSession,
+    pendingGoogleSignIn,
+    settings,
+    deepLinkService: { on: () => () => {}, comeToFront },
     windowManager: {
-      getAllWindows: (type) => (type === 'workspace' ? (openWindows as never[]) : []),
+      createWindow: (type) => void sent.push(`window ${type}`) as never,
       broadcastToWindows: (send) =>
         send({
           auth: {
@@ -94,12 +107,13 @@ function startApplication() {
     session,
     tokenVault,
     authService,
+    openApplication,
     authSession,
     authCommands,
     apiClient,
     pendingGoogleSignIn,
     links,
-    openWindows,
+    comeToFront,
     sent,
     close,
   };
@@ -117,13 +131,14 @@ async function signIn(): Promise<void> {
 }
 
 /** Another account's tokens, as a link brings them. */
-async function tokensOf(email: string): Promise<{ accessToken: string; refreshToken: string }> {
+async function tokensOf(email: string, state: string | null = 'made up') {
   const client = new TestClient(service);
   await client.post('/auth/email/send', { receiver_email: email, password: 'long enough', language: 'ko' });
   await client.post('/auth/login', { email, password: 'long enough' });
   return {
     accessToken: client.cookies.get('access_token') ?? '',
     refreshToken: client.cookies.get('refresh_token') ?? '',
+    state,
   };
 }
 
@@ -135,6 +150,7 @@ async function signInInBrowser(address: string, email: string) {
   return {
     accessToken: searchParams.get('access_token') ?? '',
     refreshToken: searchParams.get('refresh_token') ?? '',
+    state: searchParams.get('state'),
   };
 }
 
@@ -171,16 +187,16 @@ test('refused credentials sign nobody in', async () => {
   });
 });
 
-test('a service in trouble is no refusal of the credentials', async () => {
-  const trouble = { path: '/auth/login', effect: { kind: 'status', status: 503 } };
+test.each([404, 429, 503])('an answer with %i is no refusal of the credentials', async (status) => {
+  const trouble = { path: '/auth/login', effect: { kind: 'status', status } };
   await new TestClient(service).post('/dev/trouble', trouble);
-  await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toMatchObject({ status: 503 });
+  await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toMatchObject({ status });
 });
 
 test('a service that never answers keeps nobody waiting', async () => {
   await signIn();
   vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort());
-  expect(await app.authService.getAuthenticated()).toBe(false);
+  await expect(app.authService.getAuthenticated()).rejects.toThrow('API 요청 실패');
   await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toThrow('API 요청 실패');
 });
 
@@ -225,11 +241,15 @@ test('a vault that cannot be cleared keeps no cookie alive, and is no silent suc
 });
 
 describe('a link with Google tokens', () => {
-  test('changes nothing when nobody asked for it', async () => {
+  test('that answers no sign-in of this application changes nothing, also while one is awaited', async () => {
     await signIn();
     const { userId } = app.authService;
     const refreshToken = cookieValue('refresh_token');
-    await app.links.handleGoogleOAuthSuccess(await tokensOf('stranger@example.com'));
+    await app.links.handleGoogleOAuthSuccess(await tokensOf('stranger@example.com', null));
+    app.pendingGoogleSignIn.begin();
+    for (const state of [null, 'made up'])
+      await app.links.handleGoogleOAuthSuccess(await tokensOf('stranger@example.com', state));
+    app.links.handleGoogleOAuthError({ code: 'access_denied', state: 'made up' });
     expect([app.authService.userId, cookieValue('refresh_token'), app.sent]).toEqual([
       userId,
       refreshToken,
@@ -237,67 +257,68 @@ describe('a link with Google tokens', () => {
     ]);
   });
 
-  test('signs in whoever began it, also over a restart, and once only', async () => {
+  test('signs in whoever began it, also over a restart, and leads a new user to the survey', async () => {
     const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
     await app.authCommands.startGoogleOAuth();
     const [address = ''] = openExternal.mock.lastCall ?? [];
     restartApplication();
     await app.links.handleGoogleOAuthSuccess(await signInInBrowser(address, 'google@example.com'));
-    expect(app.sent).toEqual(['survey']);
-    const { userId } = app.authService;
-    expect(userId).toBeTypeOf('number');
-    await app.links.handleGoogleOAuthSuccess(await tokensOf('stranger@example.com'));
-    expect(app.authService.userId).toBe(userId);
+    expect(app.sent).toEqual(['window auth', 'survey']);
+    expect(app.authService.userId).toBeTypeOf('number');
   });
 
-  test('opens the application for an account that has answered the survey', async () => {
-    app.pendingGoogleSignIn.begin();
+  test('opens the application for an account that has answered the survey, once', async () => {
+    const state = app.pendingGoogleSignIn.begin();
     const client = await TestClient.signedIn(service);
-    await app.links.handleGoogleOAuthSuccess({
+    const link = {
       accessToken: client.cookies.get('access_token') ?? '',
       refreshToken: client.cookies.get('refresh_token') ?? '',
-    });
-    expect(app.authSession.completeSignIn).toHaveBeenCalledOnce();
+      state,
+    };
+    await app.links.handleGoogleOAuthSuccess(link);
+    await app.links.handleGoogleOAuthSuccess(link);
+    expect(app.openApplication).toHaveBeenCalledOnce();
     expect(app.tokenVault.getCookies().refreshCookie?.value).toBe(cookieValue('refresh_token'));
   });
 
   test('that the service refuses leaves the earlier sign-in whole', async () => {
     await signIn();
     const { userId } = app.authService;
-    app.pendingGoogleSignIn.begin();
-    await app.links.handleGoogleOAuthSuccess({ accessToken: 'made', refreshToken: 'up' });
-    expect(app.sent).toEqual(['AUTH_PROCESS_FAILED']);
+    const state = app.pendingGoogleSignIn.begin();
+    await app.links.handleGoogleOAuthSuccess({ accessToken: 'made', refreshToken: 'up', state });
+    expect(app.sent).toEqual(['window auth', 'AUTH_PROCESS_FAILED']);
     expect(await app.authService.getAuthenticated()).toBe(true);
     expect(app.authService.userId).toBe(userId);
   });
 
   test('comes too late after a while', async () => {
-    app.pendingGoogleSignIn.begin();
-    const tokens = await tokensOf('late@example.com');
+    const tokens = await tokensOf('late@example.com', app.pendingGoogleSignIn.begin());
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60 * 1000);
     await app.links.handleGoogleOAuthSuccess(tokens);
-    expect([app.sent, app.authService.userId]).toEqual([['REQUEST_EXPIRED'], undefined]);
+    expect([app.sent, app.authService.userId]).toEqual([['window auth', 'REQUEST_EXPIRED'], undefined]);
   });
 });
 
 describe('a link that confirms an address', () => {
   test('asks whoever is signed out to sign in', async () => {
     await app.links.handleEmailVerification();
-    expect(app.sent).toEqual(['verified']);
+    expect(app.sent).toEqual(['window auth', 'verified']);
   });
 
-  test('opens the application for whoever is signed in', async () => {
+  test('opens the application for whoever is signed in, and then closes no window of theirs', async () => {
     await signIn();
     await app.links.handleEmailVerification();
-    expect(app.authSession.completeSignIn).toHaveBeenCalledOnce();
+    await app.links.handleEmailVerification();
+    expect(app.openApplication).toHaveBeenCalledOnce();
+    expect(app.comeToFront).toHaveBeenCalledOnce();
   });
 
-  test('closes no window that may hold unsaved work', async () => {
-    await signIn();
-    const focus = vi.fn();
-    app.openWindows.push({ focus, isMinimized: () => false });
+  test('made by hand lets nobody in whose address is open', async () => {
+    const email = 'unconfirmed@example.com';
+    await tokensOf(email);
+    await app.authCommands.loginWithCredentials({ email, password: 'long enough' });
     await app.links.handleEmailVerification();
-    expect(focus).toHaveBeenCalledOnce();
-    expect(app.authSession.completeSignIn).not.toHaveBeenCalled();
+    expect(app.openApplication).not.toHaveBeenCalled();
+    expect(await app.authSession.completeSignIn()).toEqual({ next: 'emailVerification', email });
   });
 });

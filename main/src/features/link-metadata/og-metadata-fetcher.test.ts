@@ -25,6 +25,7 @@ const answers: Record<string, (response: ServerResponse) => void> = {
     response.on('drain', write);
     write();
   },
+  '/untyped': (response) => response.end('<title>Untyped</title>'),
   '/film': (response) => response.writeHead(200, { 'content-type': 'video/mp4' }).end('<title>Film</title>'),
   '/broken': (response) => response.destroy(),
 };
@@ -51,6 +52,7 @@ test('a link is described by the page it ends at, an error page included', async
 test.each([
   ['/korean', '한글'],
   ['/endless', 'Endless'],
+  ['/untyped', 'Untyped'],
   ['/film', undefined],
   ['/broken', undefined],
 ])('%s has the title %s', async (path, title) => {

@@ -2,7 +2,6 @@ import { readBeginning } from '#shared/http/read-beginning.ts';
 import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
 import { dedupeConsoleLogger } from '../../core/console/dedupe.ts';
 import { withoutQuery } from '../../core/protocol/without-query.ts';
-import { decodeHtml } from './decode-html.ts';
 import { extractOgMetadata } from './extract-og-metadata.ts';
 
 const QUIET_DELAY_MS = 1000;
@@ -40,8 +39,9 @@ export class OgMetadataFetcher {
       headers: { 'user-agent': USER_AGENT },
       signal: AbortSignal.timeout(TIME_LIMIT_MS),
     });
-    const contentType = response.headers.get('content-type') ?? '';
-    if (!response.body || !contentType.includes('html')) {
+    // Browsers take a page that says nothing about itself for HTML, too.
+    const contentType = response.headers.get('content-type') ?? 'text/html';
+    if (!response.body || !/html/i.test(contentType)) {
       await response.body?.cancel();
       throw new Error(`No HTML but "${contentType}"`);
     }
@@ -54,4 +54,19 @@ export class OgMetadataFetcher {
     const address = URL.parse(url);
     return address !== null && /^https?:$/.test(address.protocol) && address.hostname.includes('.');
   }
+}
+
+/** Many pages, Korean ones above all, are not in UTF-8 and say so in their headers or in their first lines. */
+function decodeHtml(bytes: Uint8Array, contentType: string): string {
+  const beginning = new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
+  const charset = charsetIn(contentType) ?? charsetIn(beginning);
+  try {
+    return new TextDecoder(charset).decode(bytes);
+  } catch {
+    return new TextDecoder().decode(bytes);
+  }
+}
+
+function charsetIn(text: string): string | undefined {
+  return /charset\s*=\s*["']?([\w-]+)/i.exec(text)?.[1];
 }

@@ -4,7 +4,6 @@ import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
 import type { LocalDatabase } from '../../core/db/local-database.ts';
 import type { Feature } from '../../core/feature.ts';
-import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import type { DocumentScans } from './document-scans.ts';
 import { createProjectHandlers } from './handlers.ts';
 import { countSupportedDocuments } from './integrated/count-documents.ts';
@@ -24,7 +23,6 @@ export interface ProjectsOptions extends OpenWorkspaceOptions, Pick<ProjectComma
   settings: Pick<BuildSettings, 'firstFolder'>;
   localDb: LocalDatabase;
   configService: Pick<ConfigService, 'get'>;
-  i18nService: Pick<I18nService, 'translate'>;
   authService: SignedInUser;
   apiClient: ProjectApiClient;
   documentScans: DocumentScans;
@@ -33,15 +31,13 @@ export interface ProjectsOptions extends OpenWorkspaceOptions, Pick<ProjectComma
 /** The folders that the user works in: which projects they are, what joins them and what narrows them. */
 export function createProjects(options: ProjectsOptions) {
   const { settings, localDb, authService, apiClient, documentScans } = options;
-  const { translate } = options.i18nService;
   const projectService = new ProjectService({
     projectRepo: new ProjectRepository(localDb),
     projectApi: new ProjectApi(apiClient),
     authService,
-    translate,
     firstFolder: settings.firstFolder,
   });
-  const projectHelpers = new ProjectCommands({ ...options, projectService, translate });
+  const projectHelpers = new ProjectCommands({ ...options, projectService });
   const integratedProjectService = createIntegratedProjectService({
     storage: new IntegratedProjectStore(localDb),
     getUserId: () => authService.userId,

@@ -7,7 +7,6 @@ import type {
 } from '#shared/ipc/namespaces/project.ts';
 import { summarizeFsError } from '../../core/diagnostics/fs-error.ts';
 import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
-import type { Translate } from '../../core/i18n/i18n-service.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { validateDroppedFolderPath } from './folders/dropped-folder.ts';
 import { createNewFolderProject } from './folders/new-folder.ts';
@@ -16,7 +15,6 @@ import type { ProjectService } from './registry/project-service.ts';
 export interface ProjectCommandsOptions {
   projectService: Pick<ProjectService, 'ensureProjectId' | 'touchProject' | 'getRecentProjects'>;
   windowManager: Pick<WindowManager, 'mapWindowToProjectPath'>;
-  translate: Translate;
   /** Shows the recent folders anew wherever a menu lists them. */
   refreshMenus(): Promise<void>;
 }
@@ -32,7 +30,7 @@ export class ProjectCommands {
   }
 
   createNewFolderProject(parentPath: string, folderName: string): Promise<NewFolderProjectResult> {
-    return createNewFolderProject(parentPath, folderName, this.#options.translate);
+    return createNewFolderProject(parentPath, folderName);
   }
 
   getDefaultNewFolderParentPath(): string {

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { app } from 'electron';
 import { getApplicationVersion } from '../../core/application-version.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 import {
   type AnonymousFallbackLog,
@@ -9,7 +10,6 @@ import {
 import { getAnonymousFallbackDirectoryCandidates } from '../../features/diagnostics/fallback/fallback-directories.ts';
 import { logInstallContext } from './install-context.ts';
 import { logProcessElevation } from './process-elevation.ts';
-import { logFailedStep, logStep } from './startup-log.ts';
 import { collectSystemProfile } from './system-profile.ts';
 
 const BUILD_ENVIRONMENT = 'production';
@@ -17,6 +17,10 @@ const BUILD_ENVIRONMENT = 'production';
 interface DiagnosticsLog {
   init(): void;
   getActiveDbPath(): string | undefined;
+}
+
+export function startupLog(module: string) {
+  return componentLog('startup', module, { fingerprintPrefix: 'startup' });
 }
 
 /**
@@ -44,7 +48,7 @@ export class StartupDiagnostics {
       platform: process.platform,
       buildEnv: BUILD_ENVIRONMENT,
     });
-    logStep('bootstrap', 'app_ready', {
+    startupLog('bootstrap').info('app_ready', {
       platform: process.platform,
       arch: process.arch,
       buildEnv: BUILD_ENVIRONMENT,
@@ -58,29 +62,27 @@ export class StartupDiagnostics {
   }
 
   /** Without the log the application still runs, and important events go on to the file. */
-  open(diagnosticsLog: DiagnosticsLog): void {
-    const payload = { userDataPath: this.userDataPath };
-    logStep('diagnostics', 'diagnostics_init_started', payload);
-    try {
+  async open(diagnosticsLog: DiagnosticsLog): Promise<void> {
+    const log = startupLog('diagnostics');
+    const open = () => {
       diagnosticsLog.init();
-    } catch (error) {
-      logFailedStep({
-        module: 'diagnostics',
-        event: 'diagnostics_init_failed',
-        level: 'fatal',
-        payload,
-        error,
+      diagnosticsLogger.setPreInitFallback(undefined);
+    };
+    try {
+      await log.step('diagnostics_init', open, {
+        payload: { userDataPath: this.userDataPath },
+        outcome: () => ({
+          activeDbPath: diagnosticsLog.getActiveDbPath() ?? null,
+          anonymousFallbackPath: this.#fallbackLog.getActiveFilePath() ?? null,
+        }),
+        failureLevel: 'fatal',
+        failureLine: '[DIAGNOSTICS] 진단 로그 초기화 실패',
       });
-      console.error('[DIAGNOSTICS] 진단 로그 초기화 실패', error);
+    } catch {
       return;
     }
-    diagnosticsLogger.setPreInitFallback(undefined);
-    logStep('diagnostics', 'diagnostics_init_finished', {
-      activeDbPath: diagnosticsLog.getActiveDbPath() ?? null,
-      anonymousFallbackPath: this.#fallbackLog.getActiveFilePath() ?? null,
-    });
     const { memory, ...profile } = collectSystemProfile();
-    logStep('diagnostics', 'startup_system_profile', {
+    log.info('startup_system_profile', {
       appVersion: getApplicationVersion(),
       ...profile,
       memory: { totalBytes: memory.totalBytes, freeBytesAtStartup: memory.freeBytes },

@@ -1,4 +1,5 @@
 import { atom } from 'jotai';
+import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
 
 export type AuthScreenName =
   'welcome' | 'login' | 'signup' | 'emailVerification' | 'survey' | 'resetPassword';
@@ -12,3 +13,13 @@ export const authPageAtoms = {
   /** An account that signed in before its address was verified. */
   unverifiedEmailAtom: atom<string | null>(null),
 };
+
+/** Shows what is left to do. Whoever has to sign in finds the way there by themselves. */
+export const goOnAction = atom(null, (_get, set, step: NextStep) => {
+  if (step.next === 'emailVerification') {
+    // An earlier sign-up in this window may have been for another address.
+    set(authPageAtoms.signupDataAtom, null);
+    set(authPageAtoms.unverifiedEmailAtom, step.email);
+  }
+  if (step.next === 'emailVerification' || step.next === 'survey') set(authPageAtoms.pageAtom, step.next);
+});

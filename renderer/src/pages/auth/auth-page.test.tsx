@@ -1,15 +1,17 @@
 // @vitest-environment jsdom
-import { act, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { getDefaultStore } from 'jotai';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { authPageAtoms } from './auth-atoms.ts';
 import { AuthPage } from './auth-page.tsx';
 import '#renderer/shared/testing/clean-dom.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 
 const mina: User = { id: 1, email: 'mina@torvan.example', username: 'Mina', is_email_verified: true };
@@ -27,20 +29,22 @@ beforeEach(async () => {
   getDefaultStore().set(authPageAtoms.signupDataAtom, null);
   await new PageI18nService().init();
   user = userEvent.setup();
+  queryClient.clear();
+  vi.mocked(window.torvan.auth.resumeSignIn).mockResolvedValue(ok({ next: 'login' }));
   render(<AuthPage />);
+  await screen.findByRole('button', { name: i18next.t('auth:loginOrSignup') });
 });
 
 const ok = <Data,>(data: Data) => ({ ok: true, data }) as const;
-const failed = (error: string) => ({ ok: false, error }) as const;
+const failed = (error: string, code?: string) => ({ ok: false, error, code }) as const;
 const heading = () => screen.getByRole('heading', { level: 1 }).textContent;
 
 /** From the first screen on, with the keyboard alone. */
 const signIn = () => user.keyboard('{Enter} mina@torvan.example {Tab}passphrase {Enter}');
 
-function acceptSignIn(account = mina): void {
-  vi.mocked(window.torvan.auth.login).mockResolvedValue(ok(account));
-  vi.mocked(window.torvan.auth.getUser).mockResolvedValue(ok(account));
-  vi.mocked(window.torvan.survey.getSurveys).mockResolvedValue(ok({ total_count: 4 }));
+function acceptSignIn(step: NextStep = { next: 'application' }): void {
+  vi.mocked(window.torvan.auth.login).mockResolvedValue(ok(mina));
+  vi.mocked(window.torvan.auth.onLoginSuccess).mockResolvedValue(ok(step));
 }
 
 test('credentials go as typed, and the sign-in is completed', async () => {
@@ -66,13 +70,7 @@ test('a pasted address leaves the blanks around it behind', async () => {
 
 test.each([
   ['login', ok(null), '이메일 또는 비밀번호가 일치하지 않습니다'],
-  [
-    'login',
-    failed('API 요청 실패'),
-    '로그인 처리 중 문제가 발생했습니다. 서버 연결을 확인하고 다시 시도해 주세요.',
-  ],
-  ['getUser', failed('[500] Internal Server Error'), '[500] Internal Server Error'],
-  ['getUser', failed(''), '로그인에 실패했습니다'],
+  ['login', failed('서비스에 연결할 수 없습니다.'), '서비스에 연결할 수 없습니다.'],
   ['onLoginSuccess', failed('no refresh cookie'), '로그인에 실패했습니다'],
 ] as const)('%s answering %j is told, and the form can be sent again', async (method, answer, text) => {
   acceptSignIn();
@@ -88,23 +86,39 @@ test.each([
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-test.each([
-  ['without an answer', ok({ total_count: 0 }), 0],
-  ['whose surveys cannot be listed', failed('[500]'), 1],
-  ['whose listing is empty', ok(null as never), 1],
-])('an account %s gets in: %j', async (_, listing, completions) => {
-  acceptSignIn();
-  vi.mocked(window.torvan.survey.getSurveys).mockResolvedValue(listing);
+test('an account that owes the survey answers it here', async () => {
+  acceptSignIn({ next: 'survey' });
   await signIn();
-  expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledTimes(completions);
-  expect(screen.queryByRole('radiogroup') === null).toBe(completions === 1);
+  expect(screen.getByRole('radiogroup')).toBeDefined();
+});
+
+test('a start without the service says so, and goes on by itself', async () => {
+  cleanup();
+  queryClient.clear();
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  const resume = vi.mocked(window.torvan.auth.resumeSignIn).mockReset();
+  resume.mockResolvedValueOnce(failed('down', 'APIClient:Network'));
+  resume.mockResolvedValueOnce(failed('down', 'API:HTTP:503'));
+  resume.mockResolvedValue(ok({ next: 'survey' }));
+  render(<AuthPage />);
+  for (const text of ['noConnection', 'serviceFailing'] as const) {
+    await screen.findByText(i18next.t(`errors:${text}`));
+    await act(() => vi.advanceTimersByTimeAsync(3000));
+  }
+  expect(screen.getByRole('radiogroup')).toBeDefined();
+  vi.useRealTimers();
 });
 
 test('an unconfirmed address is waited for; its confirmation leads back to the sign-in', async () => {
   getDefaultStore().set(authPageAtoms.signupDataAtom, { email: 'other@torvan.example', username: '' });
-  acceptSignIn({ ...mina, is_email_verified: false });
+  acceptSignIn({ next: 'emailVerification', email: mina.email });
   await signIn();
   expect(screen.getByText(mina.email)).toBeDefined();
+  // No mail has been sent yet.
+  expect(screen.queryByText(i18next.t('auth:emailVerificationDescription2'), { exact: false })).toBeNull();
+  fetchStub.mockResolvedValueOnce(new Response(null, { status: 204 }));
+  await user.click(screen.getByRole('button', { name: i18next.t('auth:resendEmail') }));
+  await screen.findByText(i18next.t('auth:emailVerificationDescription2'), { exact: false });
 
   act(() => emit('auth', 'emailVerificationSuccess'));
   expect(screen.getByRole('dialog').textContent).toContain(i18next.t('auth:verificationSuccess'));

@@ -1,14 +1,18 @@
-import { useAtomValue } from 'jotai';
-import { type ComponentType, useEffect, useState } from 'react';
+import { useAtomValue, useSetAtom } from 'jotai';
+import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
 import { type AuthScreenName, authPageAtoms } from './auth-atoms.ts';
+import { ConnectionScreen } from './connection-screen.tsx';
 import { ResetPasswordScreen } from './reset-password-screen.tsx';
 import { LoginForm } from './sign-in/login-form.tsx';
 import { EmailVerificationScreen } from './sign-up/email-verification-screen.tsx';
 import { SignupForm } from './sign-up/signup-form.tsx';
 import { VerificationSuccessDialog } from './sign-up/verification-success-dialog.tsx';
 import { OnboardingSurvey } from './survey/onboarding-survey.tsx';
+import { useResumedSignIn } from './use-resumed-sign-in.ts';
 import { WelcomeScreen } from './welcome-screen.tsx';
 
 const screens: Record<AuthScreenName, ComponentType> = {
@@ -24,14 +28,40 @@ const screens: Record<AuthScreenName, ComponentType> = {
 export function AuthPage() {
   const { t } = useTranslation();
   const [isVerified, setIsVerified] = useState(false);
-  const Screen = screens[useAtomValue(authPageAtoms.pageAtom)] ?? WelcomeScreen;
   useDocumentTitle(t('documentTitle.login'));
-  useEffect(() => window.torvan.auth.setListener('emailVerificationSuccess', () => setIsVerified(true)), []);
+  useNewsFromBrowser(() => setIsVerified(true));
 
   return (
-    <>
-      <Screen />
+    <QueryProvider>
+      <CurrentScreen />
       <VerificationSuccessDialog open={isVerified} onClose={() => setIsVerified(false)} />
-    </>
+    </QueryProvider>
   );
+}
+
+function CurrentScreen() {
+  const Screen = screens[useAtomValue(authPageAtoms.pageAtom)] ?? WelcomeScreen;
+  const query = useResumedSignIn();
+  const isOpening = query.data?.next === 'application';
+  return query.data && !isOpening ? <Screen /> : <ConnectionScreen query={query} />;
+}
+
+/** What people did in the browser arrives whatever screen they left here. */
+function useNewsFromBrowser(onVerified: () => void): void {
+  const { t } = useTranslation('errors');
+  const setPage = useSetAtom(authPageAtoms.pageAtom);
+  const handleVerified = useEffectEvent(onVerified);
+  const handleGoogleError = useEffectEvent((code: string) => {
+    console.error('[AuthPage] Google OAuth 에러:', code);
+    toast.error(t('googleOAuthFailed'));
+  });
+  useEffect(() => {
+    const { auth } = window.torvan;
+    const removers = [
+      auth.setListener('emailVerificationSuccess', () => handleVerified()),
+      auth.setListener('googleOAuthError', (code) => handleGoogleError(code)),
+      auth.setListener('surveyRequired', () => setPage('survey')),
+    ];
+    return () => removers.forEach((remove) => void remove());
+  }, [setPage]);
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
@@ -53,6 +54,7 @@ function SignedInUser() {
   const { user, logout } = useAuth();
   return (
     <footer className={styles.user}>
+      <SessionNotice onSignInAgain={logout} />
       {user?.username && <span>{t('userDisplayName', { name: user.username })}</span>}
       <Button variant="ghost" size="small" onClick={logout}>
         {t('logout')}

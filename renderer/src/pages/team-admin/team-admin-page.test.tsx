@@ -79,7 +79,7 @@ test('a refused removal is told, and its question closes', async () => {
   const remove = { name: i18next.t('admin:removeMemberButton') };
   await user.click(within(rows[2] as HTMLElement).getByRole('button', remove));
   await user.click(within(screen.getByRole('dialog')).getByRole('button', remove));
-  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledWith('[403] Forbidden'));
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledWith(i18next.t('errors:notAllowed')));
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   expect(requests).toEqual(['DELETE /admin/teams/7/members/3']);
 });

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
+import { MissingUser } from '#renderer/shared/account/missing-user.tsx';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { userApi } from '#renderer/shared/account/user-api.ts';
-import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 import { MemberManagementSection } from './members/member-management-section.tsx';
@@ -19,11 +19,11 @@ export function TeamAdminPage() {
 }
 
 function SignedInPage() {
-  const { data: user } = userApi.useUser();
-  if (user) return <TeamAdminLayout user={user} />;
+  const query = userApi.useUser();
+  if (query.data) return <TeamAdminLayout user={query.data} />;
   return (
     <div className={styles.pending}>
-      <Pending />
+      <MissingUser query={query} />
     </div>
   );
 }

@@ -34,10 +34,10 @@ test('a second refusal stands', async () => {
 
 test('a sign-in that cannot be renewed is an error of its own', async () => {
   answerWith(401);
-  tryReauth.mockResolvedValue({ ok: false, error: 'no token' });
+  tryReauth.mockResolvedValue({ ok: false, error: 'no token', code: 'Auth:RefreshTokenMissing' });
   await expect(rendererApiClient.get('/a')).rejects.toMatchObject({
     code: ['APIClient', 'ReauthUnavailable'],
-    cause: 'no token',
+    cause: { message: 'no token', code: ['Auth', 'RefreshTokenMissing'] },
   });
 });
 

@@ -1,14 +1,20 @@
+import i18next from 'i18next';
 import { AppError } from '#shared/errors/app-error.ts';
 import { APIClient, type RequestOptions } from '#shared/http/api-client.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
 import { buildSettings } from '../build-settings.ts';
+import { toError } from '../ipc-failure.ts';
 
 /** Renews a sign-in that has run out through the main process, which alone holds what that takes. */
 export class RendererAPIClient extends APIClient {
   readonly #reauthentication = new Reauthentication(reauthenticate);
 
-  override async fetch(path: string, options?: RequestOptions): Promise<Response> {
+  override async fetch(path: string, init?: RequestOptions): Promise<Response> {
+    const headers = new Headers(init?.headers);
+    // What the service says to people stands in this window.
+    if (i18next.language) headers.set('Accept-Language', i18next.language);
+    const options = { ...init, headers };
     const { round } = this.#reauthentication;
     try {
       return await super.fetch(path, options);
@@ -48,6 +54,6 @@ async function reauthenticate(): Promise<void> {
   throw new AppError({
     code: ['APIClient', 'ReauthUnavailable'],
     message: '인증 상태를 복구하지 못했습니다.',
-    cause: result.error,
+    cause: toError(result),
   });
 }

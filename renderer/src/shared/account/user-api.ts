@@ -10,22 +10,33 @@ import type {
 } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import { rendererApiClient } from './api-client.ts';
+import { troubleOf } from './missing-user.tsx';
 import { queryClient } from './query-client.tsx';
 
 const QUERY_KEY = ['user'];
+const TRY_AGAIN_MS = 5000;
 
 // The network may never bring an answer, and somebody waits.
 const MAIL_TIME_LIMIT_MS = 30_000;
+const USER_TIME_LIMIT_MS = 10_000;
 /** Short: the session ends here in any case. */
 const LOGOUT_TIME_LIMIT_MS = 3000;
 
-const getMe = () => rendererApiClient.get<User>('/users/me');
+const getMe = () =>
+  rendererApiClient.get<User>('/users/me', { signal: AbortSignal.timeout(USER_TIME_LIMIT_MS) });
 const logout = () =>
   rendererApiClient.post('/auth/logout', {}, { signal: AbortSignal.timeout(LOGOUT_TIME_LIMIT_MS) });
 const updateMe = (changes: UpdateUserRequest) => rendererApiClient.patch<UserAnswer>('/users/me', changes);
 
+/** Goes on trying until the service knows its user, unless only another sign-in can help. */
 function useGetMe() {
-  return useQuery({ queryKey: QUERY_KEY, queryFn: getMe, staleTime: 0 });
+  return useQuery({
+    queryKey: QUERY_KEY,
+    queryFn: getMe,
+    staleTime: 0,
+    refetchInterval: ({ state: { error } }) =>
+      error && troubleOf(error) !== 'sessionExpired' ? TRY_AGAIN_MS : false,
+  });
 }
 
 /** Signs out here also when the service could not be told. */

@@ -8,6 +8,7 @@ import { PopoverLayer } from '../components/popover/popover-layer.tsx';
 import { startConfigSync } from '../config/page-config.ts';
 import { DarkModeOverlay } from '../dark-mode.tsx';
 import { installRendererCollectors } from '../diagnostics/collectors.ts';
+import { startErrorReports } from '../diagnostics/error-reports.ts';
 import { type RenderErrorEvent, reportRenderError } from '../diagnostics/render-errors.ts';
 import { PageI18nService } from '../i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '../layers/layer-listeners.ts';
@@ -18,7 +19,7 @@ import { FontCurtain } from './font-curtain.tsx';
 export async function renderPage(Page: ComponentType): Promise<void> {
   composeInstallers([installRendererCollectors, startConfigSync, installDismissableLayerListeners]);
 
-  await Promise.all([loadBuildSettings(), startTexts()]);
+  await Promise.all([loadBuildSettings().then(startErrorReports), startTexts()]);
 
   createRoot(rootElement(), {
     onCaughtError: reportAs('react.caught_error'),

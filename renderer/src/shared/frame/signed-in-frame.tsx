@@ -1,12 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import type { User } from '#shared/service-api/accounts.ts';
+import { MissingUser } from '../account/missing-user.tsx';
 import { QueryProvider } from '../account/query-client.tsx';
 import { useAuth } from '../account/use-auth.ts';
 import { Button } from '../components/controls/button.tsx';
 import { LanguageSelector } from '../components/controls/language-selector.tsx';
-import { Pending } from '../components/feedback/pending.tsx';
 import { TorvanLogoIcon } from '../components/icons/torvan-logo-icon.tsx';
-import { Row } from '../components/layout/flex.tsx';
 import styles from './signed-in-frame.module.css';
 
 /** A window without content of its own yet: it says who is signed in and offers to sign out. */
@@ -27,16 +26,13 @@ export function SignedInFrame() {
 }
 
 function Session() {
-  const { t } = useTranslation(['auth', 'common', 'errors']);
-  const { user, isAuthLoading, logout, sessionUserQuery } = useAuth();
-  if (isAuthLoading) return <Pending />;
+  const { t } = useTranslation('auth');
+  const { user, logout, sessionUserQuery } = useAuth();
+  if (!user) return <MissingUser query={sessionUserQuery} />;
   return (
     <>
-      {user ? <Account user={user} /> : <p role="alert">{t('errors:userIdNotFound')}</p>}
-      <Row className={styles.actions}>
-        {!user && <Button onClick={() => void sessionUserQuery.refetch()}>{t('common:retry')}</Button>}
-        <Button onClick={logout}>{t('logout')}</Button>
-      </Row>
+      <Account user={user} />
+      <Button onClick={logout}>{t('logout')}</Button>
     </>
   );
 }

@@ -6,10 +6,20 @@ export interface Credentials {
   password: string;
 }
 
+/** How it goes on for somebody on the way into the application. */
+export type NextStep =
+  | { next: 'application' }
+  | { next: 'login' }
+  | { next: 'emailVerification'; email: string }
+  | { next: 'survey' };
+
 export const auth = defineIpcContract('auth', {
   /** The signed-in user, or null when the service refused the credentials. */
   login: ipcMethod<(credentials: Credentials) => User | null>(),
-  onLoginSuccess: ipcMethod<() => void>(),
+  /** Opens the application unless something is left to do. The service may have kept no answer to the survey. */
+  onLoginSuccess: ipcMethod<(options?: { isSurveyDone?: boolean }) => NextStep>(),
+  /** Signs in whoever was when the application ended; fails while the service can't be asked. */
+  resumeSignIn: ipcMethod<() => NextStep>(),
   clearTokenAndRestart: ipcMethod<() => void>(),
   tryReauth: ipcMethod<() => void>(),
   startGoogleOAuth: ipcMethod<(language?: string) => void>(),

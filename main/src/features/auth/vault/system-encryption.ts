@@ -1,6 +1,6 @@
 import { app, safeStorage } from 'electron';
 import type { ComponentLog } from '../../../core/diagnostics/component-log.ts';
-import { toErrorContext } from '../log.ts';
+import { toErrorContext } from '../error-context.ts';
 
 export interface SystemEncryptionPlatform {
   isReady(): boolean;

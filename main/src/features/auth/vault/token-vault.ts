@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { authLog, toErrorContext } from '../log.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
+import { toErrorContext } from '../error-context.ts';
 import { FallbackCipher } from './fallback-cipher.ts';
 import type { TokenCryptoKeyStore } from './key-store.ts';
 import { parseStoredCookie, type StoredCookie } from './stored-cookie.ts';
@@ -24,7 +25,7 @@ interface Tokens {
  * be read counts as absent and the user signs in again.
  */
 export class TokenVault {
-  readonly #log = authLog('token-vault');
+  readonly #log = componentLog('auth', 'token-vault');
   readonly #repository: AuthTokenRepository;
   readonly #system: SystemEncryption;
   readonly #fallback: FallbackCipher;

@@ -6,8 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { productionSettings } from '#shared/settings/build-settings.ts';
 import { createTempDirectory } from '../testing/temp-directory.ts';
 import { configureLogging } from './configure-logging.ts';
-import { type ErrorReporterOptions, silentErrorReporter } from './error-reporter.ts';
-import { prepareErrorReport } from './prepare-error-report.ts';
+import { prepareMainReport } from './remote-error-reporter.ts';
 
 const original = { ...console };
 afterEach(() => void Object.assign(console, original));
@@ -18,14 +17,10 @@ function printInPage(url: string, message: string): void {
   page.emit('console-message', { level: 'warning', message });
 }
 
-test('console lines go to the log file without secrets', () => {
+test('console lines go to the log file without secrets', async () => {
   const directory = createTempDirectory();
   vi.spyOn(app, 'getPath').mockReturnValue(directory);
-  const started: ErrorReporterOptions[] = [];
-  configureLogging(productionSettings, {
-    ...silentErrorReporter,
-    start: (options) => void started.push(options),
-  });
+  await configureLogging(productionSettings);
   console.warn('[AUTH] 이동', { url: 'https://x/?token=abc' });
   console.log('%d files', 3);
   printInPage('https://elsewhere.example/', 'foreign');
@@ -34,34 +29,36 @@ test('console lines go to the log file without secrets', () => {
   expect(lines[0]).toMatch(/\[warn\] \[AUTH\] 이동 { url: 'https:\/\/x\/\?token=\[redacted\]/);
   expect(lines[1]).toMatch(/\[log\] 3 files$/);
   expect(lines[2]).toMatch(/\[warning\] \[PAGE\] \[SYNC\] GET \/f\?token=\[redacted\]$/);
-  expect(started).toMatchObject([
-    { enabled: false, consoleLevels: ['error'], ignoredErrorNames: ['ReadonlyModeBlock'] },
-  ]);
 });
 
-test('failures of both facilities are printed, not thrown', () => {
+test('failures of both facilities are printed, not thrown', async () => {
   const file = join(createTempDirectory(), 'file');
   writeFileSync(file, '');
   vi.spyOn(app, 'getPath').mockReturnValue(join(file, 'logs'));
   const print = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const start = () => {
-    throw new Error('no endpoint');
-  };
-  configureLogging(productionSettings, { ...silentErrorReporter, start });
+  const endpoint = { errorReportingEnabled: true, errorReportingEndpoint: 'https://key@reports.example/1' };
+  vi.spyOn(process, 'on').mockImplementation(() => {
+    throw new Error('no listener');
+  });
+  await configureLogging({ ...productionSettings, ...endpoint });
   expect(print.mock.calls).toEqual([
-    ['[LOG] 오류 리포터 초기화 실패', expect.objectContaining({ message: 'no endpoint' })],
+    ['[LOG] 오류 리포터 초기화 실패', expect.objectContaining({ message: 'no listener' })],
     [expect.objectContaining({ code: ['Log', 'LogLibraryInit'] })],
   ]);
 });
 
-test.each([
-  [{ message: '[DOC_SYNC] scan failed' }, ['DOC_SYNC']],
-  [{ exceptions: [{ value: '[AUTH] refused' }] }, ['AUTH']],
-  [{ message: 'failed [AUTH]' }, undefined],
-])('report %j is grouped by %j', (report, fingerprint) => {
-  expect(prepareErrorReport(report)).toEqual(fingerprint ? { ...report, fingerprint } : report);
-});
+const exception = (type: string, value: string) => ({ exception: { values: [{ type, value }] } });
 
-test('reports of a lost network are not sent', () => {
-  expect(prepareErrorReport({ message: 'Error: net::ERR_INTERNET_DISCONNECTED (-106)' })).toBeUndefined();
+test.each([
+  [{ message: '[SYNC] failed' }, { message: '[SYNC] failed', fingerprint: ['SYNC'] }],
+  [exception('Error', '[AUTH] no'), { ...exception('Error', '[AUTH] no'), fingerprint: ['AUTH'] }],
+  [{ message: 'failed [AUTH]' }, { message: 'failed [AUTH]' }],
+  [{ message: 'Error: net::ERR_INTERNET_DISCONNECTED (-106)' }, null],
+  [exception('ReadonlyModeBlock', 'ReadonlyModeBlock'), null],
+  [
+    { message: 'GET /f?token=abc', extra: { arguments: [{ cookie: 'abc' }] } },
+    { message: 'GET /f?token=[redacted]', extra: { arguments: [{ cookie: '[redacted]' }] } },
+  ],
+])('the report %j goes out as %j', (report, sent) => {
+  expect(prepareMainReport({ type: undefined, ...report })).toEqual(sent);
 });

@@ -1,9 +1,8 @@
-import { app, session } from 'electron';
+import { app } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { sendConsoleToFile } from './console-log-file.ts';
 import { type ErrorReporter, silentErrorReporter } from './error-reporter.ts';
-import { prepareErrorReport } from './prepare-error-report.ts';
 
 type ReportingSettings = Pick<
   BuildSettings,
@@ -11,26 +10,12 @@ type ReportingSettings = Pick<
 >;
 
 /** Catches from the first moment what no structured event tells: the console, and errors nobody expected. */
-export function configureLogging(
-  settings: ReportingSettings,
-  errorReporter: ErrorReporter = silentErrorReporter,
-): void {
+export async function configureLogging(settings: ReportingSettings): Promise<ErrorReporter> {
   const consoleError = takeOverConsole();
-  try {
-    errorReporter.start({
-      endpoint: settings.errorReportingEndpoint,
-      enabled: settings.errorReportingEnabled,
-      getSession: () => session.fromPartition(settings.sharedSessionPartition),
-      consoleLevels: ['error'],
-      normalizeDepth: 6,
-      ignoredErrorNames: ['ReadonlyModeBlock'],
-      beforeSend: prepareErrorReport,
-    });
-  } catch (error) {
-    console.error('[LOG] 오류 리포터 초기화 실패', error);
-  }
+  const errorReporter = await startErrorReporter(settings);
   // Only now does a console line become a report.
   if (consoleError) console.error(consoleError);
+  return errorReporter;
 }
 
 function takeOverConsole(): AppError | undefined {
@@ -39,5 +24,18 @@ function takeOverConsole(): AppError | undefined {
     return undefined;
   } catch (cause) {
     return new AppError({ code: ['Log', 'LogLibraryInit'], message: '로그 라이브러리 초기화 실패', cause });
+  }
+}
+
+async function startErrorReporter(settings: ReportingSettings): Promise<ErrorReporter> {
+  const { errorReportingEnabled, errorReportingEndpoint: endpoint, sharedSessionPartition } = settings;
+  if (!errorReportingEnabled || !endpoint) return silentErrorReporter;
+  try {
+    // Takes a moment to load, which a start without it is spared.
+    const { createRemoteErrorReporter } = await import('./remote-error-reporter.ts');
+    return createRemoteErrorReporter({ endpoint, sessionPartition: sharedSessionPartition });
+  } catch (error) {
+    console.error('[LOG] 오류 리포터 초기화 실패', error);
+    return silentErrorReporter;
   }
 }

@@ -1,7 +1,8 @@
-import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
+import { appendFileSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { format } from 'node:util';
 import { app } from 'electron';
+import { makePrivateFolder } from '#main/core/paths/private-folder.ts';
 import { isAppPageUrl } from '#main/core/protocol/app-url.ts';
 import { redactUrlSecrets } from '#shared/diagnostics/redact.ts';
 
@@ -14,7 +15,7 @@ const levels = ['debug', 'log', 'info', 'warn', 'error'] as const;
  * What the application's pages print stands there too, in the same order of time.
  */
 export function sendConsoleToFile(directory: string): void {
-  mkdirSync(directory, { recursive: true });
+  makePrivateFolder(directory);
   const path = join(directory, 'main.log');
   const write = (level: string, text: string) => {
     try {

@@ -1,19 +1,11 @@
-import {
-  accessSync,
-  appendFileSync,
-  constants,
-  existsSync,
-  mkdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { accessSync, appendFileSync, constants, existsSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { inspect } from 'node:util';
+import { makePrivateFolder } from '#main/core/paths/private-folder.ts';
 import type { DiagnosticEvent, DiagnosticProcess } from '#shared/diagnostics/event.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { type DiagnosticInput, normalizeDiagnosticEvent } from '#shared/diagnostics/normalize.ts';
-import { redactForFallback } from './redact-for-fallback.ts';
+import { withoutSecrets } from '#shared/diagnostics/without-secrets.ts';
 
 export interface AnonymousFallbackLogOptions {
   /** Tried in this order. */
@@ -61,7 +53,7 @@ export class AnonymousFallbackLog {
   ): void {
     const { event } = normalizeDiagnosticEvent(input, { defaultProcess, now: this.#now });
     if (!event || !isImportantDiagnosticEvent(event)) return;
-    const payload = redactForFallback(event.payload);
+    const payload = withoutSecrets(event.payload);
     this.writeLine(`${JSON.stringify(toFallbackRecord(event, payload))}\n`);
     if (this.#consoleMirror) printToConsole(event, payload);
   }
@@ -159,7 +151,7 @@ function printToConsole({ channel, level, module, event }: DiagnosticEvent, payl
 
 function isWritableDirectory(directory: string): boolean {
   try {
-    mkdirSync(directory, { recursive: true });
+    makePrivateFolder(directory);
     accessSync(directory, constants.W_OK);
     return true;
   } catch {

@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-const create = (name: string, parentPath = root) => createNewFolderProject(parentPath, name, (key) => key);
+const create = (name: string, parentPath = root) => createNewFolderProject(parentPath, name);
 
 test('a new folder gets the name without the blanks around it, once', async () => {
   const folderPath = path.join(root, 'New plans');

@@ -32,7 +32,6 @@ function startService(options: Partial<ProjectServiceOptions> = {}): ProjectServ
     projectRepo: new ProjectRepository({ db }),
     projectApi: { create: async ({ project_name }) => 100 + created.push(project_name) },
     authService,
-    translate: (key) => key,
     ...options,
   });
 }
@@ -125,7 +124,7 @@ describe('a new project', () => {
       return 7;
     };
     await expect(startService({ projectApi: { create } }).ensureProjectId(folder)).rejects.toMatchObject({
-      cause: { code: ['ProjectService', 'AccountChanged'], message: 'errors:projectAccountChanged' },
+      cause: { code: ['ProjectService', 'AccountChanged'] },
     });
     expect([USER, 2].map((userId) => new ProjectRepository({ db }).hasProjects(userId))).toEqual([
       false,

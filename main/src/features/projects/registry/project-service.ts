@@ -1,7 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { summarizeFsError } from '../../../core/diagnostics/fs-error.ts';
-import type { Translate } from '../../../core/i18n/i18n-service.ts';
 import type { RecentProjects } from '../../../core/menu/recent-projects.ts';
 import { type FileIdentity, readFileIdentity } from './file-identity.ts';
 import type { ProjectApi } from './project-api.ts';
@@ -18,7 +17,6 @@ export interface ProjectServiceOptions {
   projectRepo: ProjectRepository;
   projectApi: Pick<ProjectApi, 'create'>;
   authService: SignedInUser;
-  translate: Translate;
   /** Offered among the recent folders to a user who has never connected one. */
   firstFolder?: string;
   readIdentity?: typeof readFileIdentity;
@@ -173,7 +171,7 @@ export class ProjectService implements RecentProjects {
   }
 
   async #createProject(folderPath: string, userId: number): Promise<number> {
-    const { projectRepo, projectApi, authService, translate } = this.#options;
+    const { projectRepo, projectApi, authService } = this.#options;
     const projectName = projectNameOf(folderPath);
     try {
       // Before the service is asked: what it creates for a folder that isn't there stays for good.
@@ -181,7 +179,7 @@ export class ProjectService implements RecentProjects {
       log.info('project_create_requested', { folderPath, projectName });
       const projectId = await projectApi.create({ project_name: projectName });
       if (authService.userId !== userId) {
-        const message = translate('errors:projectAccountChanged');
+        const message = 'The account changed meanwhile';
         throw new AppError({ code: ['ProjectService', 'AccountChanged'], message });
       }
       projectRepo.insert({ projectId, userId, folderPath, ...identity });

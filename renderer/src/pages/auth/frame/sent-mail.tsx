@@ -5,16 +5,18 @@ import styles from './sent-mail.module.css';
 
 interface SentMailProps {
   email: string;
-  /** What was sent. In Korean the sentence goes on after the address, in English it ends with it. */
+  /** What became of the mail to it. In Korean the sentence goes on after the address, in English it ends with it. */
   sent: string;
   /** What to do now. */
   next: string;
+  /** Where to look for a mail that has been sent. */
+  hasHint?: boolean;
   /** The buttons. */
   children: ReactNode;
 }
 
-/** A mail is on its way, and its reader has to act. */
-export function SentMail({ email, sent, next, children }: SentMailProps) {
+/** Somebody has to read a mail before it goes on. */
+export function SentMail({ email, sent, next, hasHint = true, children }: SentMailProps) {
   const { t, i18n } = useTranslation('auth');
   const address = <strong>{email}</strong>;
   return (
@@ -33,10 +35,12 @@ export function SentMail({ email, sent, next, children }: SentMailProps) {
         <br />
         {next}
       </p>
-      <p className={styles.hint}>
-        <Info size={16} aria-hidden="true" />
-        {t('emailVerificationHint')}
-      </p>
+      {hasHint && (
+        <p className={styles.hint}>
+          <Info size={16} aria-hidden="true" />
+          {t('emailVerificationHint')}
+        </p>
+      )}
       {children}
     </div>
   );

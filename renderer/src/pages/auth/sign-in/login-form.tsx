@@ -4,7 +4,7 @@ import { type ChangeEvent, type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
-import { authPageAtoms } from '../auth-atoms.ts';
+import { authPageAtoms, goOnAction } from '../auth-atoms.ts';
 import { addressOf } from '../frame/address-of.ts';
 import { AuthScreen } from '../frame/auth-screen.tsx';
 import { usePendingAction } from '../frame/use-pending-action.ts';
@@ -15,8 +15,7 @@ import { type SignInFailure, signIn } from './sign-in.ts';
 export function LoginForm() {
   const { t } = useTranslation('auth');
   const setPage = useSetAtom(authPageAtoms.pageAtom);
-  const setSignupData = useSetAtom(authPageAtoms.signupDataAtom);
-  const setUnverifiedEmail = useSetAtom(authPageAtoms.unverifiedEmailAtom);
+  const goOn = useSetAtom(goOnAction);
   const [credentials, setCredentials] = useState({ email: '', password: '' });
   const [failure, setFailure] = useState<SignInFailure | null>(null);
   const isComplete = Object.values(credentials).every((value) => value.trim() !== '');
@@ -24,17 +23,8 @@ export function LoginForm() {
   const [submit, isSubmitting] = usePendingAction(async () => {
     setFailure(null);
     const outcome = await signIn(credentials);
-    if (outcome.next === 'application') return;
-    if (outcome.next === 'retry') {
-      setFailure(outcome.failure);
-      return;
-    }
-    if (outcome.next === 'emailVerification') {
-      // An earlier sign-up in this window may have been for another address.
-      setSignupData(null);
-      setUnverifiedEmail(outcome.email);
-    }
-    setPage(outcome.next);
+    if (outcome.next === 'retry') setFailure(outcome.failure);
+    else goOn(outcome);
   });
 
   const handleSubmit = (event: FormEvent) => {

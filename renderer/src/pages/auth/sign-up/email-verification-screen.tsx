@@ -1,5 +1,5 @@
 import { useAtomValue, useSetAtom } from 'jotai';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { userApi } from '#renderer/shared/account/user-api.ts';
@@ -10,13 +10,14 @@ import { AuthScreen } from '../frame/auth-screen.tsx';
 import { SentMail } from '../frame/sent-mail.tsx';
 import { usePendingAction } from '../frame/use-pending-action.ts';
 
-/** Waits until the link in the mail is followed, which the application hears of. */
+/** Waits until the link in the mail is followed, which the application hears of. The mail may be an old one. */
 export function EmailVerificationScreen() {
   const { t, i18n } = useTranslation('auth');
   const setPage = useSetAtom(authPageAtoms.pageAtom);
   const signupData = useAtomValue(authPageAtoms.signupDataAtom);
   const unverifiedEmail = useAtomValue(authPageAtoms.unverifiedEmailAtom);
   const email = signupData?.email ?? unverifiedEmail ?? '';
+  const [isSent, setIsSent] = useState(signupData !== null);
 
   useEffect(
     () => window.torvan.auth.setListener('emailVerificationSuccess', () => setPage('login')),
@@ -27,6 +28,7 @@ export function EmailVerificationScreen() {
     try {
       const language = normalizeLanguage(i18n.language);
       await userApi.resendVerificationEmail({ receiver_email: email, language });
+      setIsSent(true);
       toast.success(t('resendEmailSuccess'));
     } catch {
       toast.error(t('emailSendFailed'));
@@ -37,8 +39,9 @@ export function EmailVerificationScreen() {
     <AuthScreen title={t('emailVerification')}>
       <SentMail
         email={email}
-        sent={t('emailVerificationDescription1')}
-        next={t('emailVerificationDescription2')}
+        sent={t(isSent ? 'emailVerificationDescription1' : 'emailUnverified')}
+        next={t(isSent ? 'emailVerificationDescription2' : 'emailUnverifiedDescription')}
+        hasHint={isSent}
       >
         <Button wide loading={isSending} disabled={email === ''} onClick={resend}>
           {isSending ? t('processing') : t('resendEmail')}

@@ -18,6 +18,7 @@ let user: ReturnType<typeof userEvent.setup>;
 
 beforeEach(async () => {
   publishTestBridge();
+  vi.mocked(window.torvan.auth.onLoginSuccess).mockResolvedValue({ ok: true, data: { next: 'application' } });
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   vi.stubGlobal('fetch', fetchStub.mockReset());

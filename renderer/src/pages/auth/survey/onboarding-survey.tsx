@@ -1,6 +1,7 @@
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { goOnAction } from '../auth-atoms.ts';
 import { usePendingAction } from '../frame/use-pending-action.ts';
 import { onboardingSurveyApi } from './api.ts';
 import styles from './onboarding-survey.module.css';
@@ -16,6 +17,7 @@ export function OnboardingSurvey() {
   const step = useAtomValue(surveyStore.currentStepAtom);
   const data = useAtomValue(surveyStore.onboardingDataAtom);
   const reset = useSetAtom(surveyStore.resetOnboardingAction);
+  const goOn = useSetAtom(goOnAction);
   const [isLeaving, setIsLeaving] = useState(false);
 
   const [submit, isSubmitting] = usePendingAction(async () => {
@@ -23,9 +25,10 @@ export function OnboardingSurvey() {
     await onboardingSurveyApi.submitAllSurveys(data as OnboardingAnswers);
     console.log('[ONBOARDING] 설문 완료, 메인 앱으로 이동');
     setIsLeaving(true);
-    const result = await window.torvan.auth.onLoginSuccess();
+    const result = await window.torvan.auth.onLoginSuccess({ isSurveyDone: true });
     if (result.ok) {
       reset();
+      goOn(result.data);
       return;
     }
     console.error('[ONBOARDING] 설문 제출 실패', result.error);

@@ -3,11 +3,11 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { errorText } from '#renderer/shared/error-text.ts';
 import type { TeamRole } from '#shared/service-api/accounts.ts';
 import type { AssignableRole, TeamMember } from '#shared/service-api/teams.ts';
 import { teamAdminApi } from '../api.ts';
 import { RoleAvatar } from '../role-avatar.tsx';
-import { isManageable } from '../role-rules.ts';
 import { RoleSelect } from '../role-select.tsx';
 import styles from './member-table.module.css';
 import { RemoveMemberConfirmDialog } from './remove-member-confirm-dialog.tsx';
@@ -30,7 +30,7 @@ export function MemberTable({ members, teamId, myRole, myEmail }: MemberTablePro
     onSuccess: () => toast.success(success),
     onError: (error: Error) => {
       console.warn(`[ADMIN] ${failure}:`, error);
-      toast.error(error.message);
+      toast.error(errorText(error));
     },
   });
   const changeRole = (memberId: number, role: AssignableRole) =>
@@ -114,4 +114,9 @@ function MemberRow({ member, isMe, isManageable, onChangeRole, onRemove }: Membe
       </td>
     </tr>
   );
+}
+
+/** Whom the page offers to change. The service decides in the end. */
+function isManageable(memberRole: TeamRole, myRole: TeamRole): boolean {
+  return memberRole !== 'owner' && !(memberRole === 'admin' && myRole === 'admin');
 }

@@ -2,6 +2,8 @@ import { useAtomValue } from 'jotai';
 import { PanelLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { contextPanelAtom, minimizeLeftSidebar } from '#renderer/features/page-values/layout.ts';
+import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
+import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
 import { LeftSidebarContainer } from '../columns/left-sidebar-container.tsx';
@@ -14,6 +16,7 @@ import { UserMenu } from './user-menu.tsx';
 
 export function WorkspaceSidebar() {
   const contextPanel = useAtomValue(contextPanelAtom);
+  const { logout } = useAuth();
   const goHome = () => void afterSaving(() => resetWorkspace({ resetProjectData: false }));
   return (
     <LeftSidebarContainer>
@@ -21,6 +24,7 @@ export function WorkspaceSidebar() {
       <SidebarHeader onGoHome={goHome} />
       <SidebarNavigation onGoHome={goHome} />
       <ProjectSections />
+      <SessionNotice onSignInAgain={() => void afterSaving(logout)} />
       <UserMenu />
     </LeftSidebarContainer>
   );

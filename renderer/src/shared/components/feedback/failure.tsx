@@ -7,12 +7,14 @@ interface FailureProps {
   title: string;
   description: string;
   onRetry(): void;
+  /** The way on where it is another one than to try again. */
+  action?: string;
   /** The next try is under way. */
   retrying?: boolean;
 }
 
 /** Stands in place of what could not be shown, and offers to try again. */
-export function Failure({ title, description, onRetry, retrying }: FailureProps) {
+export function Failure({ title, description, onRetry, action, retrying }: FailureProps) {
   const { t } = useTranslation('common');
   return (
     <div role="alert" className={styles.failure}>
@@ -20,7 +22,7 @@ export function Failure({ title, description, onRetry, retrying }: FailureProps)
       <p className={styles.title}>{title}</p>
       <p className={styles.description}>{description}</p>
       <Button onClick={onRetry} loading={retrying}>
-        {t('retry')}
+        {action ?? t('retry')}
       </Button>
     </div>
   );

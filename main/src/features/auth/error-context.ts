@@ -1,9 +1,4 @@
 import { APIError } from '#shared/http/api-error.ts';
-import { type ComponentLog, componentLog } from '../../core/diagnostics/component-log.ts';
-
-export function authLog(module: string): ComponentLog {
-  return componentLog('auth', module);
-}
 
 /** What a log event tells of a failure: never its cause or details, which may quote what was sent. */
 export function toErrorContext(error: unknown): Record<string, unknown> {

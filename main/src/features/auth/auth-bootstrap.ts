@@ -1,0 +1,119 @@
+import { setTimeout as delay } from 'node:timers/promises';
+import { AppError, errorKeyOf } from '#shared/errors/app-error.ts';
+import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
+import { type ComponentLog, componentLog } from '../../core/diagnostics/component-log.ts';
+import { createOperationId } from '../../core/diagnostics/log-ids.ts';
+import type { WindowManager } from '../../core/windows/window-manager.ts';
+import type { AuthService } from './auth-service.ts';
+import type { AuthSession } from './auth-session.ts';
+
+/** Most networks answer sooner; on the others people see a window meanwhile. */
+const PATIENCE_MS = 1000;
+
+/** Nobody is signed in, which is no failure. */
+const NOBODY_STORED = ['Auth:RefreshTokenMissing', 'AuthSession:ReauthUserMissing'];
+
+export interface AuthBootstrapOptions {
+  authService: Pick<AuthService, 'getAuthenticated' | 'userId'>;
+  authSession: Pick<AuthSession, 'completeSignIn' | 'tryReauthWithTokenFromVault'>;
+  windowManager: Pick<WindowManager, 'createWindow'>;
+}
+
+/** What found the application without windows. */
+export type AuthBootstrapSource = 'startup' | 'restore' | 'activate';
+
+/**
+ * Opens the first window: the application for whoever is signed in or can be signed in again from the
+ * stored tokens, the sign-in window for everybody else, and while the service keeps silent.
+ */
+export class AuthBootstrap {
+  readonly #options: AuthBootstrapOptions;
+  #running: Promise<void> | undefined;
+  #resuming: Promise<NextStep> | undefined;
+  #signedInBy: 'authenticated_session' | 'token_reauth' = 'authenticated_session';
+
+  constructor(options: AuthBootstrapOptions) {
+    this.#options = options;
+  }
+
+  /** While a run is under way no second one starts: it would open its own window beside the first. */
+  run(source: AuthBootstrapSource): Promise<void> {
+    this.#running ??= this.#openFirstWindow(source).finally(() => {
+      this.#running = undefined;
+    });
+    return this.#running;
+  }
+
+  /** The start and the sign-in window wait for the same answer. */
+  resumeSignIn(log = createLog()): Promise<NextStep> {
+    this.#resuming ??= this.#resume(log).finally(() => {
+      this.#resuming = undefined;
+    });
+    return this.#resuming;
+  }
+
+  async #openFirstWindow(source: AuthBootstrapSource): Promise<void> {
+    const log = createLog();
+    log.info('auth_bootstrap_started', { source, hasCachedUserId: this.#hasCachedUserId() });
+    // The sign-in window asks again, and tells what is wrong.
+    const resumed = this.resumeSignIn(log).catch(() => undefined);
+    const step = await Promise.race([resumed, delay(PATIENCE_MS)]);
+    if (step?.next !== 'application') {
+      this.#options.windowManager.createWindow('auth');
+      log.info('auth_window_opened', { source });
+    }
+    const outcome = step?.next === 'application' ? this.#signedInBy : 'auth_window';
+    log.info('auth_bootstrap_finished', { source, outcome });
+  }
+
+  async #resume(log: ComponentLog): Promise<NextStep> {
+    const { authSession } = this.#options;
+    if (await this.#checkSession(log)) {
+      log.info('open_after_authenticated_session');
+      this.#signedInBy = 'authenticated_session';
+      return authSession.completeSignIn();
+    }
+    if (!(await this.#signInFromVault(log))) return { next: 'login' };
+    this.#signedInBy = 'token_reauth';
+    return authSession.completeSignIn();
+  }
+
+  async #checkSession(log: ComponentLog): Promise<boolean> {
+    const isAuthenticated = await log.step(
+      'session_auth_check',
+      () => this.#options.authService.getAuthenticated(),
+      {
+        outcome: (answer) => ({ isAuthenticated: answer, hasCachedUserId: this.#hasCachedUserId() }),
+        fingerprint: 'auth.session_check_failed',
+      },
+    );
+    console.log('[MAIN_AUTH] 세션 인증 확인 결과', { isAuthenticated });
+    return isAuthenticated;
+  }
+
+  async #signInFromVault(log: ComponentLog): Promise<boolean> {
+    console.log('[MAIN_AUTH] 저장소 토큰 기반 재인증 시작');
+    try {
+      await log.step('token_reauth', () => this.#options.authSession.tryReauthWithTokenFromVault(), {
+        outcome: () => ({ hasCachedUserId: this.#hasCachedUserId() }),
+        failureLevel: 'warn',
+      });
+      console.log('[MAIN_AUTH] 저장소 토큰 기반 자동 로그인 성공');
+      return true;
+    } catch (error) {
+      console.warn('[MAIN_AUTH] 저장소 토큰 기반 자동 로그인 실패', error);
+      if (error instanceof AppError && NOBODY_STORED.includes(errorKeyOf(error))) return false;
+      throw error;
+    }
+  }
+
+  #hasCachedUserId(): boolean {
+    return this.#options.authService.userId !== undefined;
+  }
+}
+
+/** Its events are tied together by the id of the run. */
+function createLog(): ComponentLog {
+  const operationId = createOperationId('auth_bootstrap');
+  return componentLog('auth', 'main-auth', { operationId, fingerprintPrefix: 'auth' });
+}

@@ -1,0 +1,13 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import type { IpcFailure, IpcResult } from '#shared/ipc/contract.ts';
+
+/** A failed call of the main process as an error like any other. */
+export function toError({ error, code }: IpcFailure): AppError {
+  return new AppError({ code: code?.split(':'), message: error });
+}
+
+/** For what reads errors, such as queries. */
+export function dataOf<Data>(result: IpcResult<Data>): Data {
+  if (result.ok) return result.data;
+  throw toError(result);
+}
