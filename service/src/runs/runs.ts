@@ -1,5 +1,5 @@
 import { HTTPException } from 'hono/http-exception';
-import type { Citation, Message } from '#shared/service-api/conversations.ts';
+import { Activity, type Citation, type Message } from '#shared/service-api/conversations.ts';
 import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { Database } from '../storage/database.ts';
@@ -112,6 +112,8 @@ export class Runs {
     listener?.({ type: 'run_started', task_id: task.id });
     const message: Message = { role: 'assistant', content: '' };
     const citations: Citation[] = [];
+    const activities = new Map<string, Activity>();
+    const start = performance.now();
     let error: unknown;
     try {
       await onBegin(task.conversation_id, signal);
@@ -120,6 +122,7 @@ export class Runs {
         signal.throwIfAborted();
         if (event.type === 'delta') message.content += event.content;
         if (event.type === 'citations') citations.push(...event.search_results);
+        if (event.type === 'activity') activities.set(event.id, Activity.parse(event));
         if (event.type === 'artifacts') message.artifacts = event.artifacts;
         if (event.type === 'ask_user') message.ask_user = event.ask_user;
         listener?.(event);
@@ -134,6 +137,8 @@ export class Runs {
     if (failure) message.interrupted = true;
     if (task.kind === 'scheduled_run') message.scheduled_run = true;
     if (citations.length > 0) message.search_results = citations;
+    if (activities.size > 0) message.activities = [...activities.values()];
+    message.duration_ms = Math.round(performance.now() - start);
     const status = failure ?? (message.ask_user ? 'awaiting_user' : 'completed');
     const keep = () => {
       database.transaction(() => {

@@ -46,6 +46,15 @@ export const AskUser = z.object({
 });
 export type AskUser = z.infer<typeof AskUser>;
 
+/** A step of the agent's work on an answer. */
+export const Activity = z.object({
+  id: z.string(),
+  tool: z.string(),
+  status: z.enum(['running', 'completed', 'failed', 'canceled']),
+  detail: z.string().optional(),
+});
+export type Activity = z.infer<typeof Activity>;
+
 export const Message = z.object({
   role: z.enum(['user', 'assistant']),
   /** Markdown. */
@@ -56,6 +65,9 @@ export const Message = z.object({
   ask_user: AskUser.optional(),
   scheduled_run: z.boolean().optional(),
   interrupted: z.boolean().optional(),
+  /** How the answer came about, and how long that took. */
+  activities: z.array(Activity).optional(),
+  duration_ms: z.number().int().optional(),
 });
 export type Message = z.infer<typeof Message>;
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { Language } from './accounts.ts';
 import { Artifact } from './artifacts.ts';
-import { AskUser, Citation, Message } from './conversations.ts';
+import { Activity, AskUser, Citation, Message } from './conversations.ts';
 
 export const RunRequest = z.object({
   content: z.string().trim().min(1),
@@ -64,13 +64,7 @@ export type ActiveTaskAnswer = z.infer<typeof ActiveTaskAnswer>;
 
 export const RunEvent = z.discriminatedUnion('type', [
   z.object({ type: z.literal('run_started'), task_id: z.string() }),
-  z.object({
-    type: z.literal('activity'),
-    id: z.string(),
-    tool: z.string(),
-    status: z.enum(['running', 'completed', 'failed', 'canceled']),
-    detail: z.string().optional(),
-  }),
+  Activity.extend({ type: z.literal('activity') }),
   z.object({ type: z.literal('delta'), content: z.string() }),
   z.object({ type: z.literal('citations'), search_results: z.array(Citation) }),
   z.object({ type: z.literal('artifacts'), artifacts: z.array(Artifact) }),

@@ -7,6 +7,7 @@ import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
 import type { PluggableList } from 'unified';
 import type { TextRange } from '#shared/service-api/conversations.ts';
+import { appendCaret } from './html/caret.ts';
 import { pairRawHtmlTags } from './html/raw-tags.ts';
 import { markdownSanitizeSchema } from './html/sanitize-schema.ts';
 import { citationSourceHighlight } from './html/source-highlight.ts';
@@ -16,6 +17,7 @@ import styles from './markdown-renderer.module.css';
 import { useMathRendering } from './math-rendering.ts';
 import { repairAutolinks } from './syntax/autolink-repair.ts';
 import { markDisplayMath, tokenizeExtendedMath } from './syntax/extended-math.ts';
+import { finishLine } from './syntax/finish-line.ts';
 import { type MarkdownSection, splitSections } from './syntax/split-sections.ts';
 import { withoutStrikethrough } from './syntax/without-strikethrough.ts';
 import { byteRangesToCodeUnitRanges, type CodeUnitRange } from './text-ranges.ts';
@@ -40,6 +42,8 @@ interface MarkdownRendererProps {
   className?: string;
   /** Cited ranges of the text, which are marked. */
   sourceHighlightRanges?: readonly TextRange[];
+  /** More is to come, behind a caret. False for a text that is complete by now; others never grow. */
+  isGrowing?: boolean;
 }
 
 const embeddedImage = /^data:image\/(?:png|jpeg|jpg|gif|webp|svg\+xml);base64,/i;
@@ -64,6 +68,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   overlay,
   className = '',
   sourceHighlightRanges,
+  isGrowing,
 }: MarkdownRendererProps) {
   const mathRendering = useMathRendering(text);
 
@@ -89,20 +94,27 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
     [allowHtml, rehypePlugins, mathRendering],
   );
 
+  // The less is drawn anew with each word, the better.
+  const sectionLength = isGrowing === undefined ? undefined : 0;
   const sections = useMemo(
-    () => withCited(splitSections(text), byteRangesToCodeUnitRanges(text, sourceHighlightRanges ?? [])),
-    [text, sourceHighlightRanges],
+    () =>
+      withCited(
+        splitSections(text, sectionLength),
+        byteRangesToCodeUnitRanges(text, sourceHighlightRanges ?? []),
+      ),
+    [text, sectionLength, sourceHighlightRanges],
   );
 
   const allComponents = useMemo(() => ({ ...ownComponents, ...components }), [components]);
 
   return (
     <div ref={containerRef} className={`markdown-container ${styles.container} ${className}`}>
-      {sections.map(({ start, text, cited }) => (
+      {sections.map(({ start, text, cited }, i) => (
         <Section
           key={start}
           text={text}
           cited={cited}
+          isGrowing={isGrowing && i === sections.length - 1}
           markdownStage={markdownStage}
           htmlStage={htmlStage}
           components={allComponents}
@@ -117,6 +129,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
 interface SectionProps {
   text: string;
   cited?: readonly CodeUnitRange[];
+  isGrowing?: boolean;
   markdownStage: PluggableList;
   htmlStage: HtmlStage;
   components: Components;
@@ -129,15 +142,23 @@ interface HtmlStage {
   after: PluggableList;
 }
 
-const Section = memo(function Section({ text, cited, markdownStage, htmlStage, ...output }: SectionProps) {
-  const { before, after } = htmlStage;
+const Section = memo(function Section({
+  text,
+  cited,
+  isGrowing = false,
+  markdownStage,
+  htmlStage: { before, after },
+  ...output
+}: SectionProps) {
+  const highlight: PluggableList = cited ? [[citationSourceHighlight, cited]] : [];
+  const caret: PluggableList = isGrowing ? [[appendCaret, { className: styles.caret }]] : [];
   return (
     <Markdown
       remarkPlugins={markdownStage}
-      rehypePlugins={cited ? [...before, [citationSourceHighlight, cited], ...after] : [...before, ...after]}
+      rehypePlugins={[...before, ...highlight, ...after, ...caret]}
       {...output}
     >
-      {text}
+      {isGrowing ? finishLine(text) : text}
     </Markdown>
   );
 });

@@ -28,7 +28,8 @@ export function useMathRendering(text: string): PluggableList {
   return rendering;
 }
 
-async function loadMathRendering(): Promise<PluggableList> {
+/** Once is enough for all texts. */
+export async function loadMathRendering(): Promise<PluggableList> {
   const { rehypeKatex } = await import('./katex.ts');
   mathRendering = [[rehypeKatex, { strict: 'ignore' }]];
   return mathRendering;

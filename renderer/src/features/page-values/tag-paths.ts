@@ -24,6 +24,14 @@ export function tagPaths(paths: readonly string[], composer: Composer = composer
   composer.requestFocus();
 }
 
+/** A file or folder of the project as questions name it; says why when they can't. */
+export function toTag(path: string): FileMeta | undefined {
+  const meta = toFileMeta(path);
+  if (typeof meta !== 'string') return meta;
+  toast.error(i18next.t(`chat:${meta}`));
+  return undefined;
+}
+
 type Refusal =
   | 'fileNotInProject'
   | 'projectFolderTagNotAllowed'

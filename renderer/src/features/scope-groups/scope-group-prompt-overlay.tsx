@@ -12,7 +12,7 @@ import styles from './scope-group-prompt-overlay.module.css';
 import { ScopeSelectionDialog } from './selection/scope-selection-dialog.tsx';
 
 /** Why no question can be asked in group mode; null when one can. */
-const promptReasonAtom = atom((get) => {
+export const groupPromptReasonAtom = atom((get) => {
   if (!get(scopeGroupModeEnabledAtom)) return null;
   if (get(activeScopeGroupIdAtom) === null) return 'missingActiveGroup';
   return get(activeScopeGroupAtom)?.selectedDocumentCount === 0 ? 'emptyActiveGroup' : null;
@@ -21,7 +21,7 @@ const promptReasonAtom = atom((get) => {
 /** Covers a question field, whose frame it fills, until there is a group to ask about. */
 export function ScopeGroupPromptOverlay() {
   const { t } = useTranslation();
-  const reason = useAtomValue(promptReasonAtom);
+  const reason = useAtomValue(groupPromptReasonAtom);
   const group = useAtomValue(activeScopeGroupAtom) ?? undefined;
   const [isEditing, setIsEditing] = useState(false);
   if (!reason) return null;

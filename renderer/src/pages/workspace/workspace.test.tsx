@@ -40,9 +40,12 @@ beforeEach(() => {
   localStorage.setItem('onboarded', 'true');
   window.innerWidth = 1440;
   pageStore.set(projectPathAtom, null);
-  vi.stubGlobal('fetch', async () =>
-    Response.json({ username: 'Mina', email: 'mina@example.com', runs: [] }),
-  );
+  vi.stubGlobal('fetch', async (url: string) => {
+    const user = { username: 'Mina', email: 'mina@example.com' };
+    return Response.json(url.endsWith('/quick-actions') ? [] : { ...user, runs: [] });
+  });
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  vi.stubGlobal('cancelIdleCallback', () => {});
   vi.stubGlobal('matchMedia', () => ({ matches: true }));
   vi.stubGlobal(
     'ResizeObserver',

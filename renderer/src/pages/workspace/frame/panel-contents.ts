@@ -1,11 +1,13 @@
 import { SplitViewGuide } from '../main/split-view-guide.tsx';
 import type { PanelContents } from '../panels/panel-contents.ts';
 import { ScheduledJobsHub } from '../scheduled/scheduled-jobs-hub.tsx';
+import { ArtifactPanel } from './artifact-panel.tsx';
 import { FilePanel } from './file-panel.tsx';
 
 /** What panes can show: one line for each type of panel. */
 export const panelContents: PanelContents = {
   file: FilePanel,
+  'artifact-preview': ArtifactPanel,
   'split-guide': SplitViewGuide,
   'scheduled-jobs': ScheduledJobsHub,
 };

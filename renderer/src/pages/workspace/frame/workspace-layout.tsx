@@ -1,3 +1,4 @@
+import { ChatPanel } from '#renderer/features/chat/panel/chat-panel.tsx';
 import { RightSidebar } from '../columns/right-sidebar.tsx';
 import { WorkspaceMain } from '../main/workspace-main.tsx';
 import { WorkspaceSidebar } from '../sidebar/workspace-sidebar.tsx';
@@ -8,7 +9,9 @@ export function WorkspaceLayout() {
     <div className={styles.row}>
       <WorkspaceSidebar />
       <WorkspaceMain />
-      <RightSidebar>{null}</RightSidebar>
+      <RightSidebar>
+        <ChatPanel />
+      </RightSidebar>
     </div>
   );
 }

@@ -1,4 +1,7 @@
 import { useTranslation } from 'react-i18next';
+import { HomeComposer } from '#renderer/features/chat/composer/home-composer.tsx';
+import { QuickActionGrid } from '#renderer/features/chat/quick-actions/quick-action-grid.tsx';
+import { showChat } from '#renderer/features/page-values/layout.ts';
 import { IntegratedSourceSummary } from '../project/integrated/integrated-source-summary.tsx';
 import { ProjectDropdown } from '../project/integrated/project-dropdown.tsx';
 import styles from './home.module.css';
@@ -14,6 +17,8 @@ export function ProjectHome() {
         <ProjectDropdown />
         <IntegratedSourceSummary />
       </div>
+      <HomeComposer onShowChat={showChat} />
+      <QuickActionGrid onSelect={showChat} />
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { useEffect } from 'react';
+import { ChatHistoryPanel } from '#renderer/features/chat/history/chat-history-panel.tsx';
 import { FileSearchPanel } from '#renderer/features/document-sync/picker/file-search-panel.tsx';
 import { contextPanelAtom } from '#renderer/features/page-values/layout.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
@@ -10,6 +11,7 @@ export type ContextPanelType = 'search' | 'chat';
 
 /** What slides out beside the sidebar: one line each. The navigation offers those that are here. */
 export const contextPanels: Partial<Record<ContextPanelType, ComponentType<{ onClose: () => void }>>> = {
+  chat: ChatHistoryPanel,
   search: FileSearchPanel,
 };
 

@@ -1,3 +1,7 @@
+import { prepareForAnswers } from '#renderer/features/chat/answer/prepare-for-answers.ts';
+import { watchActivePanelHighlight } from '#renderer/features/chat/citations/document-highlighter.ts';
+import { startModelChoiceSanitizer } from '#renderer/features/chat/models/model-choice-sanitizer.ts';
+import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-viewed-chat-changes.ts';
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-map.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
 import { watchIntegratedProjects } from '#renderer/features/page-values/integrated-projects.ts';
@@ -17,6 +21,7 @@ import { watchWindowTitle } from './watch-window-title.ts';
 /** In the order in which they start; each returns what ends it. */
 export const workspaceStarters: readonly (() => () => void)[] = [
   watchWindowFocusAndResize,
+  watchActivePanelHighlight,
   watchCloseActivePanelShortcut,
   watchLayoutReconcile,
   watchWindowTitle,
@@ -27,7 +32,10 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchIntegratedProjects,
   watchScopeGroups,
   watchClosePreparation,
+  startModelChoiceSanitizer,
+  watchViewedChatChanges,
   closeUnknownFiles,
+  prepareForAnswers,
   startDocSyncRendererSync,
   startDocumentUpdateListener,
   startScheduledInbox,

@@ -1,0 +1,228 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { build } from '#scripts/lib/build.ts';
+import { ensureChromium } from '#scripts/lib/chromium.ts';
+import { startToFirstWindow } from '#scripts/lib/first-window.ts';
+import { projectRoot } from '#scripts/lib/project.ts';
+import { startTestService } from '#service/testing/start-service.ts';
+
+/**
+ * How long the page is busy at a stretch while an answer of 50,000 characters streams in at 200 a frame, beside drawing
+ * the finished answer in one go; and how long a conversation of 300 turns takes to open, beside one of few.
+ * The first counts computing time alone, which a busy machine hardly changes.
+ */
+
+const ANSWER_LENGTH = 50_000;
+const CHARACTERS_A_FRAME = 200;
+const TURNS = 300;
+const STRETCH_LIMIT = 0.25;
+const OPENING_LIMIT = 4;
+
+ensureChromium();
+await build();
+const folder = mkdtempSync(join(tmpdir(), 'torvan-chat-bench-'));
+const documents = join(folder, 'documents');
+cpSync(join(projectRoot, 'service/samples/UK office'), documents, { recursive: true });
+const service = await startTestService();
+const application = await startToFirstWindow(
+  {
+    userData: join(folder, 'application'),
+    settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
+    env: { TORVAN_HEADLESS: '1' },
+  },
+  AbortSignal.timeout(30_000),
+);
+try {
+  const page = await openWorkspace(application.browser);
+  await page.evaluate(answerFromHere, {
+    answer: makeAnswer(ANSWER_LENGTH),
+    turn: makeAnswer(1000),
+    TURNS,
+    CHARACTERS_A_FRAME,
+  });
+
+  const field = page.getByRole('textbox').first();
+  await field.fill('Everything, please');
+  const streaming = await longestStretch(async () => {
+    await field.press('Enter');
+    await page.getByText('The end.').waitFor({ timeout: 120_000 });
+  });
+  const conversations = page.locator('[data-ui="workspace-sidebar.nav-chat"]');
+  const open = async (title: string, lastWords: string) => {
+    await conversations.click();
+    const entry = page.getByRole('button', { name: title });
+    await entry.waitFor();
+    return page.evaluate(timeToShow, { title, lastWords });
+  };
+  const few = await open('Few turns', 'Question 8 of few');
+  const many = await open('Many turns', `Question ${TURNS} of many`);
+  const drawing = await longestStretch(() => open('Long answer', 'The end.'));
+
+  console.table({
+    'answer of 50,000': {
+      'longest stretch ms': Math.round(streaming),
+      'drawn at once ms': Math.round(drawing),
+      share: Math.round((streaming / drawing) * 100) / 100,
+      'limit share': STRETCH_LIMIT,
+    },
+  });
+  console.table({
+    'conversation of 300 turns': {
+      'opens in ms': Math.round(many),
+      'one of 8 ms': Math.round(few),
+      times: Math.round((many / few) * 10) / 10,
+      'limit times': OPENING_LIMIT,
+    },
+  });
+  if (streaming > STRETCH_LIMIT * drawing || many > OPENING_LIMIT * few) process.exitCode = 1;
+} finally {
+  await application.stop();
+  await service.stop();
+  rmSync(folder, { recursive: true, force: true });
+}
+
+async function openWorkspace(browser: Browser): Promise<Page> {
+  const [signInPage] = browser.contexts().flatMap((context) => context.pages());
+  if (!signInPage) throw new Error('The application shows no window');
+  await signInPage.evaluate((account) => window.torvan.auth.login(account), service.account);
+  const opened = signInPage.context().waitForEvent('page');
+  await signInPage.evaluate(() => void window.torvan.auth.onLoginSuccess());
+  const page = await opened;
+  await page.getByText(service.account.email).waitFor();
+  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(documents)}`);
+  await page.getByRole('textbox').first().waitFor();
+  return page;
+}
+
+/** With all that answers hold. */
+function makeAnswer(length: number): string {
+  const section = (i: number) => `## ${i}. 해지 조건 and notice
+
+Either side can end the **agreement**, but only with six months’ notice. 계약을 **중도에 해지**하면 렌탈료의 10%를 낸다.
+
+| Item | Amount | Due |
+|---|--:|---|
+${Array.from({ length: 8 }, (_, row) => `| Filter ${row} | ${row * 12},000 | \`2025-0${row + 1}\` |`).join('\n')}
+
+- First point
+- Second point, with $x_{${i}} = \\frac{a + b}{c}$
+  - and one of its own
+
+$$
+\\sum_{k=1}^{n} k^2 = \\frac{n(n+1)(2n+1)}{6}
+$$
+
+\`\`\`ts
+const fee = (months: number) => months * 0.1 * 35_900;
+\`\`\`
+
+`;
+  let text = '';
+  for (let i = 1; text.length < length; i++) text += section(i);
+  return text;
+}
+
+interface Answers {
+  answer: string;
+  turn: string;
+  TURNS: number;
+  CHARACTERS_A_FRAME: number;
+}
+
+/** Runs in the page: what the service would say of conversations comes from here, at the pace that is measured. */
+function answerFromHere({ answer, turn, TURNS, CHARACTERS_A_FRAME }: Answers): void {
+  const turnsOf = (name: string, count: number, text: string) =>
+    Array.from({ length: count }, (_, i) => [
+      { role: 'user', content: `Question ${i + 1} of ${name}` },
+      { role: 'assistant', content: text },
+    ]).flat();
+  const whole = `${answer}\n\nThe end.`;
+  const conversations: Record<string, { title: string; messages: object[] }> = {
+    '/core/conversations/901': { title: 'Few turns', messages: turnsOf('few', 8, turn) },
+    '/core/conversations/902': { title: 'Many turns', messages: turnsOf('many', TURNS, turn) },
+    '/core/conversations/903': { title: 'Long answer', messages: turnsOf('long', 1, whole) },
+  };
+  const list = Object.entries(conversations).map(([path, { title }]) => ({
+    id: Number(path.split('/').at(-1)),
+    title,
+    updated_at: new Date().toISOString(),
+    canvases: [],
+  }));
+
+  const stream = () => {
+    let position = 0;
+    const encoder = new TextEncoder();
+    return new ReadableStream({
+      async pull(controller) {
+        const send = (event: object) =>
+          controller.enqueue(encoder.encode(`data: ${JSON.stringify(event)}\n\n`));
+        if (position === 0) send({ type: 'run_started', task_id: '1' });
+        await new Promise(requestAnimationFrame);
+        send({ type: 'delta', content: whole.slice(position, position + CHARACTERS_A_FRAME) });
+        position += CHARACTERS_A_FRAME;
+        if (position < whole.length) return;
+        send({ type: 'completed', message: { role: 'assistant', content: whole } });
+        controller.close();
+      },
+    });
+  };
+
+  const fetchFromService = window.fetch;
+  window.fetch = async (input, init) => {
+    const { pathname } = new URL(String(input));
+    if (pathname.endsWith('/runs')) return new Response(stream());
+    if (pathname in conversations) return Response.json({ id: 1, ...conversations[pathname] });
+    if (pathname.endsWith('/active-task')) return Response.json({ task: null });
+    if (pathname === '/core/conversations' && init?.method !== 'POST') {
+      return Response.json({ conversations: list });
+    }
+    return fetchFromService(input, init);
+  };
+}
+
+/** Runs in the page: from the click on a conversation until its last words are painted. */
+async function timeToShow({ title, lastWords }: { title: string; lastWords: string }): Promise<number> {
+  const entry = [...document.querySelectorAll('button')].find((button) => button.title === title);
+  const start = performance.now();
+  entry?.click();
+  while (![...document.querySelectorAll('article')].at(-1)?.textContent?.includes(lastWords)) {
+    await new Promise(requestAnimationFrame);
+  }
+  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+  return performance.now() - start;
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  /** Computing time in microseconds. */
+  tdur?: number;
+  args: { name?: string };
+}
+
+/** The computing time of the page's longest task, in which it can neither paint nor listen. */
+async function longestStretch(act: () => Promise<unknown>): Promise<number> {
+  const events: TraceEvent[] = [];
+  const session = await application.browser.newBrowserCDPSession();
+  session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
+  await session.send('Tracing.start', {
+    transferMode: 'ReportEvents',
+    traceConfig: { includedCategories: ['toplevel', '__metadata'] },
+  });
+  await act();
+  const complete = new Promise((resolve) => session.once('Tracing.tracingComplete', resolve));
+  await session.send('Tracing.end');
+  await complete;
+  await session.detach();
+  const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
+  const tasks = events.filter(
+    ({ name, tdur = 0, ...own }) =>
+      tdur > 0 &&
+      name.endsWith('RunTask') &&
+      pages.some(({ pid, tid }) => pid === own.pid && tid === own.tid),
+  );
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
+}

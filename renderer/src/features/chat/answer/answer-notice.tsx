@@ -1,0 +1,90 @@
+import { CircleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
+import type { AnswerError } from '../run/answer.ts';
+import styles from './answer-notice.module.css';
+
+interface AnswerNoticeProps {
+  /** "running": the service works on it, but it does not stream into this page. */
+  errorType: AnswerError | 'interrupted' | 'running' | 'running_canvas';
+  /** Asks again; absent where that is no way on. */
+  onRetry?(): void;
+}
+
+/** Says why an answer is not complete, and offers the way on. */
+export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
+  const { t } = useTranslation(['chat', 'common', 'auth']);
+  const retry = onRetry && <Button onClick={onRetry}>{t('common:retry')}</Button>;
+  switch (errorType) {
+    case 'checking':
+      return <GoesOn>{t('recoveryChecking')}</GoesOn>;
+    case 'lost':
+      return <GoesOn>{t('recoveryRunning')}</GoesOn>;
+    case 'running':
+      return <GoesOn>{t('taskRunning')}</GoesOn>;
+    case 'running_canvas':
+      return <GoesOn>{t('taskRunningCanvas')}</GoesOn>;
+    case 'canceled':
+      return <p className={styles.quiet}>{t('responseCanceled')}</p>;
+    case 'aborted':
+      return <p className={styles.quiet}>{t('responseAborted')}</p>;
+    case 'interrupted':
+      return (
+        <>
+          <p className={styles.quiet}>{t('responseInterrupted')}</p>
+          {retry && <div className={styles.actions}>{retry}</div>}
+        </>
+      );
+    case 'busy':
+      return <Failed title={t('taskRunning')}>{retry}</Failed>;
+    case 'too_large':
+      return <Failed title={t('requestTooLarge')} help={t('narrowTaggedScope')} />;
+    case 'signed_out':
+      return (
+        <Failed title={t('signedOut')} help={t('signedOutHelp')}>
+          <Button onClick={() => void window.torvan.auth.clearTokenAndRestart()}>{t('auth:login')}</Button>
+          {retry}
+        </Failed>
+      );
+    case 'network':
+      return (
+        <Failed title={t('networkError')} help={t('tryAgainLater')}>
+          {retry}
+        </Failed>
+      );
+    case 'failed':
+      return (
+        <Failed title={t('temporaryError')} help={t('tryAgainLater')}>
+          {retry}
+        </Failed>
+      );
+  }
+}
+
+function GoesOn({ children }: { children: string }) {
+  return (
+    <p role="status" className={styles.quiet}>
+      <Spinner size={14} />
+      {children}
+    </p>
+  );
+}
+
+interface FailedProps {
+  title: string;
+  help?: string;
+  children?: ReactNode;
+}
+
+function Failed({ title, help, children }: FailedProps) {
+  return (
+    <div role="alert" className={styles.failed}>
+      <CircleAlert size={16} color="var(--color-danger-text)" aria-hidden="true" />
+      <p>{title}</p>
+      {help && <p className={styles.help}>{help}</p>}
+      {children && <div className={styles.actions}>{children}</div>}
+    </div>
+  );
+}

@@ -1,0 +1,15 @@
+import { loadMathRendering } from '#renderer/features/markdown/math-rendering.ts';
+
+/**
+ * Brings what answers may need as soon as the page has nothing else to do: formulas, and the parts of the fonts that no
+ * text has needed yet. Otherwise each part would come with the first letter that it is for, and the whole page would be
+ * laid out anew in the middle of an answer.
+ */
+export function prepareForAnswers(): () => void {
+  const request = requestIdleCallback(async () => {
+    // What fails is asked for again when it is needed.
+    await loadMathRendering().catch(() => {});
+    for (const face of document.fonts) face.load().catch(() => {});
+  });
+  return () => cancelIdleCallback(request);
+}

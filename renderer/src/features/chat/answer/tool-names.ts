@@ -1,0 +1,53 @@
+import i18next from 'i18next';
+import {
+  AppWindow,
+  Calculator,
+  Clock,
+  Database,
+  FileOutput,
+  FileText,
+  Globe,
+  type LucideIcon,
+  NotebookPen,
+  Table,
+  TextSearch,
+  Wrench,
+} from 'lucide-react';
+
+/** The tools whose names are not those of their texts in other letters. */
+const otherNames: Record<string, string> = {
+  search_documents: 'searchContent',
+  exec_command: 'executeCommand',
+  computer_ax_tree: 'computerRead',
+  computer_request_apps: 'computerApps',
+  computer_request_enable: 'computerApps',
+  browser_request_login: 'browserLogin',
+  computer_request_login: 'browserLogin',
+};
+
+/** By the first word that fits. */
+const icons: readonly [words: RegExp, icon: LucideIcon][] = [
+  [/search|find|paths|browse_path/, TextSearch],
+  [/canvas/, NotebookPen],
+  [/workbook|spreadsheet|table/, Table],
+  [/database/, Database],
+  [/browser/, Globe],
+  [/computer|office/, AppWindow],
+  [/export|deliver|convert/, FileOutput],
+  [/document|template|file/, FileText],
+  [/calculate|analy/, Calculator],
+  [/time/, Clock],
+];
+
+/** What a step of the agent's work is called. */
+export function toolLabel(tool: string): string {
+  const name = otherNames[tool] ?? tool.replace(/_(\w)/g, (_match, letter: string) => letter.toUpperCase());
+  const key = `chat:activity.tools.${name}`;
+  return i18next.exists(key)
+    ? i18next.t(key as 'chat:activity.tools.other')
+    : i18next.t('chat:activity.tools.fallback', { name: tool });
+}
+
+export function toolIcon(tool: string): LucideIcon {
+  return icons.find(([words]) => words.test(tool))?.[1] ?? Wrench;
+}

@@ -1,0 +1,12 @@
+import { useEffect, useState } from 'react';
+
+/** Counts while there is a time to count from. */
+export function useElapsedSeconds(since: number | undefined): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (since === undefined) return;
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, [since]);
+  return since === undefined ? 0 : Math.max(0, Math.floor((now - since) / 1000));
+}

@@ -1,0 +1,83 @@
+import { atom } from 'jotai';
+import type { ReactNode } from 'react';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+
+export interface ApprovalDetail {
+  label: string;
+  value: string;
+  /** Keeps its line breaks. */
+  wrap?: boolean;
+  /** Default: true. */
+  mono?: boolean;
+  /** Opens on demand. */
+  collapsed?: boolean;
+}
+
+export interface ApprovalOption {
+  id: string;
+  label: string;
+  tone: 'primary' | 'default' | 'danger';
+}
+
+/** Something that a tool may do only when the user agrees. */
+export interface ApprovalRequest {
+  /** Unique within its source. */
+  id: string;
+  source: string;
+  conversationId: string;
+  /** "host", "write", "login", "file", "upload", "resume", "computer-start", "computer-permission" and others. */
+  kind: string;
+  title: string;
+  description?: string;
+  details?: readonly ApprovalDetail[];
+  content?: ReactNode;
+  options: readonly ApprovalOption[];
+  createdAt: number;
+}
+
+type ApprovalDecider = (approvalId: string, optionId: string) => unknown;
+
+const requestsAtom = atom<ReadonlyMap<string, readonly ApprovalRequest[]>>(new Map());
+const deciders = new Map<string, ApprovalDecider>();
+
+/** What the conversation on view waits for, the oldest first. */
+export const viewedApprovalsAtom = atom((get) => {
+  const id = get(viewingChatIdAtom);
+  return [...get(requestsAtom).values()]
+    .flat()
+    .filter(({ conversationId }) => conversationId === id)
+    .sort((one, other) => one.createdAt - other.createdAt);
+});
+
+/** Wants the keyboard for the requests of a conversation. */
+export const approvalFocusRequestAtom = atom<{ conversationId: string } | null>(null);
+
+/** Replaces all requests of a source. */
+export function setApprovalSourceItems(source: string, requests: readonly ApprovalRequest[]): void {
+  pageStore.set(requestsAtom, (sources) => new Map(sources).set(source, requests));
+}
+
+export function registerApprovalDecider(source: string, decide: ApprovalDecider): () => void {
+  deciders.set(source, decide);
+  return () => {
+    if (deciders.get(source) === decide) deciders.delete(source);
+  };
+}
+
+const answered = new Set<string>();
+
+/** Hands a decision to whoever asked for it, once. What can't be handed over may be decided again. */
+export async function answerApproval({ source, id }: ApprovalRequest, optionId: string): Promise<void> {
+  const key = `${source}:${id}`;
+  if (answered.has(key)) return;
+  answered.add(key);
+  try {
+    const decide = deciders.get(source);
+    if (!decide) throw new Error(`Nobody decides for "${source}"`);
+    await decide(id, optionId);
+  } catch (error) {
+    console.error('[CHAT] 승인 응답 전달 실패', error);
+    answered.delete(key);
+  }
+}

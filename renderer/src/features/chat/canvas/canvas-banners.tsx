@@ -1,0 +1,54 @@
+import { useAtomValue } from 'jotai';
+import { useTranslation } from 'react-i18next';
+import { activeStreamingCanvasIdAtom } from '#renderer/features/page-values/canvases.ts';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import {
+  activePanelAtom,
+  canvasPanelId,
+  setActivePanel,
+  visiblePanelIdsAtom,
+} from '#renderer/features/page-values/panels.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { afterChatSwitch } from './after-chat-switch.ts';
+import styles from './canvas-banners.module.css';
+
+/** Leads to the canvas that is being written out of sight. */
+export function CanvasStreamingBanner() {
+  const { t } = useTranslation();
+  const canvasId = useAtomValue(activeStreamingCanvasIdAtom);
+  const visible = useAtomValue(visiblePanelIdsAtom);
+  if (canvasId === null || visible.includes(canvasPanelId(canvasId))) return null;
+  return (
+    <div role="status" className={styles.banner}>
+      <p>{t('canvas.streamingNotification')}</p>
+      <Button size="small" onClick={() => setActivePanel(canvasPanelId(canvasId))}>
+        {t('canvas.open')}
+      </Button>
+    </div>
+  );
+}
+
+/** Leads from a canvas to the conversation that can change it. */
+export function CanvasOwnerMismatchBanner() {
+  const { t } = useTranslation();
+  const panel = useAtomValue(activePanelAtom);
+  const viewingChatId = useAtomValue(viewingChatIdAtom);
+  const ownerId = panel?.type === 'canvas' ? panel.conversationId : null;
+  if (!ownerId || ownerId === viewingChatId) return null;
+  const open = () => {
+    pageStore.set(viewingChatIdAtom, ownerId);
+    afterChatSwitch();
+  };
+  return (
+    <div role="status" className={styles.banner}>
+      <p>
+        <strong>{t('canvas.ownerMismatchTitle')}</strong>
+        {t('canvas.ownerMismatchDescription')}
+      </p>
+      <Button size="small" onClick={open}>
+        {t('canvas.openOwnerConversation')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import type { RunEvent } from '#shared/service-api/runs.ts';
+
+export interface CanvasEventResult {
+  handled: boolean;
+  /** The canvas that the event wrote. */
+  canvasId?: number;
+  /** What was to be revised is gone. */
+  outOfRange?: boolean;
+  /** The revision is read back from the service; the promise tells how that ends. */
+  serverSyncRevisionMode?: string;
+  syncPromise?: Promise<unknown>;
+}
+
+/** What the chat needs of the canvases of the page. */
+export interface CanvasService {
+  handleStreamEvent(
+    event: RunEvent,
+    conversationId: string,
+    options: { openPanelOnCanvasStart: boolean },
+  ): CanvasEventResult;
+  /** Brings the conversation's canvases to rest after a run. */
+  recoverFromStreamAbort(conversationId: string): void;
+  syncCanvas(canvas: { conversationId: string; canvasId: number; title: string }): Promise<unknown>;
+  /** Lets go of the canvas that is open. */
+  clearCanvas(): void;
+}
+
+const none: CanvasService = {
+  handleStreamEvent: () => ({ handled: false }),
+  recoverFromStreamAbort: () => {},
+  syncCanvas: async () => {},
+  clearCanvas: () => {},
+};
+
+let provided = none;
+
+/** The canvases provide it once their code is loaded. */
+export function provideCanvasService(service: CanvasService): () => void {
+  provided = service;
+  return () => {
+    if (provided === service) provided = none;
+  };
+}
+
+export const canvasService = (): CanvasService => provided;

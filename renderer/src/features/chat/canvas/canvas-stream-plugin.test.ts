@@ -1,0 +1,69 @@
+import { toast } from 'sonner';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type CanvasEventResult, provideCanvasService } from './canvas-service.ts';
+import { CanvasStreamPlugin } from './canvas-stream-plugin.ts';
+
+const run = { conversationId: '1' };
+const revision = { type: 'canvas_revise', canvas_id: 7, mode: 'replace', revision: 2, version: 1 } as const;
+const handleStreamEvent = vi.fn<() => CanvasEventResult>();
+const recoverFromStreamAbort = vi.fn();
+let plugin: CanvasStreamPlugin;
+
+beforeEach(() => {
+  for (const kind of ['error', 'loading', 'success', 'dismiss'] as const) {
+    vi.spyOn(toast, kind).mockImplementation(() => '');
+  }
+  provideCanvasService({
+    handleStreamEvent: handleStreamEvent.mockReset(),
+    recoverFromStreamAbort: recoverFromStreamAbort.mockReset(),
+    syncCanvas: async () => {},
+    clearCanvas() {},
+  });
+  plugin = new CanvasStreamPlugin();
+  plugin.onRunStart(run);
+});
+
+test.each([
+  ['conflict', 1],
+  ['llm_output_malformed', 1],
+  ['unknown', 0],
+])('a revision that fails with %s is said %i times and left to others', (code, times) => {
+  expect(plugin.handleEvent({ type: 'canvas_revise_error', code }, run)).toBe(false);
+  expect(toast.error).toHaveBeenCalledTimes(times);
+  expect(handleStreamEvent).not.toHaveBeenCalled();
+});
+
+test('the notice of a revision outlasts its run until it is read back', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  handleStreamEvent.mockReturnValue({
+    handled: true,
+    canvasId: 7,
+    serverSyncRevisionMode: 'replace',
+    syncPromise: promise,
+  });
+  expect(plugin.handleEvent(revision, run)).toBe(true);
+  plugin.onRunFinally(run);
+  expect(recoverFromStreamAbort).toHaveBeenCalledWith('1');
+  expect(toast.dismiss).not.toHaveBeenCalled();
+  resolve();
+  await vi.waitFor(() => expect(toast.success).toHaveBeenCalledOnce());
+  const id = vi.mocked(toast.loading).mock.calls[0]?.[1]?.id;
+  expect(vi.mocked(toast.success).mock.calls[0]?.[1]).toEqual({ id });
+});
+
+test('a late revision of an earlier run leaves the notice of the next one alone', async () => {
+  const first = Promise.withResolvers<void>();
+  handleStreamEvent.mockReturnValue({
+    handled: true,
+    serverSyncRevisionMode: 'replace',
+    syncPromise: first.promise,
+  });
+  plugin.handleEvent(revision, run);
+  plugin.onRunFinally(run);
+  plugin.onRunStart(run);
+  expect(toast.dismiss).toHaveBeenCalledOnce();
+  first.reject(new Error('late'));
+  await first.promise.catch(() => {});
+  await new Promise((later) => setTimeout(later));
+  expect(toast.error).not.toHaveBeenCalled();
+});

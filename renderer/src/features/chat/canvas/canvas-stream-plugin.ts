@@ -1,0 +1,91 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
+import { activeStreamingCanvasIdAtom } from '#renderer/features/page-values/canvases.ts';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { RunEvent } from '#shared/service-api/runs.ts';
+import { isCanvasListed } from '../conversations/conversation-api.ts';
+import type { StreamPlugin } from '../run/stream-plugins.ts';
+import { canvasService } from './canvas-service.ts';
+
+interface RunState {
+  /** The run has made a canvas that no list of conversations knows. */
+  shouldRefetchConversations: boolean;
+  /** The notice of a revision that is read back. */
+  replaceToastId?: string;
+  isReplaceSyncPending: boolean;
+}
+
+const revisionErrors: Record<string, () => string> = {
+  conflict: () => i18next.t('common:canvas.reviseConflict'),
+  llm_output_malformed: () => i18next.t('common:canvas.reviseMalformed'),
+};
+
+/** Hands what a run writes into canvases over to them, and tells how revisions end. */
+export class CanvasStreamPlugin implements StreamPlugin {
+  readonly #states = new Map<string, RunState>();
+
+  onRunStart({ conversationId }: { conversationId: string }): void {
+    const toastId = this.#states.get(conversationId)?.replaceToastId;
+    if (toastId) toast.dismiss(toastId);
+    this.#states.delete(conversationId);
+  }
+
+  handleEvent(event: RunEvent, { conversationId }: { conversationId: string }): boolean {
+    if (event.type === 'canvas_revise_error') {
+      const text = revisionErrors[event.code];
+      if (text) toast.error(text());
+      return false;
+    }
+    const state = this.#stateOf(conversationId);
+    const openPanelOnCanvasStart = pageStore.get(viewingChatIdAtom) === conversationId;
+    const result = canvasService().handleStreamEvent(event, conversationId, { openPanelOnCanvasStart });
+    const { canvasId, syncPromise } = result;
+    if (event.type === 'canvas_revise') {
+      if (result.outOfRange) toast.error(i18next.t('common:canvas.reviseOutOfRange'));
+      if (result.serverSyncRevisionMode) {
+        state.replaceToastId = `canvas-replace:${conversationId}:${Date.now()}`;
+        toast.loading(i18next.t('common:canvas.replaceSyncLoading'), { id: state.replaceToastId });
+      }
+    }
+    if (canvasId !== undefined) {
+      state.shouldRefetchConversations ||= !isCanvasListed(canvasId);
+      pageStore.set(activeStreamingCanvasIdAtom, canvasId);
+    }
+    if (syncPromise) void this.#followSync(conversationId, state, syncPromise);
+    return result.handled;
+  }
+
+  onRunFinally({ conversationId }: { conversationId: string }) {
+    const state = this.#stateOf(conversationId);
+    canvasService().recoverFromStreamAbort(conversationId);
+    pageStore.set(activeStreamingCanvasIdAtom, null);
+    if (!state.isReplaceSyncPending) {
+      if (state.replaceToastId) toast.dismiss(state.replaceToastId);
+      this.#states.delete(conversationId);
+    }
+    return { refetchConversationsType: state.shouldRefetchConversations ? 'all' : 'active' } as const;
+  }
+
+  #stateOf(conversationId: string): RunState {
+    const known = this.#states.get(conversationId);
+    if (known) return known;
+    const state = { shouldRefetchConversations: false, isReplaceSyncPending: false };
+    this.#states.set(conversationId, state);
+    return state;
+  }
+
+  /** The notice of a later revision or run is none of its business. */
+  async #followSync(conversationId: string, state: RunState, sync: Promise<unknown>): Promise<void> {
+    const id = state.replaceToastId;
+    state.isReplaceSyncPending = true;
+    const isDone = await sync.then(
+      () => true,
+      () => false,
+    );
+    if (this.#states.get(conversationId) !== state || state.replaceToastId !== id) return;
+    if (id && isDone) toast.success(i18next.t('common:canvas.replaceSyncSuccess'), { id });
+    if (id && !isDone) toast.error(i18next.t('common:canvas.replaceSyncFailed'), { id });
+    this.#states.delete(conversationId);
+  }
+}

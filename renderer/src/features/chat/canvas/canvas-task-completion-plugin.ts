@@ -1,0 +1,23 @@
+import {
+  activeCanvasConversationIdAtom,
+  activeCanvasIdAtom,
+  activeCanvasMetaAtom,
+} from '#renderer/features/page-values/canvases.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { Task } from '#shared/service-api/runs.ts';
+import type { TaskCompletionPlugin } from '../recovery/follow-task.ts';
+import { canvasService } from './canvas-service.ts';
+
+/** Reads the open canvas again when a task has revised it out of sight. */
+export class CanvasTaskCompletionPlugin implements TaskCompletionPlugin {
+  async onTaskCompleted({ conversationId, task }: { conversationId: string; task: Task }): Promise<void> {
+    const { kind, canvas_id: canvasId } = task;
+    const isOpen =
+      canvasId !== null &&
+      canvasId === pageStore.get(activeCanvasIdAtom) &&
+      conversationId === pageStore.get(activeCanvasConversationIdAtom);
+    if (kind !== 'canvas_revision' || !isOpen) return;
+    const title = pageStore.get(activeCanvasMetaAtom)?.title ?? '';
+    await canvasService().syncCanvas({ conversationId, canvasId, title });
+  }
+}

@@ -1,0 +1,16 @@
+import { useEffect } from 'react';
+import { watchTask } from '../recovery/watch-task.ts';
+import { registerStreamPlugin } from '../run/stream-plugins.ts';
+import { CanvasStreamPlugin } from './canvas-stream-plugin.ts';
+import { CanvasTaskCompletionPlugin } from './canvas-task-completion-plugin.ts';
+
+const canvasStreamPlugin = new CanvasStreamPlugin();
+const taskPlugins = [new CanvasTaskCompletionPlugin()];
+
+/** Lets the canvases take part in the runs of the chat, and recovers what this page has lost sight of. */
+export function useStreamPlugins(conversationId: string | null): void {
+  useEffect(() => registerStreamPlugin(canvasStreamPlugin), []);
+  useEffect(() => {
+    if (conversationId !== null) return watchTask(conversationId, taskPlugins);
+  }, [conversationId]);
+}

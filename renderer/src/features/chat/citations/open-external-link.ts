@@ -1,0 +1,14 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
+
+/** Opens an address of an answer outside the application. Never fails. */
+export async function openExternalLink(url: string): Promise<void> {
+  if (url === '') {
+    toast.error(i18next.t('viewers:invalidLink'));
+    return;
+  }
+  const result = await window.torvan.app.openExternal(url).catch((error) => ({ ok: false, error }) as const);
+  if (result.ok) return;
+  console.warn('[ConversationView] 외부 링크 열기 실패', result.error);
+  toast.error(i18next.t('viewers:linkOpenFailed'));
+}

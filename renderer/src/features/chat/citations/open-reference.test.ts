@@ -1,0 +1,97 @@
+import { toast } from 'sonner';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import {
+  activePanelAtom,
+  clearPanels,
+  filePanel,
+  openPanel,
+  panelMapAtom,
+} from '#renderer/features/page-values/panels.ts';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import { DocumentHighlighter, watchActivePanelHighlight } from './document-highlighter.ts';
+import { openReference, shownReferenceAtom } from './open-reference.ts';
+
+const citation: Citation = {
+  ref_id: 'r1',
+  chunk_id: 'c',
+  document_id: 1,
+  page_number: 2,
+  highlight_strategy: 'page_text',
+  highlight_quotes: ['six months'],
+  highlight_regions: [],
+};
+let highlighter: DocumentHighlighter;
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(toast, 'error').mockImplementation(() => '');
+  highlighter = new DocumentHighlighter();
+  clearPanels();
+  const documents = ['pdf', 'png'].map((name, i) => [
+    name,
+    { documentId: i + 1, md5Hash: name, status: 'COMPLETED' as const },
+  ]) as [string, { documentId: number; md5Hash: string; status: 'COMPLETED' }][];
+  pageStore.set(md5ToDocumentAtom, new Map(documents));
+  pageStore.set(
+    pathToMd5Atom,
+    new Map([
+      ['a.pdf', 'pdf'],
+      ['copy.pdf', 'pdf'],
+      ['scan.PNG', 'png'],
+    ]),
+  );
+});
+
+const shown = () => pageStore.get(activePanelAtom);
+
+test('a reference opens its document at the passage and is marked as long as that is on view', async () => {
+  const stop = watchActivePanelHighlight();
+  const opening = openReference(highlighter, citation, '3');
+  expect(shown()).toMatchObject({
+    id: 'a.pdf',
+    citation: { documentId: 1, number: '3', pageNumber: 2, quotes: ['six months'] },
+  });
+  expect(pageStore.get(shownReferenceAtom)).toBe('r1');
+  shown()?.navigation?.settle();
+  await opening;
+  expect(toast.error).not.toHaveBeenCalled();
+  openPanel(filePanel('b.txt'));
+  expect(pageStore.get(shownReferenceAtom)).toBeNull();
+  expect(pageStore.get(panelMapAtom).get('a.pdf')?.citation).toBeUndefined();
+  stop();
+});
+
+test('of several files with the cited content, the open one is used', () => {
+  openPanel(filePanel('copy.pdf'));
+  void openReference(highlighter, citation, '1');
+  expect([...pageStore.get(panelMapAtom).keys()]).toEqual(['copy.pdf']);
+});
+
+test('a document that is gone, or a passage that can’t be shown, is said', async () => {
+  await openReference(highlighter, { ...citation, document_id: 9 }, '1');
+  expect(toast.error).toHaveBeenCalledTimes(1);
+  const opening = openReference(highlighter, citation, '1');
+  shown()?.navigation?.settle(new Error('unreadable'));
+  await opening;
+  expect(toast.error).toHaveBeenCalledTimes(2);
+});
+
+test('pictures need no text, other documents do', () => {
+  void openReference(highlighter, { ...citation, highlight_quotes: [] }, '1');
+  expect(shown()).toBeNull();
+  void openReference(highlighter, { ...citation, document_id: 2, highlight_quotes: [] }, '1');
+  expect(shown()?.id).toBe('scan.PNG');
+});
+
+test('the next click, or leaving the document, ends the one before without a word', async () => {
+  const first = openReference(highlighter, citation, '1');
+  const signal = shown()?.navigation?.signal;
+  const second = openReference(highlighter, { ...citation, document_id: 2 }, '2');
+  await first;
+  expect(signal?.aborted).toBe(true);
+  shown()?.navigation?.attach()();
+  await second;
+  expect(toast.error).not.toHaveBeenCalled();
+});

@@ -1,0 +1,75 @@
+import i18next from 'i18next';
+import { atom } from 'jotai';
+import { toast } from 'sonner';
+import { docIdToMd5Atom, md5ToPathsAtom } from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/page-values/panels.ts';
+import { baseName, extensionOf } from '#renderer/shared/paths.ts';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import type { DocumentHighlighter } from './document-highlighter.ts';
+
+/** They are found by their regions and need no text. */
+const previewImageExtensions = ['png', 'jpg', 'jpeg', 'webp', 'bmp'];
+
+const lastOpenedAtom = atom<{ key: string; refId: string } | null>(null);
+
+/** The reference whose passage stands in one of the panes. */
+export const shownReferenceAtom = atom((get) => {
+  const opened = get(lastOpenedAtom);
+  const panels = get(visiblePanelIdsAtom).map((id) => get(panelMapAtom).get(id));
+  return opened && panels.some((panel) => panel?.citation?.key === opened.key) ? opened.refId : null;
+});
+
+let clicks = 0;
+
+/** Shows what a reference of an answer leads to; `number` is how the answer writes it. Never fails. */
+export async function openReference(
+  highlighter: DocumentHighlighter,
+  citation: Citation,
+  number: string,
+): Promise<void> {
+  const filePath = pathOf(citation.document_id);
+  if (filePath === undefined) {
+    console.error('페이지 이동 오류: 파일 경로를 찾지 못함');
+    toast.error(i18next.t('viewers:documentNavigationFailed'));
+    return;
+  }
+  const { highlight_quotes: quotes = [], text_ranges: textRanges, cell_range: cellRange } = citation;
+  const isImage = previewImageExtensions.includes(extensionOf(baseName(filePath)));
+  if (!isImage && quotes.join('').trim() === '' && !textRanges?.length && !cellRange) {
+    console.error('하이라이트 청크를 찾지 못함');
+    return;
+  }
+  if (!citation.chunk_id) {
+    console.error('하이라이트 청크 ID를 찾지 못함');
+    return;
+  }
+  const key = `${citation.ref_id}:${++clicks}`;
+  pageStore.set(lastOpenedAtom, { key, refId: citation.ref_id });
+  try {
+    await highlighter.openAndHighlight({
+      filePath,
+      citation: {
+        key,
+        number,
+        documentId: citation.document_id,
+        pageNumber: citation.page_number,
+        quotes,
+        regions: citation.highlight_regions ?? [],
+        textRanges,
+        cellRange,
+      },
+      targetPane: 'main',
+    });
+  } catch (error) {
+    console.error('하이라이팅 실패:', error);
+    toast.error(i18next.t('viewers:documentNavigationFailed'));
+  }
+}
+
+/** Of several files with the cited content, one that is open already. */
+function pathOf(documentId: number): string | undefined {
+  const md5 = pageStore.get(docIdToMd5Atom)?.get(documentId);
+  const paths = (md5 === undefined ? undefined : pageStore.get(md5ToPathsAtom)?.get(md5)) ?? [];
+  return paths.find((path) => pageStore.get(panelMapAtom).has(path)) ?? paths[0];
+}

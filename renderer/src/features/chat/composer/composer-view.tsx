@@ -1,0 +1,54 @@
+import type { ReactNode } from 'react';
+import type { ComposerKey, InputDocument } from '#renderer/features/page-values/composer.ts';
+import { ChatInput } from '../input/chat-input.tsx';
+import { ModelSelect } from '../models/model-select.tsx';
+import { AttachedImagesStrip } from './attached-images-strip.tsx';
+import { CanvasContextPreview } from './canvas-context-preview.tsx';
+import { ComposerFrame } from './composer-frame.tsx';
+import { useChatComposerController } from './use-chat-composer-controller.ts';
+
+interface ComposerViewProps {
+  contextKey: ComposerKey;
+  placeholder: string;
+  /** Of the field itself. */
+  id?: string;
+  includeHistoryLoading?: boolean;
+  afterSubmit?(): void;
+  /** Takes what stays of a question that was sent; by default the field keeps it. */
+  onRetain?(document: InputDocument): void;
+  /** Stands between what is attached and the field. */
+  children?: ReactNode;
+}
+
+/** A question field with all that goes with the question. */
+export function ComposerView({
+  contextKey,
+  placeholder,
+  id,
+  includeHistoryLoading,
+  afterSubmit,
+  onRetain,
+  children,
+}: ComposerViewProps) {
+  const controller = useChatComposerController({ contextKey, includeHistoryLoading, afterSubmit });
+  return (
+    <ComposerFrame contextKey={contextKey}>
+      <AttachedImagesStrip contextKey={contextKey} />
+      <CanvasContextPreview contextKey={contextKey} />
+      {children}
+      <ChatInput
+        contextKey={contextKey}
+        id={id}
+        placeholder={placeholder}
+        onImagePaste={controller.handleImagePaste}
+        onSubmit={controller.handleSubmit}
+        onAbort={controller.abortStream}
+        isChatProcesing={controller.isChatProcesing}
+        isSubmitDisabled={controller.isHistoryLoading || controller.isImageUploading}
+        onRetain={onRetain}
+      >
+        <ModelSelect />
+      </ChatInput>
+    </ComposerFrame>
+  );
+}

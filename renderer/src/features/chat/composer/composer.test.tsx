@@ -1,0 +1,42 @@
+// @vitest-environment jsdom
+import '#renderer/shared/testing/clean-dom.ts';
+import { act, renderHook } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type AttachedImage, composers } from '#renderer/features/page-values/composer.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { chatSubmissionService } from '../run/chat-submission-service.ts';
+import { useChatComposerController } from './use-chat-composer-controller.ts';
+
+const composer = composers.chatWindow;
+const image = (id: string): AttachedImage => ({ id, previewUrl: `blob:${id}`, status: 'uploaded' });
+const attached = () => pageStore.get(composer.attachedImagesAtom).map(({ id }) => id);
+
+beforeEach(() => {
+  URL.revokeObjectURL = vi.fn();
+  composer.reset();
+  composer.addAttachedImages([image('first')]);
+});
+
+test('what is added while a question is sent stays for the next one', async () => {
+  const sending = Promise.withResolvers<boolean>();
+  const submit = vi.spyOn(chatSubmissionService, 'handleChatSubmit').mockReturnValue(sending.promise);
+  const { result } = renderHook(() => useChatComposerController({ contextKey: 'chatWindow' }), {
+    wrapper: QueryProvider,
+  });
+  const isSent = result.current.handleSubmit('How much is the rent?');
+  act(() => composer.addAttachedImages([image('second')]));
+  sending.resolve(true);
+  expect(await act(() => isSent)).toBe(true);
+  expect(submit.mock.lastCall?.[2]).toEqual([image('first')]);
+  expect(attached()).toEqual(['second']);
+});
+
+test('a question that could not be sent keeps what belongs to it', async () => {
+  vi.spyOn(chatSubmissionService, 'handleChatSubmit').mockResolvedValue(false);
+  const { result } = renderHook(() => useChatComposerController({ contextKey: 'chatWindow' }), {
+    wrapper: QueryProvider,
+  });
+  expect(await act(() => result.current.handleSubmit('How much is the rent?'))).toBe(false);
+  expect(attached()).toEqual(['first']);
+});

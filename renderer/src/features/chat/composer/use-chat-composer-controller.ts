@@ -1,0 +1,54 @@
+import { atom, useAtomValue } from 'jotai';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { type ComposerKey, composers } from '#renderer/features/page-values/composer.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { useGetConversation } from '../conversations/conversation-api.ts';
+import { attachImages } from '../input/attach-images.ts';
+import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
+import { chatSubmissionService } from '../run/chat-submission-service.ts';
+import { isAtWork, viewedTaskAtom } from '../run/conversation-tasks.ts';
+
+interface ControllerOptions {
+  contextKey: ComposerKey;
+  /** Nothing is sent into a conversation that could not be read. */
+  includeHistoryLoading?: boolean;
+  /** Called when a question is on its way. */
+  afterSubmit?(): void;
+}
+
+/** Whether the conversation on view is being answered. */
+const isChatProcessingAtom = atom((get) => isLive(get(viewedRunAtom)) || isAtWork(get(viewedTaskAtom)));
+
+/** What a question field does. */
+export function useChatComposerController({
+  contextKey,
+  includeHistoryLoading = false,
+  afterSubmit,
+}: ControllerOptions) {
+  const composer = composers[contextKey];
+  const viewingChatId = useAtomValue(viewingChatIdAtom);
+  const { data } = useGetConversation({ id: includeHistoryLoading ? viewingChatId : null });
+
+  const handleSubmit = async (text: string): Promise<boolean> => {
+    const { get } = pageStore;
+    const images = get(composer.attachedImagesAtom);
+    const canvasContext = get(composer.canvasContextAtom);
+    const tags = get(composer.fileMetasAtom);
+    const isAccepted = await chatSubmissionService.handleChatSubmit(text, tags, images, canvasContext);
+    if (!isAccepted) return false;
+    // What was added while it was sent is for the next question.
+    composer.removeAttachedImages(images.map(({ id }) => id));
+    if (get(composer.canvasContextAtom) === canvasContext) composer.clearCanvasContext();
+    afterSubmit?.();
+    return true;
+  };
+
+  return {
+    handleSubmit,
+    abortStream: () => chatSubmissionService.abortStream(),
+    handleImagePaste: (images: File[]) => attachImages(composer, images),
+    isChatProcesing: useAtomValue(isChatProcessingAtom),
+    isHistoryLoading: includeHistoryLoading && viewingChatId !== null && data === undefined,
+    isImageUploading: useAtomValue(composer.isImageUploadingAtom),
+  };
+}

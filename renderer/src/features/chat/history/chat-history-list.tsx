@@ -1,0 +1,47 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { useRef } from 'react';
+import { useMinuteTicker } from '#renderer/shared/use-minute-ticker.ts';
+import styles from './chat-history.module.css';
+import { ChatHistoryItem } from './chat-history-item.tsx';
+import { ChatHistoryRenameInput } from './chat-history-rename-input.tsx';
+import type { ChatHistory } from './use-chat-history-panel.ts';
+
+const CONVERSATION_ROW_HEIGHT = 32;
+/** Drawn beyond those on view. */
+const OVERSCAN = 6;
+
+export function ChatHistoryList(history: ChatHistory) {
+  const { chatRooms, renamingChatId, saveTitle, cancelRenaming } = history;
+  const now = useMinuteTicker();
+  const scrollerRef = useRef<HTMLDivElement>(null);
+  const list = useVirtualizer({
+    count: chatRooms.length,
+    getScrollElement: () => scrollerRef.current,
+    estimateSize: () => CONVERSATION_ROW_HEIGHT,
+    overscan: OVERSCAN,
+  });
+  return (
+    <div ref={scrollerRef} className={styles.scroller}>
+      <ul style={{ height: list.getTotalSize() }}>
+        {list.getVirtualItems().map(({ index, start, size }) => {
+          const chatRoom = chatRooms[index];
+          if (!chatRoom) return null;
+          const id = String(chatRoom.id);
+          return (
+            <li key={id} style={{ height: size, transform: `translateY(${start}px)` }}>
+              {id === renamingChatId ? (
+                <ChatHistoryRenameInput
+                  title={chatRoom.title}
+                  onSave={(title) => saveTitle(id, title)}
+                  onCancel={cancelRenaming}
+                />
+              ) : (
+                <ChatHistoryItem chatRoom={chatRoom} now={now} history={history} />
+              )}
+            </li>
+          );
+        })}
+      </ul>
+    </div>
+  );
+}

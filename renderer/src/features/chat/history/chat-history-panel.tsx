@@ -1,0 +1,61 @@
+import { useAtomValue } from 'jotai';
+import { useTranslation } from 'react-i18next';
+import { activeCanvasIdAtom } from '#renderer/features/page-values/canvases.ts';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { SidePanel } from '#renderer/features/side-panel/side-panel.tsx';
+import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
+import { MessageListError } from '../messages/message-list-error.tsx';
+import { NewChatButton } from '../panel/new-chat-button.tsx';
+import styles from './chat-history.module.css';
+import { ChatHistoryList } from './chat-history-list.tsx';
+import { useChatHistoryPanel } from './use-chat-history-panel.ts';
+
+/** The conversations of the project: to open, rename and delete. */
+export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
+  const { t } = useTranslation('chat');
+  const panel = useChatHistoryPanel({ onClose });
+  const { chatRooms, list, deleteTargetChatId } = panel;
+  const isViewed = useAtomValue(viewingChatIdAtom) === deleteTargetChatId;
+  const losesCanvas = useAtomValue(activeCanvasIdAtom) !== null && isViewed;
+  return (
+    <SidePanel
+      title={t('chatHistory')}
+      storageKey="chat-history-panel"
+      onClose={onClose}
+      action={<NewChatButton onClick={onClose} />}
+    >
+      {list.isLoading ? (
+        <div className={styles.skeleton} aria-busy="true">
+          {Array.from({ length: 8 }, (_, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: lines that hold a place.
+            <div key={i} />
+          ))}
+        </div>
+      ) : list.isLoadingError ? (
+        <MessageListError
+          title={t('chatListLoadFailed')}
+          onRetry={() => void list.refetch()}
+          isRetrying={list.isFetching}
+        />
+      ) : chatRooms.length === 0 ? (
+        <p className={styles.empty}>{t('historyEmpty')}</p>
+      ) : (
+        <ChatHistoryList {...panel} />
+      )}
+      <ConfirmDialog
+        open={deleteTargetChatId !== null}
+        onOpenChange={panel.cancelDeleting}
+        title={t('deleteChatHistory')}
+        description={[t('deleteChatWarning'), losesCanvas && t('deleteCanvasWarning')]
+          .filter(Boolean)
+          .join('\n')}
+        cancelButtonText={t('cancel')}
+        confirmButtonText={t('delete')}
+        confirmButtonVariant="danger"
+        confirmButtonLoading={panel.isDeleting}
+        keepOpenOnConfirm
+        onConfirm={panel.confirmDeleting}
+      />
+    </SidePanel>
+  );
+}

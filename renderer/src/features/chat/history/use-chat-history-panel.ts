@@ -1,0 +1,50 @@
+import { useAtomValue } from 'jotai';
+import { useState } from 'react';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { focusDocument } from '#renderer/features/page-values/layout.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { canvasService } from '../canvas/canvas-service.ts';
+import {
+  useDeleteConversation,
+  useGetConversations,
+  useUpdateConversationTitle,
+} from '../conversations/conversation-api.ts';
+
+/** What the list of conversations shows and does. */
+export function useChatHistoryPanel({ onClose }: { onClose(): void }) {
+  const list = useGetConversations({ projectId: useAtomValue(projectIdAtom) });
+  const [renamingChatId, setRenamingChatId] = useState<string | null>(null);
+  const [deleteTargetChatId, setDeleteTargetChatId] = useState<string | null>(null);
+  const rename = useUpdateConversationTitle({ onSuccess: () => setRenamingChatId(null) });
+  const remove = useDeleteConversation({
+    onSuccess: (id) => {
+      setDeleteTargetChatId(null);
+      if (pageStore.get(viewingChatIdAtom) !== id) return;
+      pageStore.set(viewingChatIdAtom, null);
+      canvasService().clearCanvas();
+    },
+  });
+
+  return {
+    list,
+    chatRooms: list.data?.conversations ?? [],
+    renamingChatId,
+    deleteTargetChatId,
+    isDeleting: remove.isPending,
+    open(id: string): void {
+      pageStore.set(viewingChatIdAtom, id);
+      focusDocument();
+      onClose();
+    },
+    startRenaming: setRenamingChatId,
+    cancelRenaming: () => setRenamingChatId(null),
+    saveTitle: (id: string, title: string) => rename.mutate({ id, title }),
+    startDeleting: setDeleteTargetChatId,
+    cancelDeleting: () => setDeleteTargetChatId(null),
+    confirmDeleting: () => deleteTargetChatId !== null && remove.mutate(deleteTargetChatId),
+  };
+}
+
+export type ChatHistory = ReturnType<typeof useChatHistoryPanel>;
+export type ChatRoom = ChatHistory['chatRooms'][number];

@@ -1,0 +1,156 @@
+import { EditorContent } from '@tiptap/react';
+import { useAtomValue } from 'jotai';
+import { ArrowUp, AtSign, Plus, Square } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { FilePickerDropdown } from '#renderer/features/document-sync/picker/file-picker-dropdown.tsx';
+import type { FileListHandle } from '#renderer/features/document-sync/picker/file-tree-list.tsx';
+import {
+  type ComposerKey,
+  composers,
+  type FileMeta,
+  type InputDocument,
+} from '#renderer/features/page-values/composer.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { toTag } from '#renderer/features/page-values/tag-paths.ts';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { imageTypes } from './attach-images.ts';
+import styles from './chat-input.module.css';
+import { replaceTagQuery, startTag, tagQueryOf } from './tag-query.ts';
+import { useQuestionEditor } from './use-question-editor.ts';
+
+interface ChatInputProps {
+  contextKey: ComposerKey;
+  id?: string;
+  placeholder: string;
+  /** Stands beside the button that sends. */
+  children?: ReactNode;
+  onImagePaste(images: File[]): void;
+  /** Answers whether the question is on its way. */
+  onSubmit(text: string): Promise<boolean>;
+  onAbort(): void;
+  /** An answer is under way, which can be stopped. */
+  isChatProcesing: boolean;
+  isSubmitDisabled: boolean;
+  /** Takes what stays of a question that was sent; by default the field keeps it. */
+  onRetain?(document: InputDocument): void;
+}
+
+/** Where questions are typed, with the documents that they are about among the words. */
+export function ChatInput({
+  contextKey,
+  id,
+  placeholder,
+  children,
+  onImagePaste,
+  onSubmit,
+  onAbort,
+  isChatProcesing,
+  isSubmitDisabled,
+  onRetain,
+}: ChatInputProps) {
+  const { t } = useTranslation('chat');
+  const composer = composers[contextKey];
+  const isEmpty = useAtomValue(composer.userInputAtom).trim() === '';
+  const [tagQuery, setTagQuery] = useState<string>();
+  const pickerRef = useRef<FileListHandle>(null);
+  const filesRef = useRef<HTMLInputElement>(null);
+  const isSubmittingRef = useRef(false);
+
+  const submit = async () => {
+    if (isEmpty || isSubmitDisabled || isSubmittingRef.current) return;
+    isSubmittingRef.current = true;
+    const sent = pageStore.get(composer.documentAtom);
+    const isAccepted = await onSubmit(pageStore.get(composer.userInputAtom)).finally(() => {
+      isSubmittingRef.current = false;
+    });
+    // What was typed meanwhile belongs to the next question.
+    if (!isAccepted || pageStore.get(composer.documentAtom) !== sent) return;
+    const retained = pinnedTags(sent);
+    composer.setDocument(onRetain ? [[]] : retained);
+    onRetain?.(retained);
+  };
+
+  const editor = useQuestionEditor({
+    composer,
+    id,
+    placeholder,
+    onPasteImages: onImagePaste,
+    onChange: (changed) => setTagQuery(changed.isFocused ? tagQueryOf(changed) : undefined),
+    onKeyDown: (event) => {
+      if (pickerRef.current?.handleKeyDown(event)) return true;
+      if (event.key !== 'Enter') return false;
+      if (event.shiftKey) return editor.commands.splitBlock();
+      void submit();
+      return true;
+    },
+  });
+
+  return (
+    <div className={styles.input}>
+      {tagQuery !== undefined && (
+        <FilePickerDropdown
+          ref={pickerRef}
+          searchInput={tagQuery}
+          onSelect={(path) => {
+            const file = toTag(path);
+            if (file) replaceTagQuery(editor, file);
+          }}
+          onClose={() => setTagQuery(undefined)}
+        />
+      )}
+      <EditorContent editor={editor} className={styles.writing} />
+      <div className={styles.foot}>
+        <IconButton
+          label={t('attachImage')}
+          icon={<Plus size={16} />}
+          onClick={() => filesRef.current?.click()}
+        />
+        <input
+          ref={filesRef}
+          type="file"
+          multiple
+          hidden
+          accept={imageTypes.join()}
+          onChange={({ target }) => {
+            onImagePaste([...(target.files ?? [])]);
+            target.value = '';
+          }}
+        />
+        <IconButton label={t('tagFile')} icon={<AtSign size={16} />} onClick={() => startTag(editor)} />
+        <span className={styles.push} />
+        {children}
+        {isChatProcesing ? (
+          <button
+            type="button"
+            className={`${styles.send} ${styles.stop}`}
+            aria-label={t('cancel')}
+            onClick={onAbort}
+          >
+            <Square size={12} fill="currentColor" aria-hidden="true" />
+          </button>
+        ) : (
+          <button
+            type="button"
+            className={styles.send}
+            aria-label={t('sendMessage')}
+            disabled={isEmpty || isSubmitDisabled}
+            onClick={() => void submit()}
+          >
+            <ArrowUp size={16} aria-hidden="true" />
+          </button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function pinnedTags(document: InputDocument): InputDocument {
+  const isPinned = (part: string | FileMeta) => typeof part !== 'string' && part.isPinned;
+  return [
+    document
+      .flat()
+      .filter(isPinned)
+      .flatMap((tag) => [tag, ' ']),
+  ];
+}

@@ -1,0 +1,22 @@
+import type { Composer } from '#renderer/features/page-values/composer.ts';
+import { getInternalFileTreeDragData } from '#renderer/features/page-values/file-tree-drag.ts';
+import { tagPaths } from '#renderer/features/page-values/tag-paths.ts';
+import { attachImages, imageTypes } from './attach-images.ts';
+
+/** Takes what was dropped on a question: files of the project as tags, other pictures as attachments. */
+export function takeDropped(composer: Composer, data: DataTransfer): void {
+  const fromTree = getInternalFileTreeDragData(data);
+  if (fromTree) tagPaths([fromTree.path], composer);
+  else takeFiles(composer, [...data.files]);
+}
+
+function takeFiles(composer: Composer, files: readonly File[]): void {
+  const images = files.filter(({ type }) => imageTypes.includes(type));
+  if (images.length > 0) attachImages(composer, images);
+  const others = files.filter((file) => !images.includes(file));
+  if (others.length > 0)
+    tagPaths(
+      others.map((file) => window.files.getPath(file)),
+      composer,
+    );
+}

@@ -1,0 +1,42 @@
+import type { StateFrom } from 'xstate';
+import type { Message } from '#shared/service-api/conversations.ts';
+import { ChatEmptyState } from './chat-empty-state.tsx';
+import { MessageList } from './message-list.tsx';
+import { MessageListError } from './message-list-error.tsx';
+import type { messageListMachine } from './message-list-machine.ts';
+import { MessageListSkeleton } from './message-list-skeleton.tsx';
+import type { AiMessageHandlers } from './message-pair-view.tsx';
+
+interface ConversationBodyProps {
+  viewingChatId: string | null;
+  machine: StateFrom<typeof messageListMachine>;
+  messageHistory: readonly Message[] | undefined;
+  aiMessageHandlers: AiMessageHandlers;
+  onRetryHistory(): void;
+  isRetryingHistory: boolean;
+}
+
+const none: readonly Message[] = [];
+
+export function ConversationBody({
+  viewingChatId,
+  machine,
+  messageHistory = none,
+  aiMessageHandlers,
+  onRetryHistory,
+  isRetryingHistory,
+}: ConversationBodyProps) {
+  if (machine.matches('historyError')) {
+    return <MessageListError onRetry={onRetryHistory} isRetrying={isRetryingHistory} />;
+  }
+  if (machine.matches('historyLoading')) return <MessageListSkeleton />;
+  if (machine.matches({ idle: 'empty' }) || viewingChatId === null) return <ChatEmptyState />;
+  return (
+    <MessageList
+      viewingChatId={viewingChatId}
+      messages={messageHistory}
+      isActive={machine.matches('streaming') || machine.matches('streamRequesting')}
+      aiMessageHandlers={aiMessageHandlers}
+    />
+  );
+}

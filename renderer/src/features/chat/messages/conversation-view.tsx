@@ -1,0 +1,57 @@
+import { useAtomValue } from 'jotai';
+import { useEffect, useMemo, useState } from 'react';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { useStreamPlugins } from '../canvas/use-stream-plugins.ts';
+import { DocumentHighlighter } from '../citations/document-highlighter.ts';
+import { openExternalLink } from '../citations/open-external-link.ts';
+import { openReference } from '../citations/open-reference.ts';
+import { useGetConversation } from '../conversations/conversation-api.ts';
+import { chatStatusAtom, streamingChatIdAtom } from '../run/chat-runs.ts';
+import { chatSubmissionService } from '../run/chat-submission-service.ts';
+import { ConversationBody } from './conversation-body.tsx';
+import type { AiMessageHandlers } from './message-pair-view.tsx';
+import { useMessageListMachine } from './use-message-list-machine.ts';
+
+/** The conversation on view. */
+export function ConversationView() {
+  const viewingChatId = useAtomValue(viewingChatIdAtom);
+  const streamingChatId = useAtomValue(streamingChatIdAtom);
+  const chatStatus = useAtomValue(chatStatusAtom);
+  const { data, isLoadingError, isFetching, refetch } = useGetConversation({ id: viewingChatId });
+  useStreamPlugins(viewingChatId);
+
+  const { state } = useMessageListMachine({
+    viewingChatId,
+    streamingChatId,
+    chatStatus,
+    data,
+    // What was read once stays on view when it can't be read again.
+    isHistoryError: isLoadingError,
+  });
+
+  // Other windows and scheduled runs may have added to it.
+  useEffect(() => {
+    if (viewingChatId !== null) void refetch();
+  }, [viewingChatId, refetch]);
+
+  const [highlighter] = useState(() => new DocumentHighlighter());
+  const aiMessageHandlers = useMemo<AiMessageHandlers>(
+    () => ({
+      onRefButtonClick: (citation, number) => void openReference(highlighter, citation, number),
+      onExternalLinkClick: (url) => void openExternalLink(url),
+      onAnswer: (content) => void chatSubmissionService.ask({ content, files: [], images: [] }),
+    }),
+    [highlighter],
+  );
+
+  return (
+    <ConversationBody
+      viewingChatId={viewingChatId}
+      machine={state}
+      messageHistory={data?.messages}
+      aiMessageHandlers={aiMessageHandlers}
+      onRetryHistory={() => void refetch()}
+      isRetryingHistory={isFetching}
+    />
+  );
+}

@@ -1,0 +1,80 @@
+import { useAtomValue } from 'jotai';
+import { useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Message } from '#shared/service-api/conversations.ts';
+import { streamedTurnAtom } from '../run/chat-runs.ts';
+import { useBackfill } from '../scrolling/use-backfill.ts';
+import { useFollowBottomScroll } from '../scrolling/use-follow-bottom-scroll.ts';
+import { latestCitations, useAccumulatedSearchResults } from '../turns/accumulated-search-results.ts';
+import {
+  askUserAnswers,
+  dropDuplicateStreamingPair,
+  isOvertaken,
+  type MessagePair,
+  pairMessages,
+} from '../turns/message-pairs.ts';
+import styles from './message-list.module.css';
+import type { AiMessageHandlers } from './message-pair-view.tsx';
+import { TurnView } from './turn-view.tsx';
+
+interface MessageListProps {
+  viewingChatId: string;
+  messages: readonly Message[];
+  /** Whether an answer is awaited or comes in. */
+  isActive: boolean;
+  aiMessageHandlers: AiMessageHandlers;
+}
+
+const unanswered: MessagePair = { userMessage: null, aiMessage: null };
+
+/** The turns of a conversation, the last of them perhaps still on its way. */
+export function MessageList({ viewingChatId, messages, isActive, aiMessageHandlers }: MessageListProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity' });
+  const turn = useAtomValue(streamedTurnAtom);
+  const { containerRef, showJump, scrollToBottom } = useFollowBottomScroll({
+    viewingChatId,
+    isActive,
+    streamingUserMessage: turn?.userMessage,
+  });
+
+  const pairs = useMemo(() => pairMessages(messages), [messages]);
+  const citations = useAccumulatedSearchResults(pairs);
+  const streamed = turn && !isOvertaken(messages, turn) ? turn : null;
+  const stored = useMemo(() => dropDuplicateStreamingPair(pairs, streamed), [pairs, streamed]);
+  const shown = streamed ? [...stored, unanswered] : stored;
+  const first = useBackfill(shown.length, containerRef);
+  const answers = askUserAnswers(stored, streamed?.userMessage.content);
+
+  return (
+    <div className={styles.frame}>
+      <div ref={containerRef} className={styles.list}>
+        {shown.slice(first).map((pair, offset) => {
+          // Turns are only added, and a streamed one stays in its place when it is stored.
+          const i = first + offset;
+          return (
+            <TurnView
+              key={i}
+              conversationId={viewingChatId}
+              pair={pair}
+              isStreamed={pair === unanswered}
+              isLast={i === shown.length - 1}
+              aiMessageHandlers={aiMessageHandlers}
+              citations={pair === unanswered ? latestCitations(citations.slice(0, i)) : citations[i]}
+              askUserAnswer={answers[i]}
+            />
+          );
+        })}
+      </div>
+      {showJump && (
+        <button
+          type="button"
+          className={styles.jump}
+          aria-label={t('scrollToBottom')}
+          onClick={scrollToBottom}
+        >
+          {t('scrollToBottomLabel')}
+        </button>
+      )}
+    </div>
+  );
+}

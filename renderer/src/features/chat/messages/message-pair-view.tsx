@@ -1,0 +1,106 @@
+import { memo, useMemo } from 'react';
+import type { Citation, Message } from '#shared/service-api/conversations.ts';
+import { ActivityFeed } from '../answer/activity-feed.tsx';
+import { type AnswerLinks, AnswerLinksContext } from '../answer/answer-context.ts';
+import { AnswerNotice } from '../answer/answer-notice.tsx';
+import { AnswerText } from '../answer/answer-text.tsx';
+import { AskUserCard } from '../answer/ask-user-card.tsx';
+import { ArtifactCard } from '../artifacts/artifact-card.tsx';
+import type { StreamingAnswer } from '../run/answer.ts';
+import type { UserMessage } from '../turns/message-pairs.ts';
+import styles from './message-pair-view.module.css';
+import { UserMessageView } from './user-message-view.tsx';
+
+export interface AiMessageHandlers extends Omit<AnswerLinks, 'citations'> {
+  /** Replies to a question of the agent. */
+  onAnswer(option: string): void;
+}
+
+interface MessagePairViewProps {
+  conversationId: string;
+  userMessage: UserMessage | null;
+  aiMessage: Message | StreamingAnswer | null;
+  aiMessageHandlers: AiMessageHandlers;
+  /** The citations that this answer may refer to. */
+  searchResultsOverride?: readonly Citation[];
+  askUserAnswer?: string;
+  /** Since when the answer is under way. */
+  runningSince?: number;
+  /** What holds the answer up. */
+  notice?: string;
+  /** What the service works on out of this page's sight. */
+  taskKind?: string;
+  /** Asks again; given where the conversation ends without an answer. */
+  onRetry?(): void;
+}
+
+const none: readonly Citation[] = [];
+
+/** A question and its answer. */
+export const MessagePairView = memo(function MessagePairView({
+  userMessage,
+  aiMessage,
+  aiMessageHandlers,
+  searchResultsOverride = none,
+  taskKind,
+  ...answer
+}: MessagePairViewProps) {
+  const links = useMemo(
+    () => ({ ...aiMessageHandlers, citations: searchResultsOverride }),
+    [aiMessageHandlers, searchResultsOverride],
+  );
+  return (
+    <article className={styles.pair}>
+      {userMessage && <UserMessageView {...userMessage} />}
+      <AnswerLinksContext value={links}>
+        {aiMessage && <Answer {...answer} aiMessage={aiMessage} onAnswer={aiMessageHandlers.onAnswer} />}
+      </AnswerLinksContext>
+      {taskKind && <AnswerNotice errorType={taskKind === 'canvas_revision' ? 'running_canvas' : 'running'} />}
+    </article>
+  );
+});
+
+type AnswerProps = Pick<
+  MessagePairViewProps,
+  'conversationId' | 'askUserAnswer' | 'runningSince' | 'notice' | 'onRetry'
+> & {
+  aiMessage: Message | StreamingAnswer;
+  onAnswer(option: string): void;
+};
+
+function Answer({
+  conversationId,
+  aiMessage,
+  askUserAnswer,
+  runningSince,
+  notice,
+  onRetry,
+  onAnswer,
+}: AnswerProps) {
+  const { content, activities = [], artifacts, ask_user: askUser, duration_ms: durationMs } = aiMessage;
+  const isRunning = runningSince !== undefined;
+  const errorType = errorOf(aiMessage);
+  return (
+    <>
+      {(isRunning || activities.length > 0) && (
+        <ActivityFeed
+          activities={activities}
+          runningSince={runningSince}
+          durationMs={durationMs}
+          notice={notice}
+        />
+      )}
+      {content !== '' && <AnswerText content={content} isGrowing={isRunning} />}
+      {artifacts?.map((artifact) => (
+        <ArtifactCard key={artifact.artifact_id} artifact={artifact} conversationId={conversationId} />
+      ))}
+      {askUser && <AskUserCard askUser={askUser} answer={askUserAnswer} onAnswer={onAnswer} />}
+      {errorType && <AnswerNotice errorType={errorType} onRetry={onRetry} />}
+    </>
+  );
+}
+
+function errorOf(aiMessage: Message | StreamingAnswer) {
+  if ('errorType' in aiMessage) return aiMessage.errorType;
+  return 'interrupted' in aiMessage && aiMessage.interrupted ? 'interrupted' : undefined;
+}

@@ -1,0 +1,75 @@
+import { atom, useAtomValue } from 'jotai';
+import { memo, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import { toolLabel } from '../answer/tool-names.ts';
+import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
+import { type ChatRun, viewedRunAtom } from '../run/chat-runs.ts';
+import { chatSubmissionService } from '../run/chat-submission-service.ts';
+import { type ConversationTask, isAtWork, viewedTaskAtom } from '../run/conversation-tasks.ts';
+import type { MessagePair, UserMessage } from '../turns/message-pairs.ts';
+import { type AiMessageHandlers, MessagePairView } from './message-pair-view.tsx';
+
+interface TurnViewProps {
+  conversationId: string;
+  pair: MessagePair;
+  /** It shows what this page has asked last, in place of the pair. */
+  isStreamed: boolean;
+  isLast: boolean;
+  aiMessageHandlers: AiMessageHandlers;
+  citations: readonly Citation[] | undefined;
+  askUserAnswer: string | undefined;
+}
+
+// What no turn but one needs to follow.
+const noRunAtom = atom<ChatRun | undefined>(undefined);
+const noTaskAtom = atom<ConversationTask | undefined>(undefined);
+const isDecidingAtom = atom((get) => get(viewedApprovalsAtom).length > 0);
+
+/** Stays the same when a streamed turn becomes one of the history, so that nothing of it is drawn again. */
+export const TurnView = memo(function TurnView({
+  conversationId,
+  pair,
+  isStreamed,
+  isLast,
+  citations,
+  ...rest
+}: TurnViewProps) {
+  const { t } = useTranslation('chat');
+  const run = useAtomValue(isStreamed ? viewedRunAtom : noRunAtom);
+  const task = useAtomValue(isLast && !isStreamed ? viewedTaskAtom : noTaskAtom);
+  const isDeciding = useAtomValue(isDecidingAtom);
+  const { userMessage, aiMessage } = run ?? pair;
+  const own = run?.aiMessage.search_results;
+  const allCitations = useMemo(
+    () => (own?.length ? [...(citations ?? []), ...own] : citations),
+    [citations, own],
+  );
+  const retry = () => {
+    if (run) chatSubmissionService.retry(conversationId);
+    else if (userMessage) askAgain(userMessage);
+  };
+  const isUnderWay = run?.status === 'request' || run?.status === 'streaming';
+  const current = run?.aiMessage.activities.findLast(({ status }) => status === 'running');
+  const waiting = t('approval.waiting');
+  const notice = current
+    ? t('activity.toolRow', { label: toolLabel(current.tool), status: waiting })
+    : waiting;
+  return (
+    <MessagePairView
+      {...rest}
+      conversationId={conversationId}
+      userMessage={userMessage}
+      aiMessage={aiMessage}
+      searchResultsOverride={allCitations}
+      runningSince={isUnderWay ? run.startedAt : undefined}
+      notice={isUnderWay && isDeciding ? notice : undefined}
+      taskKind={isAtWork(task) ? task?.kind : undefined}
+      onRetry={isLast ? retry : undefined}
+    />
+  );
+});
+
+function askAgain({ content, selected_content }: UserMessage): void {
+  void chatSubmissionService.ask({ content, selected_content, files: [], images: [] });
+}

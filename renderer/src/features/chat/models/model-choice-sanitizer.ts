@@ -1,0 +1,38 @@
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { userApi } from '#renderer/shared/account/user-api.ts';
+import { conversationOptionsAtom, defaultModelChoiceAtom, setConversationOptions } from './model-choice.ts';
+import { knownModels } from './use-models.ts';
+
+let stop: (() => void) | undefined;
+
+/** Lets go of chosen models that the service no longer has. A second start gives the running one's end. */
+export function startModelChoiceSanitizer(): () => void {
+  if (stop) return stop;
+  const ends = [
+    queryClient.getQueryCache().subscribe(sanitizeSelectedModels),
+    pageStore.sub(defaultModelChoiceAtom, sanitizeSelectedModels),
+    pageStore.sub(viewingChatIdAtom, sanitizeSelectedModels),
+  ];
+  sanitizeSelectedModels();
+  stop = () => {
+    for (const end of ends) end();
+    stop = undefined;
+  };
+  return stop;
+}
+
+function sanitizeSelectedModels(): void {
+  const models = knownModels();
+  if (models.length === 0 || !queryClient.getQueryData(userApi.QUERY_KEY)) return;
+  const sanitize = (choice: string | null) => (models.some(({ id }) => id === choice) ? choice : null);
+
+  const choice = pageStore.get(defaultModelChoiceAtom);
+  if (sanitize(choice) !== choice) pageStore.set(defaultModelChoiceAtom, sanitize(choice));
+  const conversationId = pageStore.get(viewingChatIdAtom) ?? '';
+  const own = pageStore.get(conversationOptionsAtom).get(conversationId)?.model;
+  if (own && sanitize(own) !== own) {
+    setConversationOptions({ conversationId, options: { model: sanitize(own) } });
+  }
+}

@@ -1,0 +1,25 @@
+import { useAtomValue } from 'jotai';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { ApprovalPrompt } from '../approvals/approval-prompt.tsx';
+import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
+import { CanvasOwnerMismatchBanner } from '../canvas/canvas-banners.tsx';
+import { ChatPanelComposer } from '../composer/chat-panel-composer.tsx';
+import { conversationStatusAtom } from './conversation-status.ts';
+
+/** Where the user has the word: to ask, or to decide what a tool waits for. */
+export function ChatComposerSection() {
+  const conversationId = useAtomValue(viewingChatIdAtom);
+  const isDeciding = useAtomValue(viewedApprovalsAtom).length > 0;
+  const status = useAtomValue(conversationStatusAtom);
+  return (
+    <>
+      {conversationId !== null && status && <status.Line conversationId={conversationId} />}
+      {conversationId !== null && isDeciding && <ApprovalPrompt conversationId={conversationId} />}
+      {/* What was typed stays there while it is out of sight. */}
+      <div hidden={isDeciding}>
+        <CanvasOwnerMismatchBanner />
+        <ChatPanelComposer />
+      </div>
+    </>
+  );
+}

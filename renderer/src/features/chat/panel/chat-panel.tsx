@@ -1,0 +1,24 @@
+import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { CanvasStreamingBanner } from '../canvas/canvas-banners.tsx';
+import { ConversationView } from '../messages/conversation-view.tsx';
+import { ChatComposerSection } from './chat-composer-section.tsx';
+import styles from './chat-panel.module.css';
+import { ChatPanelHeader } from './chat-panel-header.tsx';
+
+/** The conversation on view, and where it goes on. */
+export function ChatPanel() {
+  return (
+    <div className={styles.panel}>
+      <ChatPanelHeader />
+      <ErrorBoundary name="conversation">
+        <ConversationView />
+      </ErrorBoundary>
+      <div className={styles.bottom}>
+        <ErrorBoundary name="composer">
+          <CanvasStreamingBanner />
+          <ChatComposerSection />
+        </ErrorBoundary>
+      </div>
+    </div>
+  );
+}

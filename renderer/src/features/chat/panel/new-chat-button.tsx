@@ -1,0 +1,34 @@
+import { useAtomValue } from 'jotai';
+import { SquarePen } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { composers } from '#renderer/features/page-values/composer.ts';
+import { focusDocument, rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+
+/** Begins a conversation. */
+export function NewChatButton({ onClick }: { onClick?(): void }) {
+  const { t } = useTranslation(['chat', 'project']);
+  const hasProject = useAtomValue(hasActiveProjectAtom);
+  const isNewAlready = useAtomValue(viewingChatIdAtom) === null;
+  const isChatHidden = useAtomValue(rightSidebarStateAtom) === 'minimized';
+  const obstacle = !hasProject
+    ? t('project:selectProjectFirst')
+    : isNewAlready && !isChatHidden && t('alreadyNewChat');
+  const begin = () => {
+    pageStore.set(viewingChatIdAtom, null);
+    focusDocument();
+    composers.chatWindow.requestFocus();
+    onClick?.();
+  };
+  return (
+    <span title={obstacle || undefined}>
+      <Button variant="ghost" size="small" disabled={Boolean(obstacle)} onClick={begin}>
+        <SquarePen size={16} aria-hidden="true" />
+        {t('newChat')}
+      </Button>
+    </span>
+  );
+}

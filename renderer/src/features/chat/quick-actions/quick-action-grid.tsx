@@ -1,0 +1,61 @@
+import { useAtomValue } from 'jotai';
+import { useEffect } from 'react';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { type QuickAction, selectedQuickActionAtom } from './quick-action.ts';
+import styles from './quick-action-grid.module.css';
+import { QuickActionIcon } from './quick-action-icon.tsx';
+import { clearQuickAction, selectQuickAction } from './select-quick-action.ts';
+import { useQuickActions } from './use-quick-actions.ts';
+
+interface QuickActionGridProps {
+  layout?: 'home' | 'chat';
+  /** Called when another action was chosen. */
+  onSelect?(): void;
+}
+
+/** What people often want, to begin with. */
+export function QuickActionGrid({ layout = 'home', onSelect }: QuickActionGridProps) {
+  const actions = useQuickActions();
+  const selected = useAtomValue(selectedQuickActionAtom);
+  useEffect(clearOnProjectChange, []);
+  if (actions.length === 0) return null;
+  return (
+    <div className={`${styles.grid} ${styles[layout]}`}>
+      {actions.map((action) => (
+        <QuickActionCard
+          key={action.id}
+          action={action}
+          selected={action.id === selected?.id}
+          onClick={() => selectQuickAction(action) && onSelect?.()}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface QuickActionCardProps {
+  action: QuickAction;
+  selected: boolean;
+  onClick(): void;
+}
+
+function QuickActionCard({ action: { icon, title, description }, selected, onClick }: QuickActionCardProps) {
+  return (
+    <button type="button" aria-pressed={selected} className={styles.card} onClick={onClick}>
+      <QuickActionIcon markup={icon} />
+      <strong>{title}</strong>
+      <small>{description}</small>
+    </button>
+  );
+}
+
+/** The documents of its form belong to the project. */
+function clearOnProjectChange(): () => void {
+  let known = pageStore.get(projectIdAtom);
+  return pageStore.sub(projectIdAtom, () => {
+    const projectId = pageStore.get(projectIdAtom);
+    if (known !== null && projectId !== null && projectId !== known) clearQuickAction();
+    known = projectId ?? known;
+  });
+}

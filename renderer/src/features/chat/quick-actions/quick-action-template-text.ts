@@ -1,0 +1,18 @@
+import i18next from 'i18next';
+
+type Label =
+  'documentGenerate' | 'documentReview' | 'comparisonReference' | 'comparisonTarget' | 'dataProcess';
+
+const label = (name: Label) => i18next.t(`chat:quickActionTemplate.${name}`);
+
+/** The form that a quick action begins with. The user's documents go where an "@" stands. */
+const templates: Record<number, () => string> = {
+  1: () => `${label('documentGenerate')}: @\n\n`,
+  2: () => `${label('documentReview')}: @\n\n`,
+  3: () => `${label('comparisonReference')}: @\n${label('comparisonTarget')}: \n\n`,
+  4: () => `${label('dataProcess')}: @\n\n`,
+};
+
+export function quickActionTemplateText(id: number): string {
+  return templates[id]?.() ?? '\n';
+}

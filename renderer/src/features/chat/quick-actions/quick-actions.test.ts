@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test } from 'vitest';
+import { composers } from '#renderer/features/page-values/composer.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { QuickAction } from './quick-action.ts';
+import { sanitizeIcon } from './quick-action-icon.tsx';
+import { clearQuickAction, selectQuickAction } from './select-quick-action.ts';
+import { localize } from './use-quick-actions.ts';
+
+const { chatWindow, home } = composers;
+const action: QuickAction = { id: 9, title: 'T', description: 'D', category: 'c', icon: '', canvas: false };
+const textIn = (composer: typeof home) => pageStore.get(composer.userInputAtom);
+
+beforeEach(() => clearQuickAction());
+
+test('a quick action begins a question in the chat, once', () => {
+  home.reset('half a thought');
+  chatWindow.addFileMetas([{ path: 'a.pdf', isFolder: false }]);
+  expect(selectQuickAction(action)).toBe(true);
+  expect([textIn(home), textIn(chatWindow)]).toEqual(['', '\n']);
+  expect(pageStore.get(chatWindow.fileMetasAtom)).toEqual([]);
+  expect(pageStore.get(chatWindow.wishAtom)).toBe('fileTag');
+  chatWindow.reset('written since');
+  expect(selectQuickAction({ ...action })).toBe(false);
+  expect(textIn(chatWindow)).toBe('written since');
+});
+
+test('texts that lack the page’s language stand in English, or not at all', () => {
+  const sent = { ...action, title: { en: 'Draft' }, description: { ja: '下書き' }, canvas: 'yes' };
+  expect(localize(sent as unknown as Parameters<typeof localize>[0], 'ko')).toMatchObject({
+    title: 'Draft',
+    description: '',
+    canvas: false,
+  });
+});
+
+test('an icon keeps what draws and loses what acts or loads', () => {
+  const icon = sanitizeIcon(
+    `<svg viewBox="0 0 2 2" onload="a()"><script>a()</script><style>@import "https://a.kr"</style>
+    <foreignObject><img src="https://a.kr"></foreignObject><use href="https://a.kr/x#y"/><image href="https://a.kr"/>
+    <path d="M0 0h1" fill="url(https://a.kr#z)" stroke="currentColor"/></svg>`,
+  );
+  expect(icon).not.toMatch(/a\.kr|onload|script|foreign/i);
+  expect(icon).toContain('<path d="M0 0h1" stroke="currentColor">');
+});

@@ -1,0 +1,79 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { Task } from '#shared/service-api/runs.ts';
+import { getTask, refetchConversation } from '../conversations/conversation-api.ts';
+import { clearRun, getRun } from '../run/chat-runs.ts';
+import { markCompleted } from '../run/conversation-activity.ts';
+import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from '../run/conversation-tasks.ts';
+
+/** Does something of its own when a task is complete that did not stream into this page to its end. */
+export interface TaskCompletionPlugin {
+  onTaskCompleted(completed: { conversationId: string; task: Task }): Promise<void>;
+}
+
+const POLL_INTERVAL_MS = 2000;
+const RELOAD_TRIES = 5;
+
+/** Asks after a task until it is over, then brings the conversation up to date. */
+export async function followTask(
+  conversationId: string,
+  taskId: string,
+  plugins: readonly TaskCompletionPlugin[],
+  signal: AbortSignal,
+): Promise<void> {
+  while (!signal.aborted) {
+    const task = await getTask(taskId).catch((error) => {
+      console.warn('[TaskRecovery] task polling 실패:', error);
+    });
+    // From here on its end is seen through, also when nobody looks at the conversation any more.
+    if (!signal.aborted && task && !isAtWork(task)) return finish(conversationId, task, plugins);
+    await pause();
+  }
+}
+
+/** What was read again tells more than what had streamed in before the connection broke. */
+export async function reloadConversation(conversationId: string): Promise<void> {
+  for (let tried = 1; tried <= RELOAD_TRIES; tried++) {
+    try {
+      await refetchConversation(conversationId);
+      if (getRun(conversationId)?.aiMessage.errorType === 'lost') clearRun(conversationId);
+      return;
+    } catch (error) {
+      console.warn('[TaskRecovery] 대화 다시 읽기 실패:', error);
+      await pause();
+    }
+  }
+}
+
+async function finish(
+  conversationId: string,
+  task: Task,
+  plugins: readonly TaskCompletionPlugin[],
+): Promise<void> {
+  const recorded = pageStore.get(conversationTasksAtom).get(conversationId);
+  if (recorded?.status === 'canceling') tellEndOfCanceling(conversationId, task);
+  recordTask(conversationId);
+  const isCompleted = task.status === 'completed';
+  if (isCompleted) markCompleted(conversationId);
+  // Neither waits for the other, nor fails with it.
+  await Promise.all([
+    reloadConversation(conversationId),
+    ...(isCompleted ? plugins : []).map((plugin) =>
+      plugin
+        .onTaskCompleted({ conversationId, task })
+        .catch((error) => console.warn('[TaskRecovery] 완료 후 작업 실패:', error)),
+    ),
+  ]);
+}
+
+function tellEndOfCanceling(conversationId: string, { status }: Task): void {
+  const id = chatCancelToastId(conversationId);
+  if (status === 'canceled') toast.success(i18next.t('chat:responseCanceled'), { id });
+  else if (status === 'failed') toast.error(i18next.t('chat:cancelRequestFailed'), { id });
+  else toast.dismiss(id);
+}
+
+function pause(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, POLL_INTERVAL_MS));
+}

@@ -1,0 +1,42 @@
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { getActiveTask, knownMessages } from '../conversations/conversation-api.ts';
+import { chatRunsAtom, getRun, isLive } from '../run/chat-runs.ts';
+import { conversationTasksAtom, isAtWork, readTask, recordTask } from '../run/conversation-tasks.ts';
+import { followTask, reloadConversation, type TaskCompletionPlugin } from './follow-task.ts';
+
+/** Follows the service's work on a conversation as long as its answer does not stream into this page. */
+export function watchTask(conversationId: string, plugins: readonly TaskCompletionPlugin[]): () => void {
+  const left = new AbortController();
+  let followedId: string | undefined;
+  let stop = new AbortController();
+  const update = () => {
+    const task = pageStore.get(conversationTasksAtom).get(conversationId);
+    const taskId = isAtWork(task) && !isLive(getRun(conversationId)) ? task?.taskId : undefined;
+    if (taskId === followedId) return;
+    followedId = taskId;
+    stop.abort();
+    stop = new AbortController();
+    if (taskId !== undefined) void followTask(conversationId, taskId, plugins, stop.signal);
+  };
+  const ends = [pageStore.sub(conversationTasksAtom, update), pageStore.sub(chatRunsAtom, update)];
+  update();
+  void findTask(conversationId, left.signal);
+  return () => {
+    for (const end of ends) end();
+    left.abort();
+    stop.abort();
+  };
+}
+
+async function findTask(conversationId: string, signal: AbortSignal): Promise<void> {
+  try {
+    const task = await getActiveTask(conversationId);
+    if (signal.aborted || isLive(getRun(conversationId))) return;
+    recordTask(conversationId, task ? readTask(task) : undefined);
+    // It may have ended after the conversation was read.
+    if (!task && knownMessages(conversationId).at(-1)?.role === 'user')
+      await reloadConversation(conversationId);
+  } catch (error) {
+    console.warn('[TaskRecovery] active-task 조회 실패:', error);
+  }
+}

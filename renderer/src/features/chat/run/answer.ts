@@ -1,0 +1,62 @@
+import type { Activity, Citation, Message } from '#shared/service-api/conversations.ts';
+import type { RunEvent } from '#shared/service-api/runs.ts';
+
+/** An answer as far as it has come. */
+export interface StreamingAnswer extends Pick<Message, 'content' | 'artifacts' | 'ask_user' | 'duration_ms'> {
+  activities: readonly Activity[];
+  search_results: readonly Citation[];
+  /** Absent while all goes well. */
+  errorType?: AnswerError;
+}
+
+export type AnswerError =
+  /** The user stopped it. */
+  | 'canceled'
+  /** The user stopped it before the service had begun. */
+  | 'aborted'
+  /** The service could not finish it. */
+  | 'failed'
+  /** The question never reached the service. */
+  | 'network'
+  | 'signed_out'
+  | 'too_large'
+  /** The service still answers something else in this conversation. */
+  | 'busy'
+  /** The connection broke, and it is not known yet what became of the answer. */
+  | 'checking'
+  /** The connection broke, and the service goes on without it. */
+  | 'lost';
+
+export const emptyAnswer: StreamingAnswer = { content: '', activities: [], search_results: [] };
+
+/** What an event makes of the answer. Those that say nothing about it change nothing. */
+export function continueAnswer(answer: StreamingAnswer, event: RunEvent): StreamingAnswer {
+  switch (event.type) {
+    case 'delta':
+      return { ...answer, content: answer.content + event.content };
+    case 'citations':
+      return { ...answer, search_results: [...answer.search_results, ...event.search_results] };
+    case 'artifacts':
+      return { ...answer, artifacts: event.artifacts };
+    case 'ask_user':
+      return { ...answer, ask_user: event.ask_user };
+    case 'activity': {
+      const { type: _type, ...activity } = event;
+      return { ...answer, activities: withActivity(answer.activities, activity) };
+    }
+    case 'error':
+      return { ...answer, errorType: event.error_type === 'canceled' ? 'canceled' : 'failed' };
+    case 'completed': {
+      const { role: _role, ...message } = event.message;
+      return { ...answer, ...message };
+    }
+    default:
+      return answer;
+  }
+}
+
+function withActivity(activities: readonly Activity[], activity: Activity): readonly Activity[] {
+  const index = activities.findIndex(({ id }) => id === activity.id);
+  if (index === -1) return [...activities, activity];
+  return activities.with(index, { ...activities[index], ...activity });
+}

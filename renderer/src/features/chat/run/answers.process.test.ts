@@ -1,0 +1,120 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
+import { TestClient } from '#service/testing/test-client.ts';
+import { addDocuments, createProject } from '#service/testing/test-documents.ts';
+import { knownMessages } from '../conversations/conversation-api.ts';
+import { watchTask } from '../recovery/watch-task.ts';
+import { getRun } from './chat-runs.ts';
+import { chatSubmissionService } from './chat-submission-service.ts';
+
+const sentence = 'The rent is 800 pounds a month and is due on the first working day of every month.';
+
+let service: ServiceProcess;
+let client: TestClient;
+let projectId: number;
+beforeAll(async () => {
+  service = await startServiceProcess({ wordDelayMs: 50 });
+  client = await TestClient.signedIn(service);
+  projectId = await createProject(client);
+  await addDocuments(client, projectId, [{ filename: 'Rent.txt', content: sentence }]);
+  buildSettings.apiBaseUrl = service.address;
+});
+afterAll(() => service.stop());
+
+const nodeFetch = fetch;
+const tryReauth = vi.fn(async () => ({ ok: true }));
+let leave = () => {};
+beforeEach(() => {
+  leave();
+  vi.stubGlobal('window', { torvan: { auth: { tryReauth } } });
+  vi.stubGlobal('requestAnimationFrame', setTimeout);
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
+  vi.stubGlobal('fetch', (url: string, init: RequestInit = {}) => {
+    const headers = new Headers(init.headers);
+    headers.set('Cookie', [...client.cookies].map((cookie) => cookie.join('=')).join('; '));
+    return nodeFetch(url, { ...init, headers });
+  });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  pageStore.set(projectIdAtom, projectId);
+  pageStore.set(viewingChatIdAtom, null);
+});
+
+/** Asks in a new conversation, which is on view like in the chat. */
+async function ask(): Promise<string> {
+  expect(await chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null)).toBe(true);
+  const id = pageStore.get(viewingChatIdAtom) ?? '';
+  leave = watchTask(id, []);
+  return id;
+}
+
+const isStreaming = (id: string) =>
+  vi.waitFor(() => expect(getRun(id)?.aiMessage.content).toMatch(/documents say/), {
+    interval: 5,
+    timeout: 20_000,
+  });
+const isComplete = (id: string) =>
+  vi.waitFor(() => expect(knownMessages(id).at(-1)?.content).toContain('of every month'), {
+    timeout: 60_000,
+  });
+
+test('an answer streams in and is part of the conversation afterwards', async () => {
+  const id = await ask();
+  await isStreaming(id);
+  expect(getRun(id)?.status).toBe('streaming');
+  await isComplete(id);
+  await vi.waitFor(() => expect(getRun(id)?.status).toBe('idle'));
+  const { aiMessage } = getRun(id) ?? {};
+  expect(aiMessage).toMatchObject({ content: knownMessages(id)[1]?.content, errorType: undefined });
+  expect(aiMessage?.search_results).toHaveLength(1);
+});
+
+test.each([
+  ['the stream breaks', () => {}],
+  [
+    'the service is killed and starts again',
+    async () => {
+      await service.kill();
+      await service.restart();
+    },
+  ],
+])('an answer is complete although %s', async (_trouble, strike) => {
+  const effect = { kind: 'cut_stream', after_events: 12 };
+  await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });
+  const id = await ask();
+  await isStreaming(id);
+  await strike();
+  await isComplete(id);
+  // What had streamed in gives way to the whole.
+  await vi.waitFor(() => expect(getRun(id)).toBeUndefined());
+});
+
+test('a question that could not be sent can be sent again', async () => {
+  const id = await ask();
+  await isComplete(id);
+  await service.kill();
+  await chatSubmissionService.handleChatSubmit('And when is it due?', [], [], null);
+  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'), { timeout: 20_000 });
+  await service.restart();
+  chatSubmissionService.retry(id);
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 20_000 });
+  expect(knownMessages(id)[3]?.content).toContain('first working day');
+});
+
+test('an answer can be stopped', async () => {
+  const id = await ask();
+  await isStreaming(id);
+  chatSubmissionService.abortStream();
+  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('canceled'));
+  await vi.waitFor(() => expect(knownMessages(id)[1]?.interrupted).toBe(true));
+});
+
+test('a sign-in that runs out is renewed without the user', async () => {
+  const effect = { kind: 'status', status: 401 };
+  await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });
+  await isComplete(await ask());
+  expect(tryReauth).toHaveBeenCalledOnce();
+});

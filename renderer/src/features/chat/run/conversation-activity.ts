@@ -1,0 +1,18 @@
+import { atom } from 'jotai';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+
+/** Conversations that were answered while another one was on view. */
+export const conversationActivityAtom = atom<ReadonlyMap<string, 'completed'>>(new Map());
+
+export function markCompleted(conversationId: string): void {
+  if (pageStore.get(viewingChatIdAtom) === conversationId) return;
+  pageStore.set(conversationActivityAtom, (marks) => new Map(marks).set(conversationId, 'completed'));
+}
+
+export function clearActivity(conversationId: string): void {
+  pageStore.set(
+    conversationActivityAtom,
+    (marks) => new Map([...marks].filter(([id]) => id !== conversationId)),
+  );
+}

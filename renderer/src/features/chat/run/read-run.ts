@@ -1,0 +1,60 @@
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
+import { getTask } from '../conversations/conversation-api.ts';
+import { AnswerWriter } from './answer-writer.ts';
+import { updateRun } from './chat-runs.ts';
+import { isAtWork } from './conversation-tasks.ts';
+import { tell } from './run-callbacks.ts';
+import { runTool } from './tool-executors.ts';
+
+/** After so long without a word the connection may be dead without knowing it. */
+const SILENCE_MS = 30_000;
+
+type LastEvent = Extract<RunEvent, { type: 'completed' | 'error' }>;
+
+interface RunReading {
+  conversationId: string;
+  request: RunRequest;
+  /** Sees each event before the answer does; answers whether it was meant for nobody else. */
+  handleEvent(event: RunEvent): boolean;
+  signal: AbortSignal;
+}
+
+/** Asks, and writes the answer down as it comes in. Gives nothing when the stream ends before the answer does. */
+export async function readRun(reading: RunReading): Promise<LastEvent | undefined> {
+  const { conversationId, request, handleEvent } = reading;
+  const silent = new AbortController();
+  const signal = AbortSignal.any([reading.signal, silent.signal]);
+  const path = `/core/conversations/${conversationId}/runs`;
+  const events = await rendererApiClient.postAndGetSSE<RunEvent>(path, request, signal);
+  const writer = new AnswerWriter(conversationId);
+  let taskId: string | undefined;
+  let hasBegun = false;
+  const checkRun = async () => {
+    const goesOn = taskId !== undefined && isAtWork(await getTask(taskId).catch(() => undefined));
+    if (!goesOn) silent.abort();
+  };
+  let silence = setInterval(checkRun, SILENCE_MS);
+  try {
+    for await (const event of events) {
+      clearInterval(silence);
+      silence = setInterval(checkRun, SILENCE_MS);
+      if (event.type === 'run_started') {
+        taskId = event.task_id;
+        updateRun(conversationId, { taskId });
+      } else if (!hasBegun) {
+        hasBegun = true;
+        updateRun(conversationId, { status: 'streaming' });
+        tell('onStreamStart', conversationId);
+      }
+      if (handleEvent(event)) continue;
+      if (event.type === 'tool_call') void runTool(event);
+      writer.add(event);
+      if (event.type === 'completed' || event.type === 'error') return event;
+    }
+    return undefined;
+  } finally {
+    clearInterval(silence);
+    writer.flush();
+  }
+}

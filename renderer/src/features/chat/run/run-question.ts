@@ -1,0 +1,101 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { APIError } from '#shared/http/api-error.ts';
+import type { Message } from '#shared/service-api/conversations.ts';
+import type { RunRequest } from '#shared/service-api/runs.ts';
+import { updateOpenArtifacts } from '../artifacts/artifact-panels.ts';
+import {
+  cancelTask,
+  getActiveTask,
+  knownMessages,
+  refetchConversation,
+  setKnownMessages,
+} from '../conversations/conversation-api.ts';
+import { type AnswerError, emptyAnswer } from './answer.ts';
+import { type ChatRun, clearRun, getRun, setRun, updateRun } from './chat-runs.ts';
+import { markCompleted } from './conversation-activity.ts';
+import { findLostRun } from './find-lost-run.ts';
+import { readRun } from './read-run.ts';
+import { tell } from './run-callbacks.ts';
+import { startPlugins } from './stream-plugins.ts';
+import { releaseTools } from './tool-executors.ts';
+
+/** Asks in a conversation and follows the answer to its end, whatever becomes of the connection. */
+export async function runQuestion(
+  conversationId: string,
+  request: RunRequest,
+  signal: AbortSignal,
+): Promise<void> {
+  const { content, selected_content } = request;
+  const run: ChatRun = {
+    status: 'request',
+    request,
+    userMessage: { content, selected_content },
+    aiMessage: emptyAnswer,
+    storedBefore: knownMessages(conversationId).length,
+    startedAt: Date.now(),
+  };
+  setRun(conversationId, run);
+  const plugins = startPlugins({ conversationId });
+  tell('onStreamRequest', conversationId);
+
+  const { handleEvent } = plugins;
+  const firstEnding = await readRun({ conversationId, request, signal, handleEvent }).then(
+    (last) => {
+      if (last?.type === 'completed') {
+        keepTurn(conversationId, run, last.message);
+        updateOpenArtifacts(last.message.artifacts ?? []);
+      }
+      return last ? getRun(conversationId)?.aiMessage.errorType : 'checking';
+    },
+    (error) => (signal.aborted ? 'aborted' : errorTypeOf(error)),
+  );
+  if (firstEnding === 'checking') settle(conversationId, 'syncing', firstEnding);
+  const ending =
+    firstEnding === 'checking'
+      ? await findLostRun(conversationId, getRun(conversationId) ?? run, signal)
+      : firstEnding;
+  if (ending === 'aborted') void stopRun(conversationId);
+
+  // What was stored is shown as it was stored.
+  if (ending === 'stored') clearRun(conversationId);
+  else settle(conversationId, 'idle', ending);
+  const isAnswered = ending === undefined || ending === 'stored';
+  if (isAnswered) markCompleted(conversationId);
+  tell(isAnswered ? 'onStreamComplete' : 'onStreamError', conversationId);
+  releaseTools(conversationId, isAnswered);
+  await refetchConversation(conversationId, plugins.finish()).catch((error) =>
+    console.warn('[CHAT] 대화 동기화 실패', error),
+  );
+}
+
+function settle(conversationId: string, status: ChatRun['status'], errorType?: AnswerError): void {
+  const run = getRun(conversationId);
+  if (!run) return;
+  const { duration_ms = Date.now() - run.startedAt } = run.aiMessage;
+  updateRun(conversationId, { status, aiMessage: { ...run.aiMessage, duration_ms, errorType } });
+}
+
+/** The conversation holds the turn from now on, also when it can't be read again. */
+function keepTurn(conversationId: string, { storedBefore, userMessage }: ChatRun, answer: Message): void {
+  const earlier = knownMessages(conversationId).slice(0, storedBefore);
+  setKnownMessages(conversationId, [...earlier, { role: 'user', ...userMessage }, answer]);
+}
+
+/** The service may have begun without a word of it reaching the page. */
+async function stopRun(conversationId: string): Promise<void> {
+  try {
+    const task = await getActiveTask(conversationId);
+    if (task) await cancelTask(task.task_id);
+  } catch (error) {
+    console.warn('[CHAT] 시작된 응답 중단 실패', error);
+  }
+}
+
+function errorTypeOf(error: unknown): AnswerError {
+  if (error instanceof APIError) {
+    if (error.status === 413) return 'too_large';
+    return error.status === 409 ? 'checking' : 'failed';
+  }
+  const isSignedOut = error instanceof AppError && String(error.code).includes('ReauthUnavailable');
+  return isSignedOut ? 'signed_out' : 'checking';
+}

@@ -1,0 +1,18 @@
+import type { FileMeta } from '#renderer/features/page-values/composer.ts';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { isStrictlyInside } from '#renderer/shared/paths.ts';
+
+/** The service's ids of the documents that the tags stand for, as far as questions can cover them by now. */
+export function taggedDocuments(tags: readonly FileMeta[]): number[] {
+  if (tags.length === 0) return [];
+  const documents = pageStore.get(md5ToDocumentAtom);
+  const files = [...(pageStore.get(pathToMd5Atom) ?? [])].filter(([path]) =>
+    tags.some((tag) => (tag.isFolder ? isStrictlyInside(path, tag.path) : tag.path === path)),
+  );
+  const ids = files.flatMap(([, md5]) => {
+    const document = documents?.get(md5);
+    return document?.status === 'COMPLETED' ? document.documentId : [];
+  });
+  return [...new Set(ids)];
+}

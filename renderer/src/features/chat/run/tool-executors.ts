@@ -1,0 +1,62 @@
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import type { RunRequest, ToolCall, ToolCallReport } from '#shared/service-api/runs.ts';
+
+type ToolResult = Extract<ToolCallReport, { result: unknown }>['result'];
+type ReportStatus = (status: 'running' | 'awaiting_user', reason?: string) => void;
+
+/** Runs the tools of one family on the user's machine. */
+export interface ToolExecutor {
+  /** What it offers at the moment; nothing while it can't be used. */
+  capability(): Promise<Record<string, unknown> | undefined>;
+  run(call: ToolCall, report: ReportStatus): Promise<ToolResult>;
+  /** The conversation's run is over; `done` when its answer is complete. */
+  release(conversationId: string, done: boolean): void;
+}
+
+const executors = new Map<string, ToolExecutor>();
+
+/** The name is that of the family, with which the names of its tools begin. */
+export function registerToolExecutor(name: string, executor: ToolExecutor): () => void {
+  executors.set(name, executor);
+  return () => {
+    if (executors.get(name) === executor) executors.delete(name);
+  };
+}
+
+export async function clientTools(): Promise<RunRequest['client_tools']> {
+  const offers = await Promise.all(
+    [...executors].map(async ([name, executor]) => {
+      const capability = await executor.capability().catch(() => undefined);
+      return capability ? [[name, capability] as const] : [];
+    }),
+  );
+  return Object.fromEntries(offers.flat());
+}
+
+/** The run waits for the result, so there is always one. */
+export async function runTool(call: ToolCall): Promise<void> {
+  const report = (body: ToolCallReport) =>
+    rendererApiClient.post(`/core/tasks/${call.task_id}/tool-calls/${call.call_id}`, body);
+  const reportStatus: ReportStatus = (status, reason) => {
+    report({ status, reason }).catch((error) => console.warn('[CHAT] 도구 상태 보고 실패', error));
+  };
+  const result = await execute(call, reportStatus);
+  await report({ result }).catch((error) => console.warn('[CHAT] 도구 결과 보고 실패', error));
+}
+
+export function releaseTools(conversationId: string, done: boolean): void {
+  for (const executor of executors.values()) executor.release(conversationId, done);
+}
+
+async function execute(call: ToolCall, reportStatus: ReportStatus): Promise<ToolResult> {
+  const [family = ''] = call.tool_name.split('_');
+  const executor = executors.get(family);
+  if (!executor) {
+    return { ok: false, error: { code: 'unknown_tool', message: `Torvan has no tool "${call.tool_name}"` } };
+  }
+  try {
+    return await executor.run(call, reportStatus);
+  } catch (error) {
+    return { ok: false, error: { code: 'failed', message: String(error) } };
+  }
+}

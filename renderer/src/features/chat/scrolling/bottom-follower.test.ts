@@ -1,0 +1,104 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BottomFollower } from './bottom-follower.ts';
+
+const VIEW = 500;
+let frames: FrameRequestCallback[];
+let list: HTMLElement;
+let height: number;
+let jump: boolean;
+let follower: BottomFollower;
+
+beforeEach(() => {
+  frames = [];
+  vi.stubGlobal('requestAnimationFrame', (frame: FrameRequestCallback) => frames.push(frame));
+  vi.stubGlobal('cancelAnimationFrame', () => {});
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+  height = 1000;
+  jump = false;
+  list = document.createElement('div');
+  let offset = 0;
+  Object.defineProperties(list, {
+    scrollHeight: { get: () => height },
+    clientHeight: { get: () => VIEW },
+    scrollTop: {
+      get: () => offset,
+      set: (value: number) => {
+        offset = Math.max(0, Math.min(value, height - VIEW));
+      },
+    },
+  });
+  follower = new BottomFollower(list, (isNeeded) => {
+    jump = isNeeded;
+  });
+});
+afterEach(() => follower.dispose());
+
+const distance = () => height - list.scrollTop - VIEW;
+const frame = () => frames.splice(0).forEach((run) => void run(0));
+const wheel = (deltaY: number) => list.dispatchEvent(new WheelEvent('wheel', { deltaY }));
+const scrollTo = (offset: number) => {
+  list.scrollTop = offset;
+  list.dispatchEvent(new Event('scroll'));
+};
+
+test('it glides after what is added, and jumps when it is left far behind', () => {
+  follower.setActive(true);
+  frame();
+  expect(list.scrollTop).toBeCloseTo(90);
+  height = 5000;
+  frame();
+  expect(distance()).toBe(0);
+  height += 4;
+  frame();
+  expect(distance()).toBe(3);
+  expect(frames).toHaveLength(1);
+});
+
+test.each([
+  ['the wheel', () => wheel(-1)],
+  ['a key', () => list.dispatchEvent(new KeyboardEvent('keydown', { key: 'PageUp' }))],
+  [
+    'a finger',
+    () => {
+      const touch = (type: string, clientY: number) =>
+        list.dispatchEvent(Object.assign(new Event(type), { touches: [{ clientY }] }));
+      touch('touchstart', 10);
+      touch('touchmove', 15);
+    },
+  ],
+])('the reader’s own way up wins, by %s, until they come back to the end', (_means, goUp) => {
+  follower.setActive(true);
+  scrollTo(400);
+  goUp();
+  frame();
+  expect([distance(), jump]).toEqual([100, true]);
+  frame();
+  expect(frames).toHaveLength(0);
+  scrollTo(480);
+  frame();
+  expect(distance()).toBeLessThan(20);
+  expect(jump).toBe(false);
+});
+
+test('a position that others change, a wheel downwards and a finger upwards let nothing go', () => {
+  follower.setActive(true);
+  scrollTo(400);
+  scrollTo(300);
+  wheel(1);
+  frame();
+  expect(list.scrollTop).toBeCloseTo(336);
+});
+
+test('when nothing is added any more, the way to the end is one step', () => {
+  scrollTo(100);
+  expect(jump).toBe(true);
+  follower.scrollToBottom();
+  expect([distance(), jump]).toEqual([0, false]);
+});

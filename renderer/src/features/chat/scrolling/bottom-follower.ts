@@ -1,0 +1,162 @@
+const BOTTOM_THRESHOLD = 24;
+const TOUCH_THRESHOLD = 4;
+/** Of the way that is left, in each frame. */
+const STEP_FRACTION = 0.18;
+const SMALLEST_STEP = 1;
+const SETTLE_DISTANCE = 0.5;
+/** Beyond so many visible heights it jumps. */
+const JUMP_FACTOR = 3;
+const KEYS_UPWARDS = ['PageUp', 'Home', 'ArrowUp'];
+
+/**
+ * Keeps the newest of a growing list in view until its reader scrolls towards older things. Only what the reader does
+ * lets go: the position alone can't tell who changed it.
+ */
+export class BottomFollower {
+  readonly #list: HTMLElement;
+  readonly #onJumpChange: (isNeeded: boolean) => void;
+  readonly #listeners = new AbortController();
+  readonly #sizes = new ResizeObserver(() => this.#schedule());
+  readonly #children = new MutationObserver(() => this.#watchChildren());
+  #isActive = false;
+  #isFollowing = true;
+  #isJumpNeeded = false;
+  #frame: number | undefined;
+  #lastOffset = 0;
+  #lastTouch: number | undefined;
+
+  /** Tells whether the list needs a way back to its end. */
+  constructor(list: HTMLElement, onJumpChange: (isNeeded: boolean) => void) {
+    this.#list = list;
+    this.#onJumpChange = onJumpChange;
+    this.#lastOffset = list.scrollTop;
+    this.#sizes.observe(list);
+    this.#children.observe(list, { childList: true });
+    this.#watchChildren();
+    this.#listen();
+  }
+
+  /** While something is added to the list. */
+  setActive(isActive: boolean): void {
+    this.#isActive = isActive;
+    if (isActive) this.#schedule();
+    else this.#updateJump();
+  }
+
+  scrollToBottom(): void {
+    this.#isFollowing = true;
+    if (this.#isActive) this.#schedule();
+    else this.#list.scrollTop = this.#list.scrollHeight;
+    this.#setJump(false);
+  }
+
+  /** Begins with the top of the last child, and follows from there. */
+  showLastChild(): void {
+    this.#isFollowing = true;
+    const last = this.#list.lastElementChild;
+    if (!last) return;
+    this.#list.scrollTop += last.getBoundingClientRect().top - this.#list.getBoundingClientRect().top;
+  }
+
+  dispose(): void {
+    if (this.#frame !== undefined) cancelAnimationFrame(this.#frame);
+    this.#listeners.abort();
+    this.#sizes.disconnect();
+    this.#children.disconnect();
+  }
+
+  #listen(): void {
+    const { signal } = this.#listeners;
+    const passive = { passive: true, signal };
+    const list = this.#list;
+    list.addEventListener('wheel', ({ deltaY }) => deltaY < 0 && this.#letGo(), passive);
+    list.addEventListener('touchstart', (event) => this.#noteTouch(event), passive);
+    list.addEventListener('touchmove', (event) => this.#handleTouchMove(event), passive);
+    list.addEventListener('scroll', () => this.#handleScroll(), passive);
+    list.addEventListener('keydown', (event) => isUpwards(event) && this.#letGo(), { signal });
+    list.addEventListener('pointerdown', (event) => this.#isOnScrollBar(event) && this.#letGo(), { signal });
+  }
+
+  #watchChildren(): void {
+    // A child that is watched already is not watched twice.
+    for (const child of this.#list.children) this.#sizes.observe(child);
+    this.#schedule();
+  }
+
+  #noteTouch({ touches }: TouchEvent): void {
+    this.#lastTouch = touches[0]?.clientY;
+  }
+
+  #handleTouchMove(event: TouchEvent): void {
+    const y = event.touches[0]?.clientY;
+    if (y !== undefined && this.#lastTouch !== undefined && y - this.#lastTouch > TOUCH_THRESHOLD) {
+      this.#letGo();
+    }
+    this.#noteTouch(event);
+  }
+
+  #handleScroll(): void {
+    const offset = this.#list.scrollTop;
+    const hasGrown = offset > this.#lastOffset;
+    this.#lastOffset = offset;
+    if (hasGrown && !this.#isFollowing && this.#distance() <= BOTTOM_THRESHOLD) {
+      this.#isFollowing = true;
+      this.#schedule();
+    }
+    this.#updateJump();
+  }
+
+  #isOnScrollBar({ target, clientX }: PointerEvent): boolean {
+    return (
+      target === this.#list && clientX >= this.#list.getBoundingClientRect().left + this.#list.clientWidth
+    );
+  }
+
+  #letGo(): void {
+    this.#isFollowing = false;
+    this.#updateJump();
+  }
+
+  #schedule(): void {
+    this.#frame ??= requestAnimationFrame(() => this.#step());
+  }
+
+  #step(): void {
+    this.#frame = undefined;
+    if (this.#isActive && this.#isFollowing) {
+      const list = this.#list;
+      const distance = this.#distance();
+      if (distance > JUMP_FACTOR * list.clientHeight) list.scrollTop = list.scrollHeight;
+      else if (distance > SETTLE_DISTANCE) {
+        list.scrollTop += Math.max(SMALLEST_STEP, distance * STEP_FRACTION);
+      }
+      this.#schedule();
+    }
+    this.#updateJump();
+  }
+
+  #distance(): number {
+    const { scrollHeight, scrollTop, clientHeight } = this.#list;
+    return scrollHeight - scrollTop - clientHeight;
+  }
+
+  /** A reader's place is kept when something above it changes; a follower decides for itself where it stands. */
+  #updateAnchoring(): void {
+    this.#list.style.overflowAnchor = this.#isActive && this.#isFollowing ? 'none' : 'auto';
+  }
+
+  #updateJump(): void {
+    this.#updateAnchoring();
+    this.#setJump(this.#distance() > BOTTOM_THRESHOLD && !(this.#isActive && this.#isFollowing));
+  }
+
+  #setJump(isNeeded: boolean): void {
+    if (isNeeded === this.#isJumpNeeded) return;
+    this.#isJumpNeeded = isNeeded;
+    this.#onJumpChange(isNeeded);
+  }
+}
+
+function isUpwards({ key, shiftKey }: KeyboardEvent): boolean {
+  return KEYS_UPWARDS.includes(key) || (key === ' ' && shiftKey);
+}

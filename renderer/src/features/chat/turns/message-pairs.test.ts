@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import type { Message } from '#shared/service-api/conversations.ts';
+import { askUserAnswers, dropDuplicateStreamingPair, isOvertaken, pairMessages } from './message-pairs.ts';
+
+const user = (content: string): Message => ({ role: 'user', content });
+const answer = (content: string, more: Partial<Message> = {}): Message => ({
+  role: 'assistant',
+  content,
+  ...more,
+});
+const contentsOf = (messages: Message[]) =>
+  pairMessages(messages).map(({ userMessage, aiMessage }) => [userMessage?.content, aiMessage?.content]);
+
+test('answers stand beside their questions, and without one only when they were scheduled', () => {
+  const scheduled = answer('daily', { scheduled_run: true });
+  expect(contentsOf([user('a'), user('b'), answer('B'), answer('stray'), scheduled])).toEqual([
+    ['a', undefined],
+    ['b', 'B'],
+    [undefined, 'daily'],
+  ]);
+});
+
+const streaming = (content: string, errorType?: 'canceled' | 'failed') => ({
+  userMessage: { content: 'q' },
+  aiMessage: { content, activities: [], search_results: [], errorType },
+});
+
+test.each([
+  ['the question alone', [user('q')], streaming('A'), 0],
+  ['the same answer', [user('q'), answer('A')], streaming('A'), 0],
+  ['what was stopped', [user('q'), answer('A and', { interrupted: true })], streaming('A', 'canceled'), 0],
+  ['another answer', [user('q'), answer('B')], streaming('A'), 1],
+  ['another question', [user('p'), answer('A')], streaming('A'), 1],
+  ['a question about another passage', [{ ...user('q'), selected_content: 'x' }], streaming('A'), 1],
+])('a streamed turn stands in for its stored one, not for any other: %s', (_case, messages, pair, left) => {
+  expect(dropDuplicateStreamingPair(pairMessages(messages), pair)).toHaveLength(left);
+});
+
+test('a streamed turn gives way when the conversation has gone on without it', () => {
+  const run = { storedBefore: 2, userMessage: { content: 'q' } };
+  const messages = [user('q'), answer('A'), user('q'), answer('A')];
+  expect(isOvertaken(messages, run)).toBe(false);
+  expect(isOvertaken([...messages, answer('daily', { scheduled_run: true })], run)).toBe(true);
+});
+
+test('a reply to a question of the agent is the next thing that the user said', () => {
+  const asking = answer('Which?', { ask_user: { options: ['x'], accepts_text: true } });
+  const pairs = pairMessages([user('a'), asking, user(' x '), answer('X'), user('b'), asking]);
+  expect(askUserAnswers(pairs, undefined)).toEqual(['x', undefined, undefined]);
+  expect(askUserAnswers(pairs, ' ')).toEqual(['x', undefined, '']);
+});

@@ -1,0 +1,70 @@
+import type { Message } from '#shared/service-api/conversations.ts';
+import type { StreamingAnswer } from '../run/answer.ts';
+
+export type UserMessage = Pick<Message, 'content' | 'selected_content'>;
+
+/** A question and its answer, either of which may be missing. */
+export interface MessagePair {
+  userMessage: UserMessage | null;
+  aiMessage: Message | null;
+}
+
+export interface StreamingPair {
+  userMessage: UserMessage | null;
+  aiMessage: StreamingAnswer | null;
+}
+
+/** An answer without a question is shown only when the agent had it on its schedule. */
+export function pairMessages(messages: readonly Message[]): MessagePair[] {
+  return messages.flatMap((message, i) => {
+    const [previous, next] = [messages[i - 1], messages[i + 1]];
+    if (message.role === 'user') {
+      return { userMessage: message, aiMessage: next?.role === 'assistant' ? next : null };
+    }
+    const isAnswer = message.role === 'assistant' && previous?.role !== 'user';
+    return isAnswer && message.scheduled_run ? { userMessage: null, aiMessage: message } : [];
+  });
+}
+
+/** Leaves out the last pair when it is what the streaming pair shows. */
+export function dropDuplicateStreamingPair(
+  pairs: MessagePair[],
+  streamingPair: StreamingPair | null,
+): MessagePair[] {
+  const last = pairs.at(-1);
+  const question = streamingPair?.userMessage;
+  if (!question || !last?.userMessage || !isSameQuestion(last.userMessage, question)) return pairs;
+  const { aiMessage } = last;
+  const { content, errorType } = streamingPair.aiMessage ?? {};
+  const isSameAnswer =
+    aiMessage === null ||
+    aiMessage.content === content ||
+    ((errorType === 'canceled' || errorType === 'aborted') && aiMessage.interrupted === true);
+  return isSameAnswer ? pairs.slice(0, -1) : pairs;
+}
+
+export function isSameQuestion(one: UserMessage, other: UserMessage): boolean {
+  return one.content === other.content && (one.selected_content ?? null) === (other.selected_content ?? null);
+}
+
+/** What the user replied to the questions of the agent, by pair. */
+export function askUserAnswers(
+  pairs: readonly MessagePair[],
+  streamingQuestion: string | undefined,
+): (string | undefined)[] {
+  return pairs.map(({ aiMessage }, i) => {
+    if (!aiMessage?.ask_user) return undefined;
+    const next = pairs[i + 1];
+    return (next ? next.userMessage?.content : streamingQuestion)?.trim();
+  });
+}
+
+/** Whether the conversation holds a later turn than the one that was streamed, which then stands in its place. */
+export function isOvertaken(
+  messages: readonly Message[],
+  { storedBefore, userMessage }: { storedBefore: number; userMessage: UserMessage },
+): boolean {
+  const later = messages.slice(storedBefore);
+  const own = later.findIndex((message) => message.role === 'user' && isSameQuestion(message, userMessage));
+  return own !== -1 && later.length > own + 2;
+}
