@@ -91,6 +91,7 @@ async function openWorkspace(browser: Browser): Promise<Page> {
   await signInPage.evaluate(() => void window.torvan.auth.onLoginSuccess());
   const page = await opened;
   await page.getByText(service.account.email).waitFor();
+  await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(documents)}`);
   await page.getByRole('textbox').first().waitFor();
   return page;

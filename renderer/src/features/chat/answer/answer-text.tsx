@@ -1,6 +1,10 @@
 import type { Components } from 'react-markdown';
 import { MarkdownRenderer } from '#renderer/features/markdown/markdown-renderer.tsx';
 import { AnswerLink, answerUrls } from './answer-link.tsx';
+import styles from './answer-text.module.css';
+
+/** In characters. From here on it pays to draw only what is near. */
+const LONG = 10_000;
 
 const components: Components = { a: AnswerLink };
 
@@ -8,6 +12,7 @@ const components: Components = { a: AnswerLink };
 export function AnswerText({ content, isGrowing }: { content: string; isGrowing: boolean }) {
   return (
     <MarkdownRenderer
+      className={content.length > LONG ? styles.long : undefined}
       text={content}
       isGrowing={isGrowing}
       components={components}

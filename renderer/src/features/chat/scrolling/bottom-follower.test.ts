@@ -96,6 +96,19 @@ test('a position that others change, a wheel downwards and a finger upwards let 
   expect(list.scrollTop).toBeCloseTo(336);
 });
 
+test('what was added last is reached, and then nothing moves the view any more', () => {
+  follower.setActive(true);
+  frame();
+  follower.setActive(false);
+  for (let i = 0; i < 60; i++) frame();
+  expect(distance()).toBeLessThan(1);
+  expect(frames).toHaveLength(0);
+  height += 100;
+  scrollTo(list.scrollTop);
+  expect(distance()).toBeGreaterThan(99);
+  expect(jump).toBe(true);
+});
+
 test('when nothing is added any more, the way to the end is one step', () => {
   scrollTo(100);
   expect(jump).toBe(true);

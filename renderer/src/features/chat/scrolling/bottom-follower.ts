@@ -19,6 +19,8 @@ export class BottomFollower {
   readonly #sizes = new ResizeObserver(() => this.#schedule());
   readonly #children = new MutationObserver(() => this.#watchChildren());
   #isActive = false;
+  /** Nothing is added any more, but the end is not reached yet. */
+  #isArriving = false;
   #isFollowing = true;
   #isJumpNeeded = false;
   #frame: number | undefined;
@@ -38,15 +40,17 @@ export class BottomFollower {
 
   /** While something is added to the list. */
   setActive(isActive: boolean): void {
+    this.#isArriving = this.#isActive && !isActive;
     this.#isActive = isActive;
-    if (isActive) this.#schedule();
-    else this.#updateJump();
+    this.#schedule();
   }
 
   scrollToBottom(): void {
     this.#isFollowing = true;
-    if (this.#isActive) this.#schedule();
-    else this.#list.scrollTop = this.#list.scrollHeight;
+    if (!this.#isActive) this.#list.scrollTop = this.#list.scrollHeight;
+    // What comes into view may turn out longer than it was taken for.
+    this.#isArriving = !this.#isActive;
+    this.#schedule();
     this.#setJump(false);
   }
 
@@ -123,16 +127,20 @@ export class BottomFollower {
 
   #step(): void {
     this.#frame = undefined;
-    if (this.#isActive && this.#isFollowing) {
+    if (this.#isMoving) {
       const list = this.#list;
       const distance = this.#distance();
       if (distance > JUMP_FACTOR * list.clientHeight) list.scrollTop = list.scrollHeight;
       else if (distance > SETTLE_DISTANCE) {
         list.scrollTop += Math.max(SMALLEST_STEP, distance * STEP_FRACTION);
-      }
-      this.#schedule();
+      } else this.#isArriving = false;
+      if (this.#isMoving) this.#schedule();
     }
     this.#updateJump();
+  }
+
+  get #isMoving(): boolean {
+    return this.#isFollowing && (this.#isActive || this.#isArriving);
   }
 
   #distance(): number {
@@ -142,12 +150,12 @@ export class BottomFollower {
 
   /** A reader's place is kept when something above it changes; a follower decides for itself where it stands. */
   #updateAnchoring(): void {
-    this.#list.style.overflowAnchor = this.#isActive && this.#isFollowing ? 'none' : 'auto';
+    this.#list.style.overflowAnchor = this.#isMoving ? 'none' : 'auto';
   }
 
   #updateJump(): void {
     this.#updateAnchoring();
-    this.#setJump(this.#distance() > BOTTOM_THRESHOLD && !(this.#isActive && this.#isFollowing));
+    this.#setJump(this.#distance() > BOTTOM_THRESHOLD && !this.#isMoving);
   }
 
   #setJump(isNeeded: boolean): void {
