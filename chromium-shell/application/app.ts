@@ -5,8 +5,7 @@ import { commandLine } from '../environment/command-line.ts';
 import { type FolderName, getFolder, getShellFolder, setFolder } from '../environment/folders.ts';
 import { programInfo } from '../environment/program-info.ts';
 import { announce } from '../pages/cancellable-event.ts';
-import type { BrowserWindow } from '../windows/browser-window.ts';
-import { windowList } from '../windows/window-list.ts';
+import { type BrowserWindow, windowList } from '../windows/browser-window.ts';
 import { InstanceLock } from './instance-lock.ts';
 import { relaunch } from './relaunch.ts';
 
