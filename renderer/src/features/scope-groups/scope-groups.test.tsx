@@ -2,7 +2,7 @@
 import { act, render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import {
@@ -10,10 +10,8 @@ import {
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/page-values/scope-groups.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { watchScopeGroups } from './scope-group-actions.ts';
@@ -34,22 +32,8 @@ function groupOf(id: number, name: string, folders: string[], selectedDocumentCo
   return { id, projectId: 7, name, selectedTargets: { folders }, selectedDocumentCount, ...times };
 }
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-  Element.prototype.scrollIntoView = () => {};
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
-});
-
-beforeEach(() => {
-  publishTestBridge();
+beforeEach(async () => {
+  await openTestPage();
   // The virtual list shows lines only where it has room.
   vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(400);
   const { scopeGroup, docSync } = window.torvan;

@@ -3,7 +3,7 @@ import { act, render, screen } from '@testing-library/react';
 import { getDefaultStore } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../testing/clean-dom.ts';
-import { publishTestBridge } from '../testing/test-bridge.ts';
+import { publishTestBridge, type TestBridge } from '../testing/test-bridge.ts';
 import {
   configValuesAtom,
   onConfigChanged,
@@ -13,7 +13,7 @@ import {
 } from './page-config.ts';
 import { useConfig } from './use-config.ts';
 
-let emit: ReturnType<typeof publishTestBridge>['emit'];
+let emit: TestBridge['emit'];
 let stop: () => void;
 
 beforeEach(() => {

@@ -1,3 +1,4 @@
+import './missing-features.ts';
 import { cleanup } from '@testing-library/react';
 import { afterEach } from 'vitest';
 

@@ -3,10 +3,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { getDefaultStore } from 'jotai';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
-
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { OnboardingSurvey } from './onboarding-survey.tsx';
 import { surveyStore } from './store.ts';
 
@@ -17,13 +14,12 @@ const fetchStub = vi.fn<typeof fetch>();
 let user: ReturnType<typeof userEvent.setup>;
 
 beforeEach(async () => {
-  publishTestBridge();
+  await openTestPage();
   vi.mocked(window.torvan.auth.onLoginSuccess).mockResolvedValue({ ok: true, data: { next: 'application' } });
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   vi.stubGlobal('fetch', fetchStub.mockReset());
   store.set(surveyStore.resetOnboardingAction);
-  await new PageI18nService().init();
   user = userEvent.setup();
   render(<OnboardingSurvey />);
 });

@@ -3,16 +3,13 @@ import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { PageI18nService } from '../../i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '../../layers/layer-listeners.ts';
-import '../../testing/clean-dom.ts';
-import { publishTestBridge } from '../../testing/test-bridge.ts';
+import { openTestPage } from '../../testing/open-test-page.ts';
 import type { ConfirmDialogProps } from './confirm-dialog.tsx';
 import { useConfirmDialog } from './use-confirm-dialog.tsx';
 
 beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
 });
 
 let remove: () => void;

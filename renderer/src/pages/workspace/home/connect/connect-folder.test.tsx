@@ -6,17 +6,14 @@ import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { NoProjectHome } from '../no-project-home.tsx';
 
 const textOf = (key: string) => i18next.t(`content:mainContent.${key}` as 'content:mainContent.addFiles');
 const openedFolder = () => pageStore.get(projectPathAtom);
 
 beforeEach(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
   pageStore.set(projectPathAtom, null);
   vi.spyOn(toast, 'error');
   // What lies on the disk, by the name of the dropped file object.

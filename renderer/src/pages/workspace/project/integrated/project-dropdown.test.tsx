@@ -4,13 +4,11 @@ import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { StrictMode } from 'react';
 import { toast } from 'sonner';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { ProjectDropdown } from './project-dropdown.tsx';
 import { buildDefaultName, selectedPathsAtom } from './project-rows.ts';
 
@@ -25,21 +23,8 @@ const joined = {
   sources: ['/home/me/papers', '/home/me/plans'].map((path) => ({ path, isAvailable: true })),
 };
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-});
-
-beforeEach(() => {
-  publishTestBridge();
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
+beforeEach(async () => {
+  await openTestPage();
   pageStore.set(projectPathAtom, '/home/me/papers');
   pageStore.set(selectedPathsAtom, []);
   const { project } = window.torvan;
