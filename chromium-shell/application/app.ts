@@ -13,7 +13,7 @@ const SIGNAL_REPEAT_MS = 1000;
 
 type Phase = 'running' | 'quitting' | 'exiting';
 
-export class App extends EventEmitter {
+class App extends EventEmitter {
   readonly isPackaged = false;
   readonly commandLine = commandLine;
   /** macOS alone has one. */
