@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, render, screen, within } from '@testing-library/react';
+import { act, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -82,7 +82,7 @@ const activeId = () => pageStore.get(activeScopeGroupIdAtom);
 test('a press makes a group active or gives it up; work under way is asked about first', async () => {
   const { press } = await showGroups();
   await press(/^Notes/);
-  await vi.waitFor(() => expect(activeId()).toBe(2));
+  await waitFor(() => expect(activeId()).toBe(2));
   // A group without documents cannot be asked about.
   expect(screen.getByText(t('promptOverlay.emptyActiveGroup.title'))).toBeTruthy();
 
@@ -143,7 +143,7 @@ test('a new group is the active one, unless documents are on their way', async (
     await user.click(await screen.findByRole('checkbox', { name: folder }));
     await press(t('selectionDialog.createButton'));
     const asked = vi.mocked(window.torvan.docSync.getBusyState).mock;
-    await vi.waitFor(() => expect(asked.calls).toHaveLength(isBusy ? 1 : 2));
+    await waitFor(() => expect(asked.calls).toHaveLength(isBusy ? 1 : 2));
     await act(async () => asked.results.at(-1)?.value);
     expect(activeId()).toBe(expected);
     pageStore.set(scopeGroupListAtom, (groups) => groups.filter(({ id }) => id !== 3));

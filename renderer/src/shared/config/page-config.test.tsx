@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, render, screen } from '@testing-library/react';
+import { act, render, screen, waitFor } from '@testing-library/react';
 import { getDefaultStore } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../testing/clean-dom.ts';
@@ -92,5 +92,5 @@ test('a value that cannot be stored is told to the console', async () => {
   const print = vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.config.set).mockResolvedValueOnce({ ok: false, error: 'no JSON form' });
   writeConfig('a', 1n);
-  await vi.waitFor(() => expect(print).toHaveBeenCalled());
+  await waitFor(() => expect(print).toHaveBeenCalled());
 });

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { getDefaultStore } from 'jotai';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -44,7 +44,7 @@ test('the whole survey by keyboard', async () => {
   await user.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   await user.keyboard('Torvan{Tab}{ArrowRight}{Enter}0212345678{Enter}');
   await user.keyboard('{ArrowDown}{Enter}');
-  await vi.waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
+  await waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
   expect(sentSurveys()).toEqual([
     { survey_subject_text: 'role', survey_selections: { etc: ' Librarian' } },
     { survey_subject_text: 'jtbd', survey_selections: { value: 'summary' } },
@@ -109,13 +109,13 @@ test('lost records keep nobody out, and a failed completion can be repeated once
   answerEverything();
   act(() => store.set(surveyStore.currentStepAtom, 'channel'));
   await user.dblClick(nextButton());
-  await vi.waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
+  await waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
   expect(sentSurveys()).toHaveLength(4);
 
   await act(async () => fail({ ok: false, error: 'vault is locked' }));
   expect(answers().channel).toBe('blog');
   await user.click(nextButton());
-  await vi.waitFor(() => expect(answers().channel).toBeNull());
+  await waitFor(() => expect(answers().channel).toBeNull());
   expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledTimes(2);
 });
 

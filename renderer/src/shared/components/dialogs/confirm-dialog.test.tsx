@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -52,7 +52,7 @@ test('every way out but the confirm button cancels', async () => {
     await leave();
     expect(isOpen()).toBe(false);
     expect(onCancel).toHaveBeenCalledTimes(index + 1);
-    await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByText('open')));
+    await waitFor(() => expect(document.activeElement).toBe(screen.getByText('open')));
   }
   expect(onConfirm).not.toHaveBeenCalled();
 });

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { toast } from 'sonner';
@@ -46,7 +46,7 @@ test.each([
 ])('dropping %j opens %j', async (names, folder, refusal) => {
   render(<NoProjectHome />);
   expect(drag('drop', names).isTaken).toBe(true);
-  await vi.waitFor(() =>
+  await waitFor(() =>
     expect([openedFolder(), vi.mocked(toast.error).mock.lastCall?.[0]]).toEqual([
       folder,
       refusal && textOf(refusal),
@@ -96,10 +96,10 @@ test('a new folder is named, placed and opened', async () => {
 
   await user.clear(name);
   await user.type(name, ' Plans {Enter}');
-  await vi.waitFor(() => expect(said()).toBe('There is one already'));
+  await waitFor(() => expect(said()).toBe('There is one already'));
   expect(openedFolder()).toBeNull();
   await user.type(name, '{Enter}');
-  await vi.waitFor(() => expect(openedFolder()).toBe('/elsewhere/Plans'));
+  await waitFor(() => expect(openedFolder()).toBe('/elsewhere/Plans'));
   expect(project.createNewFolderProject).toHaveBeenCalledWith('/elsewhere', ' Plans ');
   expect(screen.queryByRole('dialog')).toBeNull();
 });

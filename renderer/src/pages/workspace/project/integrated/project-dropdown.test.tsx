@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { StrictMode } from 'react';
@@ -112,9 +112,9 @@ test('folders become one project once their documents are counted', async () => 
     .mockResolvedValueOnce({ ok: true, data: { ok: false, reason: 'linkFailed' } })
     .mockResolvedValueOnce({ ok: true, data: { ok: true, projectPath: '/joined/Later', projectId: 10 } });
   await user.click(create());
-  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith(t('createFailed.linkFailed')));
+  await waitFor(() => expect(refused).toHaveBeenCalledWith(t('createFailed.linkFailed')));
   await user.click(create());
-  await vi.waitFor(() => expect(openPath()).toBe('/joined/Later'));
+  await waitFor(() => expect(openPath()).toBe('/joined/Later'));
   expect(project.createIntegratedProject).toHaveBeenCalledWith({
     name: 'Later',
     sourcePaths: ['/home/me/plans', '/home/me2/notes'],
