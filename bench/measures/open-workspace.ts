@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
-import { startToFirstWindow } from '#scripts/lib/first-window.ts';
 import { projectRoot } from '#scripts/lib/project.ts';
+import { startToFirstWindow } from '#scripts/running/first-window.ts';
 import { startTestService } from '#service/testing/start-service.ts';
 
 interface OpenWorkspace {
