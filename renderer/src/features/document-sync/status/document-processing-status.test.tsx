@@ -13,7 +13,7 @@ import {
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { setProcessingNotificationSetting } from '../documents/notification-setting.ts';
-import { DocumentProcessingStatus, isProcessingCardExpandedAtom } from './panel.tsx';
+import { DocumentProcessingStatus, isProcessingCardExpandedAtom } from './document-processing-status.tsx';
 
 beforeEach(async () => {
   vi.useFakeTimers();

@@ -11,7 +11,7 @@ import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
-import { startDocumentUpdateListener } from './document-map.ts';
+import { startDocumentUpdateListener } from './document-update-listener.ts';
 import { setProcessingNotificationSetting } from './notification-setting.ts';
 
 const projectPath = '/home/mina/docs';
