@@ -7,7 +7,10 @@ const electronStandIn = fileURLToPath(new URL('./chromium-shell/electron.ts', im
 const tests = '{shared,main,renderer,service,chromium-shell,scripts,e2e}/**/*.test.{ts,tsx}';
 const processTests = '**/*.process.test.ts';
 
-/** What starts processes gets the time of a slow machine, and no more of them than its cores carry. */
+/** On a slow machine with all its cores busy. */
+const TIME_LIMIT_MS = 30_000;
+
+/** What starts processes gets more of it, and no more of them than the cores carry. */
 const PROCESS_TIME_LIMIT_MS = 120_000;
 
 export default defineConfig({
@@ -15,7 +18,15 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: [tests], exclude: [processTests], sequence: { groupOrder: 0 } },
+        test: {
+          name: 'unit',
+          include: [tests],
+          exclude: [processTests],
+          sequence: { groupOrder: 0 },
+          testTimeout: TIME_LIMIT_MS,
+          hookTimeout: TIME_LIMIT_MS,
+          expect: { poll: { timeout: TIME_LIMIT_MS / 2 } },
+        },
       },
       {
         extends: true,

@@ -1,12 +1,4 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Browser, Page } from 'playwright-core';
-import { build } from '#scripts/lib/build.ts';
-import { ensureChromium } from '#scripts/lib/chromium.ts';
-import { startToFirstWindow } from '#scripts/lib/first-window.ts';
-import { projectRoot } from '#scripts/lib/project.ts';
-import { startTestService } from '#service/testing/start-service.ts';
+import { openWorkspace } from './measures/open-workspace.ts';
 
 /**
  * How long the page is busy at a stretch while an answer of 50,000 characters streams in at 200 a frame, beside drawing
@@ -20,22 +12,9 @@ const TURNS = 300;
 const STRETCH_LIMIT = 0.25;
 const OPENING_LIMIT = 4;
 
-ensureChromium();
-await build();
-const folder = mkdtempSync(join(tmpdir(), 'torvan-chat-bench-'));
-const documents = join(folder, 'documents');
-cpSync(join(projectRoot, 'service/samples/UK office'), documents, { recursive: true });
-const service = await startTestService();
-const application = await startToFirstWindow(
-  {
-    userData: join(folder, 'application'),
-    settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
-    env: { TORVAN_HEADLESS: '1' },
-  },
-  AbortSignal.timeout(30_000),
-);
+const { page, browser, end } = await openWorkspace();
 try {
-  const page = await openWorkspace(application.browser);
+  await page.getByRole('textbox').first().waitFor();
   await page.evaluate(answerFromHere, {
     answer: makeAnswer(ANSWER_LENGTH),
     turn: makeAnswer(1000),
@@ -78,23 +57,7 @@ try {
   });
   if (streaming > STRETCH_LIMIT * drawing || many > OPENING_LIMIT * few) process.exitCode = 1;
 } finally {
-  await application.stop();
-  await service.stop();
-  rmSync(folder, { recursive: true, force: true });
-}
-
-async function openWorkspace(browser: Browser): Promise<Page> {
-  const [signInPage] = browser.contexts().flatMap((context) => context.pages());
-  if (!signInPage) throw new Error('The application shows no window');
-  await signInPage.evaluate((account) => window.torvan.auth.login(account), service.account);
-  const opened = signInPage.context().waitForEvent('page');
-  await signInPage.evaluate(() => void window.torvan.auth.onLoginSuccess());
-  const page = await opened;
-  await page.getByText(service.account.email).waitFor();
-  await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
-  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(documents)}`);
-  await page.getByRole('textbox').first().waitFor();
-  return page;
+  await end();
 }
 
 /** With all that answers hold. */
@@ -207,7 +170,7 @@ interface TraceEvent {
 /** The computing time of the page's longest task, in which it can neither paint nor listen. */
 async function longestStretch(act: () => Promise<unknown>): Promise<number> {
   const events: TraceEvent[] = [];
-  const session = await application.browser.newBrowserCDPSession();
+  const session = await browser.newBrowserCDPSession();
   session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
   await session.send('Tracing.start', {
     transferMode: 'ReportEvents',

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
-import { startToFirstWindow } from '#scripts/lib/first-window.ts';
 import { startService } from '#scripts/lib/service.ts';
+import { startToFirstWindow } from '#scripts/running/first-window.ts';
 
 /** The time to a first window that can be used, beside the same browser opening an empty page. */
 

@@ -1,12 +1,5 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Browser, CDPSession, Locator, Page } from 'playwright-core';
-import { build } from '#scripts/lib/build.ts';
-import { ensureChromium } from '#scripts/lib/chromium.ts';
-import { startToFirstWindow } from '#scripts/lib/first-window.ts';
-import { projectRoot } from '#scripts/lib/project.ts';
-import { startTestService } from '#service/testing/start-service.ts';
+import type { CDPSession, Locator, Page } from 'playwright-core';
+import { openWorkspace } from './measures/open-workspace.ts';
 
 /**
  * What the hand feels in the workspace while documents are open: the work that each movement of an edge makes for
@@ -18,22 +11,9 @@ const FRAME_MS = 1000 / 60;
 const LIMIT_PX = 4;
 const MOVES = 120;
 
-ensureChromium();
-await build();
-const folder = mkdtempSync(join(tmpdir(), 'torvan-workspace-bench-'));
-const documents = join(folder, 'documents');
-cpSync(join(projectRoot, 'service/samples/UK office'), documents, { recursive: true });
-const service = await startTestService();
-const application = await startToFirstWindow(
-  {
-    userData: join(folder, 'application'),
-    settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
-    env: { TORVAN_HEADLESS: '1' },
-  },
-  AbortSignal.timeout(30_000),
-);
+const { page, end } = await openWorkspace();
 try {
-  const page = await openWorkspace(application.browser);
+  await openTwoDocuments(page);
 
   const edges = page.getByRole('separator');
   const results = {
@@ -49,23 +29,11 @@ try {
   );
   if (isSlow || frames > 1) process.exitCode = 1;
 } finally {
-  await application.stop();
-  await service.stop();
-  rmSync(folder, { recursive: true, force: true });
+  await end();
 }
 
-/** With a PDF file in each of two panes. */
-async function openWorkspace(browser: Browser): Promise<Page> {
-  const [signInPage] = browser.contexts().flatMap((context) => context.pages());
-  if (!signInPage) throw new Error('The application shows no window');
-  await signInPage.evaluate((account) => window.torvan.auth.login(account), service.account);
-  const opened = signInPage.context().waitForEvent('page');
-  await signInPage.evaluate(() => void window.torvan.auth.onLoginSuccess());
-  const page = await opened;
-  await page.getByText(service.account.email).waitFor();
-  await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
-  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(documents)}`);
-
+/** A PDF file in each of two panes. */
+async function openTwoDocuments(page: Page): Promise<void> {
   await page.getByText('Done 13').waitFor({ timeout: 120_000 });
   await page.getByRole('treeitem', { name: 'Distribution agreement.pdf' }).click();
   await page.getByRole('treeitem', { name: 'Insurance summary.pdf' }).click();
@@ -73,7 +41,6 @@ async function openWorkspace(browser: Browser): Promise<Page> {
   await page.getByRole('menuitem', { name: 'Split Right' }).click();
   await page.locator('[data-workspace-pane="sub"] canvas').waitFor();
   await page.locator('[data-workspace-pane="main"] canvas').first().waitFor();
-  return page;
 }
 
 async function drag(page: Page, edge: Locator) {

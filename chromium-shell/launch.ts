@@ -3,7 +3,7 @@ import { registerHooks } from 'node:module';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { app } from './application/app.ts';
 import { Menu } from './system/menu/menu.ts';
-import { windowList } from './windows/window-list.ts';
+import { windowList } from './windows/browser-window.ts';
 
 let isMainKnown = false;
 

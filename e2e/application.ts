@@ -3,10 +3,10 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { type Browser, expect, type Page } from '@playwright/test';
 import type { WindowType } from '#main/core/windows/window-configs.ts';
-import { launchApplication, runsOnElectron } from '#scripts/lib/application.ts';
-import { attachTo, OPEN_TO_ATTACH, windowTypeOf } from '#scripts/lib/attach.ts';
 import { projectRoot } from '#scripts/lib/project.ts';
-import { untilNoneRuns } from '#scripts/lib/until-none-runs.ts';
+import { launchApplication, runsOnElectron } from '#scripts/running/application.ts';
+import { attachTo, OPEN_TO_ATTACH, windowTypeOf } from '#scripts/running/attach.ts';
+import { untilNoneRuns } from '#scripts/running/until-none-runs.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { connectToShell, type RemoteShell } from './shell/remote.ts';
 

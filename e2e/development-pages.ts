@@ -68,4 +68,15 @@ export class DevelopmentPages {
   }
 }
 
+/** For the tests that look at them, which a worker builds once. */
+export const developmentPages = [
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+  async ({}, use: (pages: DevelopmentPages) => Promise<void>) => {
+    const pages = await DevelopmentPages.build();
+    await use(pages);
+    await pages.remove();
+  },
+  { scope: 'worker' },
+] as const;
+
 const policy = pageSecurityPolicy(productionSettings).replaceAll(PAGE_ORIGIN, ORIGIN);

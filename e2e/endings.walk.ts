@@ -1,5 +1,5 @@
-import { runsOnElectron } from '#scripts/lib/application.ts';
-import { processesWith } from '#scripts/lib/processes.ts';
+import { runsOnElectron } from '#scripts/running/application.ts';
+import { processesWith } from '#scripts/running/processes.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';

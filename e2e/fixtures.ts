@@ -18,14 +18,19 @@ interface Fixtures {
   folder: string;
 }
 
+interface WorkerFixtures {
+  serviceSettings: Parameters<typeof startServiceProcess>[0];
+  service: ServiceProcess;
+}
+
 export { expect } from '@playwright/test';
 
 /** A walk has a local service and an application; one that fails leaves pictures and the log. */
-export const test = base.extend<Fixtures, { service: ServiceProcess }>({
+export const test = base.extend<Fixtures, WorkerFixtures>({
+  serviceSettings: [{}, { option: true, scope: 'worker' }],
   service: [
-    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-    async ({}, use) => {
-      const service = await startServiceProcess();
+    async ({ serviceSettings }, use) => {
+      const service = await startServiceProcess(serviceSettings);
       await use(service);
       await service.stop();
     },

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { runsOnElectron } from '#scripts/lib/application.ts';
+import { runsOnElectron } from '#scripts/running/application.ts';
 import { expect, test } from './fixtures.ts';
 
 const isMacos = process.platform === 'darwin';

@@ -1,19 +1,9 @@
 import { buffer } from 'node:stream/consumers';
 import { test as base, expect } from '@playwright/test';
 import PDFDocument from 'pdfkit';
-import { DevelopmentPages } from './development-pages.ts';
+import { type DevelopmentPages, developmentPages } from './development-pages.ts';
 
-const test = base.extend<object, { pages: DevelopmentPages }>({
-  pages: [
-    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-    async ({}, use) => {
-      const pages = await DevelopmentPages.build();
-      await use(pages);
-      await pages.remove();
-    },
-    { scope: 'worker' },
-  ],
-});
+const test = base.extend<object, { pages: DevelopmentPages }>({ pages: [...developmentPages] });
 
 // In one worker, which builds the pages once.
 test.describe.configure({ mode: 'default' });

@@ -1,17 +1,7 @@
 import { test as base, expect, type Locator } from '@playwright/test';
-import { DevelopmentPages } from './development-pages.ts';
+import { type DevelopmentPages, developmentPages } from './development-pages.ts';
 
-const test = base.extend<object, { pages: DevelopmentPages }>({
-  pages: [
-    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-    async ({}, use) => {
-      const pages = await DevelopmentPages.build();
-      await use(pages);
-      await pages.remove();
-    },
-    { scope: 'worker' },
-  ],
-});
+const test = base.extend<object, { pages: DevelopmentPages }>({ pages: [...developmentPages] });
 
 // The pages are built once for all of them.
 test.describe.configure({ mode: 'default' });

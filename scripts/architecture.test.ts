@@ -45,15 +45,12 @@ test('a folder imports only what it may', () => {
   expect(offences.map(({ file, target }) => `${file} imports ${target}`)).toEqual([]);
 });
 
+test('no two files import each other in a circle', () => {
+  expect(circlesAmong(({ file, target }) => [file, target])).toEqual([]);
+});
+
 test('no two folders import each other in a circle', () => {
-  const graph = Map.groupBy(
-    imports.filter(
-      ({ file, target }) => !isTest(file) && target.includes('/') && areApart(dirname(file), dirname(target)),
-    ),
-    ({ file }) => dirname(file),
-  );
-  const next = (folder: string) => new Set(graph.get(folder)?.map(({ target }) => dirname(target)));
-  expect([...graph.keys()].flatMap((folder) => circleFrom(folder, next) ?? [])).toEqual([]);
+  expect(circlesAmong(({ file, target }) => [dirname(file), dirname(target)], areApart)).toEqual([]);
 });
 
 /** A folder and what lies within it are one thing. */
@@ -94,16 +91,28 @@ function resolve(file: string, specifier: string): string[] {
   return specifier === 'electron' ? ['electron'] : [];
 }
 
-function circleFrom(start: string, next: (folder: string) => Set<string>): string | undefined {
-  const trail: string[] = [start];
-  const visited = new Set<string>();
-  const walk = (folder: string): boolean =>
-    [...next(folder)].some((neighbour) => {
-      if (neighbour === start) return true;
-      if (visited.has(neighbour)) return false;
-      visited.add(neighbour);
-      trail.push(neighbour);
-      return walk(neighbour) || !trail.pop();
-    });
-  return walk(start) ? [...trail, start].join(' -> ') : undefined;
+/** The ways on which the product's imports lead back to where they began; `ends` says what each import ties. */
+function circlesAmong(
+  ends: (found: (typeof imports)[number]) => [from: string, to: string],
+  counts: (from: string, to: string) => boolean = () => true,
+): string[] {
+  const ties = imports
+    .filter(({ file, target }) => !isTest(file) && target.includes('/'))
+    .map(ends)
+    .filter(([from, to]) => counts(from, to));
+  const tiesOf = Map.groupBy(ties, ([from]) => from);
+  const circles: string[] = [];
+  const trail: string[] = [];
+  const done = new Set<string>();
+  const walk = (place: string) => {
+    if (trail.includes(place)) circles.push([...trail.slice(trail.indexOf(place)), place].join(' -> '));
+    else if (!done.has(place)) {
+      trail.push(place);
+      for (const [, to] of tiesOf.get(place) ?? []) walk(to);
+      trail.pop();
+      done.add(place);
+    }
+  };
+  for (const place of tiesOf.keys()) walk(place);
+  return circles;
 }

@@ -5,8 +5,7 @@ import { commandLine } from '../environment/command-line.ts';
 import { type FolderName, getFolder, getShellFolder, setFolder } from '../environment/folders.ts';
 import { programInfo } from '../environment/program-info.ts';
 import { announce } from '../pages/cancellable-event.ts';
-import type { BrowserWindow } from '../windows/browser-window.ts';
-import { windowList } from '../windows/window-list.ts';
+import { type BrowserWindow, windowList } from '../windows/browser-window.ts';
 import { InstanceLock } from './instance-lock.ts';
 import { relaunch } from './relaunch.ts';
 
@@ -14,7 +13,7 @@ const SIGNAL_REPEAT_MS = 1000;
 
 type Phase = 'running' | 'quitting' | 'exiting';
 
-export class App extends EventEmitter {
+class App extends EventEmitter {
   readonly isPackaged = false;
   readonly commandLine = commandLine;
   /** macOS alone has one. */

@@ -1,5 +1,5 @@
 /** Switches in the form `--name` or `--name=value`, as Chromium and Electron read them. */
-export class CommandLine {
+class CommandLine {
   readonly #switches: readonly string[];
 
   constructor(args: readonly string[]) {

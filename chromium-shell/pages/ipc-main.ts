@@ -3,7 +3,7 @@ import type { IpcMain as ElectronIpcMain, IpcMainInvokeEvent } from 'electron';
 
 type InvokeHandler = Parameters<ElectronIpcMain['handle']>[1];
 
-export class IpcMain extends EventEmitter {
+class IpcMain extends EventEmitter {
   readonly #handlers = new Map<string, InvokeHandler>();
 
   handle(channel: string, handler: InvokeHandler): void {

@@ -9,17 +9,15 @@ import type { DevToolsSession } from '../browser/devtools-connection.ts';
 import type { Page } from '../browser/page.ts';
 import { DownloadItem, type DownloadStart } from '../session/download-item.ts';
 import type { Session } from '../session/session.ts';
-import { announce } from './cancellable-event.ts';
-import type { WebContents } from './web-contents.ts';
 
 /** Announces the files that a page downloads, and those that the application downloads in its name. */
 export class PageDownloads {
   readonly #session: Session;
-  readonly #webContents: WebContents;
+  readonly #mayBegin: (item: DownloadItem) => boolean;
 
-  constructor(webContents: WebContents) {
-    this.#webContents = webContents;
-    this.#session = webContents.session;
+  constructor(session: Session, mayBegin: (item: DownloadItem) => boolean) {
+    this.#session = session;
+    this.#mayBegin = mayBegin;
   }
 
   follow(page: Page, browser: DevToolsSession): void {
@@ -61,7 +59,7 @@ export class PageDownloads {
 
   #announce(start: DownloadStart): DownloadItem {
     const item = new DownloadItem(start);
-    if (!announce(this.#session, 'will-download', {}, item, this.#webContents)) item.cancel();
+    if (!this.#mayBegin(item)) item.cancel();
     return item;
   }
 }

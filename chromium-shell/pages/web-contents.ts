@@ -5,6 +5,7 @@ import type { Page } from '../browser/page.ts';
 import { isHeadless } from '../browser/running-browser.ts';
 import { createWireFormat } from '../preload/wire-format.ts';
 import type { Session } from '../session/session.ts';
+import { announce } from './cancellable-event.ts';
 import { PageDownloads } from './page-downloads.ts';
 import { PageMessages } from './page-messages.ts';
 import { PageNavigation } from './page-navigation.ts';
@@ -47,7 +48,9 @@ export class WebContents extends EventEmitter {
     this.id = lastId;
     this.session = session;
     this.#preload = preload;
-    this.#downloads = new PageDownloads(this);
+    this.#downloads = new PageDownloads(session, (item) =>
+      announce(session, 'will-download', {}, item, this),
+    );
     // Nobody may be waiting when the page closes before it has opened.
     this.#opening.promise.catch(() => {});
     this.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {

@@ -23,7 +23,7 @@ export class ClipboardItem {
 }
 
 /** The application's own clipboard: what it writes, it and its tests read. */
-export class Clipboard {
+class Clipboard {
   #items: ClipboardItem[] = [];
 
   async read(): Promise<ClipboardItem[]> {

@@ -1,5 +1,5 @@
 /** Only remembers: no other program's keys reach this one. */
-export class GlobalShortcut {
+class GlobalShortcut {
   readonly #callbacks = new Map<string, () => void>();
 
   register(accelerator: string, callback: () => void): boolean {

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 const IMAGE_SIGNATURES = { 'image/png': '89504e470d0a1a0a', 'image/jpeg': 'ffd8ff' };
 
 /** Keeps an image as it came: nothing here decodes or converts it. */
-export class NativeImage {
+class NativeImage {
   readonly #data: Buffer;
   readonly #type: string | undefined;
 

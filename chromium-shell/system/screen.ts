@@ -3,7 +3,7 @@ import type { Display } from 'electron';
 import { headlessScreen } from '../browser/headless-screen.ts';
 
 /** One display, as large as the one that Chromium draws on when there is none. */
-export class Screen extends EventEmitter {
+class Screen extends EventEmitter {
   getPrimaryDisplay(): Display {
     return {
       id: 1,

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 
 /** Nothing on this machine has to be granted first. */
-export class SystemPreferences extends EventEmitter {
+class SystemPreferences extends EventEmitter {
   getMediaAccessStatus(): 'granted' {
     return 'granted';
   }

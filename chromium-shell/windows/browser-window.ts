@@ -5,7 +5,9 @@ import { announce } from '../pages/cancellable-event.ts';
 import { WebContents } from '../pages/web-contents.ts';
 import { Session } from '../session/session.ts';
 import { WindowFrame } from './window-frame.ts';
-import { windowList } from './window-list.ts';
+import { WindowList } from './window-list.ts';
+
+export const windowList = new WindowList<BrowserWindow>();
 
 let lastId = 0;
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { connectToShell } from '#e2e/shell/remote.ts';
-import { attachTo } from '#scripts/lib/attach.ts';
+import { attachTo } from '#scripts/running/attach.ts';
 import { RunningApplication } from '../testing/start-application.ts';
 import { hasDisplayProgram, startDisplay } from '../testing/start-display.ts';
 

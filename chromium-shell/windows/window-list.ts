@@ -1,35 +1,40 @@
 import { EventEmitter } from 'node:events';
-import type { BrowserWindow } from './browser-window.ts';
 
-interface WindowListEvents {
-  created: [window: BrowserWindow];
-  focus: [window: BrowserWindow];
-  blur: [window: BrowserWindow];
-  'close-prevented': [window: BrowserWindow];
-  closed: [window: BrowserWindow];
+interface ListedWindow {
+  id: number;
+  isVisible(): boolean;
+  emit(event: 'focus' | 'blur', details: object): boolean;
+}
+
+interface WindowListEvents<Window> {
+  created: [window: Window];
+  focus: [window: Window];
+  blur: [window: Window];
+  'close-prevented': [window: Window];
+  closed: [window: Window];
 }
 
 /** The open windows in the order of their last use. */
-class WindowList extends EventEmitter<WindowListEvents> {
-  #windows: readonly BrowserWindow[] = [];
-  #focused: BrowserWindow | null = null;
+export class WindowList<Window extends ListedWindow> extends EventEmitter<WindowListEvents<Window>> {
+  #windows: readonly Window[] = [];
+  #focused: Window | null = null;
 
   /** Oldest first. */
-  get all(): BrowserWindow[] {
+  get all(): Window[] {
     return this.#windows.toSorted((one, other) => one.id - other.id);
   }
 
-  get focused(): BrowserWindow | null {
+  get focused(): Window | null {
     return this.#focused;
   }
 
-  add(window: BrowserWindow): void {
+  add(window: Window): void {
     this.#windows = [window, ...this.#windows];
     this.emit('created', window);
   }
 
   /** The window that was used before it comes forward. */
-  remove(window: BrowserWindow): void {
+  remove(window: Window): void {
     this.#windows = this.#windows.filter((other) => other !== window);
     if (this.#focused !== window) return;
     this.#focused = null;
@@ -37,7 +42,7 @@ class WindowList extends EventEmitter<WindowListEvents> {
     if (next) this.focus(next);
   }
 
-  focus(window: BrowserWindow): void {
+  focus(window: Window): void {
     if (this.#focused === window) return;
     this.blur();
     this.#windows = [...this.#windows.filter((other) => other !== window), window];
@@ -54,5 +59,3 @@ class WindowList extends EventEmitter<WindowListEvents> {
     this.emit('blur', window);
   }
 }
-
-export const windowList = new WindowList();

@@ -1,5 +1,5 @@
 import { app, BrowserWindow, type JumpListCategory, Menu, type MenuItem } from 'electron';
-import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog/dialog.ts';
+import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog/dialog-question.ts';
 import { replaceDesktop } from './desktop.ts';
 
 interface WindowRecord {

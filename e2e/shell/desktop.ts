@@ -1,9 +1,6 @@
 import { app, dialog, type JumpListCategory, Menu, Notification, shell } from 'electron';
-import {
-  createDialog,
-  type DialogAnswer,
-  type DialogQuestion,
-} from '#chromium-shell/system/dialog/dialog.ts';
+import { createDialog } from '#chromium-shell/system/dialog/dialog.ts';
+import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog/dialog-question.ts';
 
 export interface Desktop {
   dialogs: DialogQuestion[];

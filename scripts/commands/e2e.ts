@@ -1,7 +1,7 @@
-import { ensureElectron, runsOnElectron } from '../lib/application.ts';
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { runTool } from '../lib/tool.ts';
+import { ensureElectron, runsOnElectron } from '../running/application.ts';
 
 const electronArgument = process.argv.indexOf('--electron');
 if (electronArgument !== -1) {

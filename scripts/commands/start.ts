@@ -3,14 +3,14 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
-import { launchApplication, runsOnElectron } from '../lib/application.ts';
-import { windowTypeOf } from '../lib/attach.ts';
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
-import { startToFirstWindow } from '../lib/first-window.ts';
 import { projectRoot } from '../lib/project.ts';
 import { startService } from '../lib/service.ts';
-import { untilNoneRuns } from '../lib/until-none-runs.ts';
+import { launchApplication, runsOnElectron } from '../running/application.ts';
+import { windowTypeOf } from '../running/attach.ts';
+import { startToFirstWindow } from '../running/first-window.ts';
+import { untilNoneRuns } from '../running/until-none-runs.ts';
 
 const SMOKE_TIME_LIMIT_MS = 60_000;
 

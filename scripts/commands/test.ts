@@ -1,11 +1,11 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { ensureElectron, runsOnElectron } from '../lib/application.ts';
 import { build } from '../lib/build.ts';
 import { runChecks } from '../lib/checks.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { runStep } from '../lib/steps.ts';
+import { ensureElectron, runsOnElectron } from '../running/application.ts';
 
 interface Counts {
   passed: number;

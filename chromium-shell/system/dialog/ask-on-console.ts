@@ -1,5 +1,5 @@
 import { readSync } from 'node:fs';
-import type { DialogAnswer, DialogQuestion } from './dialog.ts';
+import type { DialogAnswer, DialogQuestion } from './dialog-question.ts';
 
 /** Asks the person who started the application from a terminal; an empty line cancels. */
 export function askOnConsole(question: DialogQuestion): DialogAnswer {

@@ -1,7 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { MenuItem as ElectronMenuItem, Input, MenuItemConstructorOptions } from 'electron';
-import type { BrowserWindow } from '../../windows/browser-window.ts';
-import { windowList } from '../../windows/window-list.ts';
+import { type BrowserWindow, windowList } from '../../windows/browser-window.ts';
 import { matchesAccelerator } from './accelerator.ts';
 import { menuRoles } from './menu-roles.ts';
 

@@ -1,4 +1,4 @@
-import type { TimeSlices } from './time-slices.ts';
+import type { TimeSlices } from '#shared/async/time-slices.ts';
 
 type Compare<Item> = (a: Item, b: Item) => number;
 

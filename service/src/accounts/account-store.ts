@@ -22,24 +22,24 @@ export class AccountStore {
   }
 
   byId(id: number): Account | undefined {
-    return this.#sql.get`select * from accounts where id = ${id}` as Account | undefined;
+    return this.#sql.get<Account>`select * from accounts where id = ${id}`;
   }
 
   byEmail(email: string): Account | undefined {
-    return this.#sql.get`select * from accounts where email = ${email}` as Account | undefined;
+    return this.#sql.get<Account>`select * from accounts where email = ${email}`;
   }
 
   all(): Account[] {
-    return this.#sql.all`select * from accounts order by id` as unknown as Account[];
+    return this.#sql.all<Account>`select * from accounts order by id`;
   }
 
   /** Answers undefined when the address is taken. */
   create({ email, username, password_hash, language, is_email_verified }: NewAccount): Account | undefined {
-    return this.#sql.get`
+    return this.#sql.get<Account>`
       insert into accounts (email, username, password_hash, language, is_email_verified)
       values (${email}, ${username}, ${password_hash}, ${language}, ${is_email_verified})
       on conflict do nothing
-      returning *` as Account | undefined;
+      returning *`;
   }
 
   rename(id: number, username: string): void {

@@ -29,11 +29,11 @@ export class ArtifactStore {
     { conversation_id, task_id, filename, format, size_bytes }: NewArtifact,
     earlier?: StoredArtifact,
   ): StoredArtifact {
-    return this.#sql.get`
+    return this.#sql.get<StoredArtifact>`
       insert into artifacts (conversation_id, task_id, filename, format, size_bytes, version, earlier_root_id)
       values (${conversation_id}, ${task_id}, ${filename}, ${format}, ${size_bytes}, ${(earlier?.version ?? 0) + 1},
         ${earlier?.root_id ?? null})
-      returning *, coalesce(earlier_root_id, id) as root_id` as unknown as StoredArtifact;
+      returning *, coalesce(earlier_root_id, id) as root_id` as StoredArtifact;
   }
 
   byId(id: number): StoredArtifact | undefined {
@@ -50,9 +50,9 @@ export class ArtifactStore {
   }
 
   ofTask(taskId: string): StoredArtifact[] {
-    return this.#sql.all`
+    return this.#sql.all<StoredArtifact>`
       select *, coalesce(earlier_root_id, id) as root_id from artifacts
-      where task_id = ${taskId}` as unknown as StoredArtifact[];
+      where task_id = ${taskId}`;
   }
 
   delete(id: number): void {

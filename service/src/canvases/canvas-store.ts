@@ -25,7 +25,7 @@ export class CanvasStore {
   }
 
   byId(id: number): Canvas | undefined {
-    return this.#database.sql.get`select * from canvases where canvas_id = ${id}` as Canvas | undefined;
+    return this.#database.sql.get<Canvas>`select * from canvases where canvas_id = ${id}`;
   }
 
   /** Answers the canvas as it stands then. */

@@ -2,6 +2,8 @@ import { HTTPException } from 'hono/http-exception';
 import type { Conversation, ConversationListing, Message } from '#shared/service-api/conversations.ts';
 import type { Database } from '../storage/database.ts';
 
+type Listed = ConversationListing['conversations'][number];
+
 const TITLE_LENGTH = 60;
 
 export class ConversationStore {
@@ -13,15 +15,14 @@ export class ConversationStore {
 
   /** Newest first. */
   inProject(projectId: number): ConversationListing {
-    const rows = this.#sql.all`
+    const rows = this.#sql.all<Omit<Listed, 'canvases'>>`
       select id, title, updated_at from conversations where project_id = ${projectId}
       order by updated_at desc, id desc`;
-    const canvases = this.#sql.all`
+    const canvases = this.#sql.all<Listed['canvases'][number] & { conversation_id: number }>`
       select canvases.* from canvases join conversations on conversations.id = conversation_id
       where project_id = ${projectId} order by canvas_id`;
     const byConversation = Map.groupBy(canvases, ({ conversation_id }) => conversation_id);
-    const conversations = rows.map((row) => ({ ...row, canvases: byConversation.get(row.id) ?? [] }));
-    return { conversations } as unknown as ConversationListing;
+    return { conversations: rows.map((row) => ({ ...row, canvases: byConversation.get(row.id) ?? [] })) };
   }
 
   create(projectId: number, title = ''): number {

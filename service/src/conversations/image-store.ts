@@ -24,6 +24,6 @@ export class ImageStore {
   }
 
   byId(id: string): StoredImage | undefined {
-    return this.#sql.get`select * from images where id = ${id}` as StoredImage | undefined;
+    return this.#sql.get<StoredImage>`select * from images where id = ${id}`;
   }
 }

@@ -20,19 +20,19 @@ export class DocumentStore {
   }
 
   byId(id: number): StoredDocument | undefined {
-    return this.#sql.get`select * from documents where id = ${id}` as StoredDocument | undefined;
+    return this.#sql.get<StoredDocument>`select * from documents where id = ${id}`;
   }
 
   inProject(projectId: number): ServerDocument[] {
-    return this.#sql.all`
+    return this.#sql.all<ServerDocument>`
       select id as document_id, md5_hash, status from project_documents join documents on id = document_id
-      where project_id = ${projectId} order by id` as unknown as ServerDocument[];
+      where project_id = ${projectId} order by id`;
   }
 
   findInProject(projectId: number, id: number): StoredDocument | undefined {
-    return this.#sql.get`
+    return this.#sql.get<StoredDocument>`
       select documents.* from project_documents join documents on id = document_id
-      where project_id = ${projectId} and id = ${id}` as StoredDocument | undefined;
+      where project_id = ${projectId} and id = ${id}`;
   }
 
   /** The content's document, created when it is new, as part of the project. */
@@ -43,8 +43,8 @@ export class DocumentStore {
     this.#sql.run`
       insert into documents (account_id, md5_hash, filename, content_type)
       values (${accountId}, ${md5_hash}, ${filename}, ${content_type}) on conflict do nothing`;
-    const document = this.#sql.get`
-      select * from documents where account_id = ${accountId} and md5_hash = ${md5_hash}` as unknown as StoredDocument;
+    const document = this.#sql.get<StoredDocument>`
+      select * from documents where account_id = ${accountId} and md5_hash = ${md5_hash}` as StoredDocument;
     this.#sql.run`
       insert into project_documents (project_id, document_id) values (${project_id}, ${document.id})
       on conflict do nothing`;

@@ -11,8 +11,8 @@ export class IntegrationStore {
   }
 
   ofAccount(accountId: number): Integration[] {
-    return this.#database.sql.all`
-      select * from integrations where account_id = ${accountId} order by id` as unknown as Integration[];
+    return this.#database.sql.all<Integration>`
+      select * from integrations where account_id = ${accountId} order by id`;
   }
 
   /** In place of an earlier connection, so that whoever waits for this one knows it by its id. */

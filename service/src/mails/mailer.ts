@@ -31,6 +31,6 @@ export class Mailer {
 
   /** Newest first. */
   sent(): Mail[] {
-    return this.#sql.all`select * from mails order by id desc` as unknown as Mail[];
+    return this.#sql.all<Mail>`select * from mails order by id desc`;
   }
 }

@@ -3,7 +3,7 @@ import { readOutRows } from './table-rows.ts';
 import type { Passage } from './types.ts';
 import { joinWrappedLines, widest } from './wrapped-lines.ts';
 
-export interface Box {
+interface Box {
   x: number;
   /** From the top of the page. */
   y: number;

@@ -10,7 +10,7 @@ export interface DocumentFile {
 }
 
 /** Where a viewer finds a passage. The kinds are those of a citation's `highlight_strategy`. */
-export type Place =
+type Place =
   | { kind: 'page_text' }
   | { kind: 'text_range'; range: TextRange }
   | { kind: 'cell_range'; range: CellRange }

@@ -1,7 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { LanguageCode } from '#shared/i18n/language.ts';
-import type { Message } from '#shared/service-api/conversations.ts';
-import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
+import type { RunEvent } from '#shared/service-api/runs.ts';
 import { languageOf } from '../answers/answer-text.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import { type DocumentNeeds, documentEvents } from './document-events.ts';
@@ -11,6 +10,7 @@ import { wantedCall } from './question/wanted-call.ts';
 import { runTexts } from './texts.ts';
 import type { ToolCalls } from './tool-calls.ts';
 import { toolEvents } from './tool-events.ts';
+import type { Said, Turn } from './turn.ts';
 
 export interface AnswerNeeds extends ContextNeeds, DocumentNeeds {
   settings: ServiceSettings;
@@ -18,20 +18,6 @@ export interface AnswerNeeds extends ContextNeeds, DocumentNeeds {
   /** Schedules what a question wants done again and again, and answers with the words for it. */
   scheduleAsked(turn: Turn, language: LanguageCode): string | undefined;
 }
-
-export interface Turn {
-  taskId: string;
-  conversationId: number;
-  projectId: number;
-  request: RunRequest;
-  /** What was said before. */
-  earlier: readonly Message[];
-  /** Whether somebody is there to be asked. */
-  isAttended: boolean;
-}
-
-/** A text is more of the answer, yet to be written word by word. */
-export type Said = RunEvent | string;
 
 /** What clients see of an answer while it comes about. */
 export async function* answerEvents(

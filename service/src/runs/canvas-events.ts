@@ -3,8 +3,8 @@ import { asMarkdown } from '../answers/answer-text.ts';
 import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { CanvasStore } from '../canvases/canvas-store.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
-import type { Said, Turn } from './answer-events.ts';
 import type { RunTexts } from './texts.ts';
+import type { Said, Turn } from './turn.ts';
 
 export interface CanvasNeeds {
   artifacts: Artifacts;

@@ -4,12 +4,12 @@ import type { Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { Sources } from '../artifacts/artifacts.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
-import type { Said, Turn } from './answer-events.ts';
 import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
 import { readWish } from './question/wish.ts';
 import type { RunTexts } from './texts.ts';
+import type { Said, Turn } from './turn.ts';
 
 export interface DocumentNeeds extends FileNeeds, CanvasNeeds {
   documents: DocumentStore;

@@ -4,8 +4,8 @@ import type { StoredArtifact } from '../artifacts/artifact-store.ts';
 import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { AskedFile } from '../artifacts/asked-file.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
-import type { Said, Turn } from './answer-events.ts';
 import type { RunTexts } from './texts.ts';
+import type { Said, Turn } from './turn.ts';
 
 export interface FileNeeds {
   artifacts: Artifacts;

@@ -4,8 +4,9 @@ import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { Database } from '../storage/database.ts';
 import type { FullDisk } from '../storage/full-disk.ts';
-import { type AnswerNeeds, answerEvents, type Turn } from './answer-events.ts';
+import { type AnswerNeeds, answerEvents } from './answer-events.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
+import type { Turn } from './turn.ts';
 
 interface Needs extends AnswerNeeds {
   database: Database;

@@ -25,15 +25,15 @@ export class TaskStore {
 
   /** Answers undefined while another run of the conversation goes on. */
   begin(conversationId: number, request: RunRequest, kind: TaskKind): StoredTask | undefined {
-    return this.#sql.get`
+    return this.#sql.get<StoredTask>`
       insert into tasks (id, conversation_id, kind, request)
       values (${randomUUID()}, ${conversationId}, ${kind}, ${JSON.stringify(request)})
       on conflict do nothing
-      returning *` as StoredTask | undefined;
+      returning *`;
   }
 
   byId(id: string): StoredTask | undefined {
-    return this.#sql.get`select * from tasks where id = ${id}` as StoredTask | undefined;
+    return this.#sql.get<StoredTask>`select * from tasks where id = ${id}`;
   }
 
   active(conversationId: number): StoredTask | undefined {
@@ -44,8 +44,7 @@ export class TaskStore {
   }
 
   allActive(): StoredTask[] {
-    return this.#sql
-      .all`select * from tasks where status in ('running', 'canceling')` as unknown as StoredTask[];
+    return this.#sql.all<StoredTask>`select * from tasks where status in ('running', 'canceling')`;
   }
 
   markCanceling(id: string): void {

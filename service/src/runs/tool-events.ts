@@ -1,8 +1,8 @@
 import type { ToolCall } from '#shared/service-api/runs.ts';
 import { asMarkdown } from '../answers/answer-text.ts';
-import type { Said, Turn } from './answer-events.ts';
 import type { RunTexts } from './texts.ts';
 import type { ToolCalls, ToolResult } from './tool-calls.ts';
+import type { Said, Turn } from './turn.ts';
 
 /** Has a tool run on the user's machine and tells what came of it. */
 export async function* toolEvents(

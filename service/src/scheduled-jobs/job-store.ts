@@ -37,18 +37,18 @@ export class JobStore {
   }
 
   ofAccount(accountId: number): StoredJob[] {
-    return this.#sql.all`
-      select * from scheduled_jobs where account_id = ${accountId} order by id desc` as unknown as StoredJob[];
+    return this.#sql.all<StoredJob>`
+      select * from scheduled_jobs where account_id = ${accountId} order by id desc`;
   }
 
   /** Those whose results follow in the conversation. */
   ofConversation(conversationId: number): StoredJob[] {
-    return this.#sql.all`
-      select * from scheduled_jobs where source_conversation_id = ${conversationId}` as unknown as StoredJob[];
+    return this.#sql.all<StoredJob>`
+      select * from scheduled_jobs where source_conversation_id = ${conversationId}`;
   }
 
   byId(id: number): StoredJob | undefined {
-    return this.#sql.get`select * from scheduled_jobs where id = ${id}` as StoredJob | undefined;
+    return this.#sql.get<StoredJob>`select * from scheduled_jobs where id = ${id}`;
   }
 
   /** Those that will run again, unless the user deletes them. */

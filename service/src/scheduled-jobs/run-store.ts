@@ -30,20 +30,20 @@ export class RunStore {
     run: Pick<StoredRun, 'trigger' | 'scheduled_for'> & { status: 'queued' | 'missed' | 'skipped' },
   ): StoredRun {
     const finishedAt = run.status === 'queued' ? null : new Date().toISOString();
-    return this.#sql.get`
+    return this.#sql.get<StoredRun>`
       insert into scheduled_runs (account_id, job_id, job_title, trigger, status, scheduled_for, finished_at)
       values (${job.account_id}, ${job.id}, ${job.title}, ${run.trigger}, ${run.status}, ${run.scheduled_for},
         ${finishedAt})
-      returning *` as unknown as StoredRun;
+      returning *` as StoredRun;
   }
 
   byId(id: number): StoredRun | undefined {
-    return this.#sql.get`select * from scheduled_runs where id = ${id}` as StoredRun | undefined;
+    return this.#sql.get<StoredRun>`select * from scheduled_runs where id = ${id}`;
   }
 
   queued(): StoredRun[] {
-    return this.#sql.all`
-      select * from scheduled_runs where status = 'queued' order by id` as unknown as StoredRun[];
+    return this.#sql.all<StoredRun>`
+      select * from scheduled_runs where status = 'queued' order by id`;
   }
 
   markRunning(id: number, taskId: string, conversationId: number): void {
@@ -71,22 +71,22 @@ export class RunStore {
   }
 
   ofJob(jobId: number): StoredRun[] {
-    return this.#sql.all`
+    return this.#sql.all<StoredRun>`
       select * from scheduled_runs where job_id = ${jobId} order by id desc
-      limit ${LISTED}` as unknown as StoredRun[];
+      limit ${LISTED}`;
   }
 
   ofAccount(accountId: number): StoredRun[] {
-    return this.#sql.all`
+    return this.#sql.all<StoredRun>`
       select * from scheduled_runs where account_id = ${accountId}
-      order by id desc limit ${LISTED}` as unknown as StoredRun[];
+      order by id desc limit ${LISTED}`;
   }
 
   /** Those that ended since then, the latest first. */
   finished(accountId: number, since: string, limit: number): StoredRun[] {
-    return this.#sql.all`
+    return this.#sql.all<StoredRun>`
       select * from scheduled_runs where finished_at >= ${since} and account_id = ${accountId}
-      order by finished_at desc, id desc limit ${limit}` as unknown as StoredRun[];
+      order by finished_at desc, id desc limit ${limit}`;
   }
 
   countUnseen(accountId: number): number {
@@ -105,11 +105,11 @@ export class RunStore {
   }
 
   counts(jobId: number): RunCounts {
-    return this.#sql.get`
+    return this.#sql.get<RunCounts>`
       select
         count(*) filter (where finished_at is not null and seen_at is null) as unseen_runs,
         count(*) filter (where status = 'failed' and id > coalesce((select max(id) from scheduled_runs
           where job_id = ${jobId} and status = 'completed'), 0)) as consecutive_failures
-      from scheduled_runs where job_id = ${jobId}` as unknown as RunCounts;
+      from scheduled_runs where job_id = ${jobId}` as RunCounts;
   }
 }

@@ -1,9 +1,18 @@
 import { join } from 'node:path';
-import { DatabaseSync, type SQLTagStore } from 'node:sqlite';
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type SQLTagStore } from 'node:sqlite';
 import { schema } from './schema.ts';
 
+type Query = [text: TemplateStringsArray, ...values: SQLInputValue[]];
+type AnyRow = Record<string, SQLOutputValue>;
+
+/** Queries whose callers say of what type their rows are. */
+export interface Sql extends Pick<SQLTagStore, 'run'> {
+  get<Row = AnyRow>(...query: Query): Row | undefined;
+  all<Row = AnyRow>(...query: Query): Row[];
+}
+
 export interface Database {
-  readonly sql: SQLTagStore;
+  readonly sql: Sql;
   /** Runs the work as a whole or not at all. */
   transaction<Result>(work: () => Result): Result;
   close(): void;
@@ -15,7 +24,7 @@ export function openDatabase(folder: string): Database {
   connection.exec('pragma locking_mode = exclusive; pragma journal_mode = wal;');
   connection.exec(schema);
   return {
-    sql: connection.createTagStore(),
+    sql: connection.createTagStore() as Sql,
     transaction: (work) => inTransaction(connection, work),
     close: () => connection.close(),
   };

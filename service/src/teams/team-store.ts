@@ -16,9 +16,9 @@ export class TeamStore {
   }
 
   members(teamId: number): TeamMember[] {
-    return this.#sql.all`
+    return this.#sql.all<TeamMember>`
       select id, email, username, role from team_members join accounts on id = account_id
-      where team_id = ${teamId} order by id` as unknown as TeamMember[];
+      where team_id = ${teamId} order by id`;
   }
 
   /** False when the account is in a team already. */

@@ -12,7 +12,7 @@ export type MethodsOf<Contract extends IpcContract> = {
 };
 
 /** The arguments of a namespace's events. */
-export type EventsOf<Contract extends IpcContract> = {
+type EventsOf<Contract extends IpcContract> = {
   [Key in keyof Contract['members'] as Contract['members'][Key] extends IpcEvent
     ? Key
     : never]: Contract['members'][Key] extends IpcEvent<infer Args> ? Args : never;

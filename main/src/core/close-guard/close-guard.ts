@@ -13,7 +13,7 @@ const PREPARATION_WAIT_MS = 3000;
 const IDLE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
 
 /** Tells what closing would cut off. */
-export interface BusyStates {
+interface BusyStates {
   getAnyBusyState(): Promise<DocSyncBusyState>;
   getBusyStateForProjectId(projectId: number): Promise<DocSyncBusyState>;
 }

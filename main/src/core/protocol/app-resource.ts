@@ -12,7 +12,7 @@ export interface AppResourceOptions {
 }
 
 /** The file behind an address, or the refusal of one that leaves the output directory. */
-export function mapToAppResource({ pathname }: URL, rendererDistPath: string): string | Response {
+function mapToAppResource({ pathname }: URL, rendererDistPath: string): string | Response {
   const filePath = path.resolve(rendererDistPath, pathname === '/' ? START_PAGE : pathname.slice(1));
   const relativePath = path.relative(rendererDistPath, filePath);
   if (relativePath.startsWith('..') || path.isAbsolute(relativePath)) {

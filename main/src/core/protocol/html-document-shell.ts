@@ -5,7 +5,7 @@ import { htmlDocumentCsp } from './security-policy.ts';
  * drops every listener, so the parent's own script can only join it afterwards. Frame it with
  * `sandbox="allow-scripts"`: without that a document opens web sites by itself and reads others beside it.
  */
-export const htmlDocumentShellPage = `<!doctype html>
+const htmlDocumentShellPage = `<!doctype html>
 <html>
 <head><meta charset="utf-8"></head>
 <body><script>

@@ -26,7 +26,7 @@ export function attachDownloadHandler(page: WebContents): void {
   page.once('destroyed', () => session.off('will-download', watchOwnDownload));
 }
 
-export async function openDownloadedFile(savePath: string): Promise<void> {
+async function openDownloadedFile(savePath: string): Promise<void> {
   // In lower case and as it stands: what Windows would cut off the end makes it no document.
   if (!DOCUMENT_EXTENSIONS.has(path.extname(savePath).slice(1).toLowerCase())) {
     shell.showItemInFolder(savePath);

@@ -16,7 +16,7 @@ import { DocumentSyncJobManager } from './jobs/manager.ts';
 import type { PermanentFailure } from './jobs/runner.ts';
 import { DocumentSyncJob } from './jobs/sync-job.ts';
 import { RendererBroadcaster } from './pages/broadcaster.ts';
-import { RendererEventSender } from './pages/senders.ts';
+import { RendererEventSender } from './pages/renderer-event-sender.ts';
 import { FolderScanner } from './scan/scanner.ts';
 import { ServerClient } from './server/client.ts';
 import { DocumentRegistry } from './server/registry.ts';

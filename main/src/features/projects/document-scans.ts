@@ -13,7 +13,7 @@ export interface DocumentScans {
   setResolver(resolver: (projectId: number) => string[] | null): void;
 }
 
-export interface ScanPatterns {
+interface ScanPatterns {
   include: string[];
   exclude: string[];
 }

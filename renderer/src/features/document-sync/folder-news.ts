@@ -12,7 +12,7 @@ import {
 } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { bytesOfHashes, bytesOfProgress, bytesOfTree } from '#shared/documents/payload-sizes.ts';
 import type {
   FileTreeUpdate,

@@ -19,7 +19,7 @@ import {
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/page-values/scope-groups.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { FileTreeEntry, FileTreeUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { startDocSyncRendererSync } from './listeners.ts';
@@ -30,7 +30,7 @@ vi.hoisted(() => vi.stubGlobal('platform', 'linux'));
 const own = { projectPath: '/home/mina/docs', meta: { traceId: 't', sentAt: 0 } };
 const file = (path: string, more: Partial<FileTreeEntry> = {}) => ({ path, isFolder: false, ...more });
 
-let bridge: ReturnType<typeof publishTestBridge>;
+let bridge: TestBridge;
 let reported: string[][];
 let stop: () => void;
 

@@ -7,8 +7,8 @@ import {
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import {
-  activeScopeGroupIdAtom,
-  scopeGroupListAtom,
+  activeScopeGroupAtom,
+  replaceScopeGroup,
   scopeGroupModeEnabledAtom,
 } from '#renderer/features/page-values/scope-groups.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
@@ -39,8 +39,8 @@ export class Scope {
   #resetFileTree(): void {
     const projectId = pageStore.get(projectIdAtom);
     const isGroupMode = pageStore.get(scopeGroupModeEnabledAtom);
-    const group = activeGroup();
-    const expectedFileTree = !isGroupMode || group !== undefined;
+    const group = pageStore.get(activeScopeGroupAtom);
+    const expectedFileTree = !isGroupMode || group !== null;
     const scope = expectedFileTree
       ? [isGroupMode ? 'scope' : 'full', group?.id ?? 'all', ...foldersOf(group)]
       : ['paused'];
@@ -70,7 +70,7 @@ export class Scope {
       return;
     }
     const isEnabled = pageStore.get(scopeGroupModeEnabledAtom);
-    const group = activeGroup();
+    const group = pageStore.get(activeScopeGroupAtom);
     const activeGroupId = group?.id ?? null;
     const folders = foldersOf(group);
     const key = [projectId, isEnabled, activeGroupId, ...folders].join('\0');
@@ -84,30 +84,17 @@ export class Scope {
 
 /** Keeps with the active group how many documents it has. */
 export async function syncScopeGroupDocumentCount(selectedDocumentCount: number): Promise<void> {
-  const group = activeGroup();
+  const group = pageStore.get(activeScopeGroupAtom);
   if (!pageStore.get(scopeGroupModeEnabledAtom) || !group) return;
   if (group.selectedDocumentCount === selectedDocumentCount) return;
   const { id, projectId, name, selectedTargets } = group;
-  replaceGroup({ ...group, selectedDocumentCount });
+  replaceScopeGroup({ ...group, selectedDocumentCount });
   const change = { id, projectId, name, selectedTargets, selectedDocumentCount };
   const result = await window.torvan.scopeGroup.updateGroup(change);
-  if (result.ok) replaceGroup(result.data);
+  if (result.ok) replaceScopeGroup(result.data);
   else console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 문서 개수 저장 실패', result);
 }
 
-function replaceGroup(changed: ScopeGroupRecord): void {
-  pageStore.set(scopeGroupListAtom, (groups) =>
-    groups.map((group) => (group.id === changed.id ? changed : group)),
-  );
-}
-
-/** The list may still be that of the folder before. */
-function activeGroup(): ScopeGroupRecord | undefined {
-  const id = pageStore.get(activeScopeGroupIdAtom);
-  const projectId = pageStore.get(projectIdAtom);
-  return pageStore.get(scopeGroupListAtom).find((group) => group.id === id && group.projectId === projectId);
-}
-
-function foldersOf(group: ScopeGroupRecord | undefined): string[] {
+function foldersOf(group: ScopeGroupRecord | null): string[] {
   return group?.selectedTargets.folders ?? [];
 }

@@ -1,5 +1,5 @@
 import type { InvalidFile } from '#renderer/features/page-values/documents.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 
 /** Tells the files of a tree that questions can cover from those that they can't. */

@@ -112,6 +112,6 @@ export function textOf(document: InputDocument): string {
   return document.map((line) => line.map(partText).join('')).join('\n');
 }
 
-export function tagsIn(document: InputDocument): FileMeta[] {
+function tagsIn(document: InputDocument): FileMeta[] {
   return document.flat().filter((part) => typeof part !== 'string');
 }

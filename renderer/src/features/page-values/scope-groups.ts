@@ -5,6 +5,7 @@ import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { totalFileCountAtom } from './documents.ts';
 import { currentIntegratedProjectAtom } from './integrated-projects.ts';
 import { pageStore } from './page-store.ts';
+import { projectIdAtom } from './project.ts';
 
 const MODE_KEY = 'scopeGroup.isEnabled';
 
@@ -12,9 +13,11 @@ const MODE_KEY = 'scopeGroup.isEnabled';
 export const scopeGroupListAtom = atom<readonly ScopeGroupRecord[]>([]);
 export const activeScopeGroupIdAtom = atom<number | null>(null);
 
+/** The list may still be that of the folder before. */
 export const activeScopeGroupAtom = atom((get) => {
   const id = get(activeScopeGroupIdAtom);
-  return get(scopeGroupListAtom).find((group) => group.id === id) ?? null;
+  const projectId = get(projectIdAtom);
+  return get(scopeGroupListAtom).find((group) => group.id === id && group.projectId === projectId) ?? null;
 });
 
 /** The folders of an integrated project are its scope already. */
@@ -34,6 +37,12 @@ export const scopeGroupModeEnabledAtom = atom(
 export const isEmptyFolderAtom = atom(
   (get) => get(totalFileCountAtom) === 0 && !get(scopeGroupModeEnabledAtom),
 );
+
+export function replaceScopeGroup(changed: ScopeGroupRecord): void {
+  pageStore.set(scopeGroupListAtom, (groups) =>
+    groups.map((group) => (group.id === changed.id ? changed : group)),
+  );
+}
 
 export function setScopeGroupModeEnabled(isEnabled: boolean): void {
   keepLocally(MODE_KEY, String(isEnabled));

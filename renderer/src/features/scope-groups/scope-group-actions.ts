@@ -2,8 +2,11 @@ import i18next from 'i18next';
 import { getBusyState } from '#renderer/features/document-sync/busy-state.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
-import { activeScopeGroupIdAtom, scopeGroupListAtom } from '#renderer/features/page-values/scope-groups.ts';
-import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
+import {
+  activeScopeGroupIdAtom,
+  replaceScopeGroup,
+  scopeGroupListAtom,
+} from '#renderer/features/page-values/scope-groups.ts';
 
 /** What the dialog for a group answers with. */
 export interface ScopeSelection {
@@ -64,7 +67,7 @@ export const scopeGroupActions = {
       selectedTargets: { folders: selectedFolderPaths },
       selectedDocumentCount,
     });
-    if (result.ok) replaceGroup(result.data);
+    if (result.ok) replaceScopeGroup(result.data);
   },
 
   setActive(id: number | null): void {
@@ -88,10 +91,6 @@ export const scopeGroupActions = {
 export async function hasLocalJobs(): Promise<boolean> {
   const projectId = get(projectIdAtom);
   return projectId !== null && Boolean((await getBusyState(projectId))?.hasLocalJobs);
-}
-
-function replaceGroup(group: ScopeGroupRecord): void {
-  set(scopeGroupListAtom, (groups) => groups.map((other) => (other.id === group.id ? group : other)));
 }
 
 function knownId(id: number | null): number | null {

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
-import { act, render, screen, within } from '@testing-library/react';
+import { act, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import {
@@ -10,10 +10,8 @@ import {
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/page-values/scope-groups.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { watchScopeGroups } from './scope-group-actions.ts';
@@ -34,22 +32,8 @@ function groupOf(id: number, name: string, folders: string[], selectedDocumentCo
   return { id, projectId: 7, name, selectedTargets: { folders }, selectedDocumentCount, ...times };
 }
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-  Element.prototype.scrollIntoView = () => {};
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
-});
-
-beforeEach(() => {
-  publishTestBridge();
+beforeEach(async () => {
+  await openTestPage();
   // The virtual list shows lines only where it has room.
   vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(400);
   const { scopeGroup, docSync } = window.torvan;
@@ -98,7 +82,7 @@ const activeId = () => pageStore.get(activeScopeGroupIdAtom);
 test('a press makes a group active or gives it up; work under way is asked about first', async () => {
   const { press } = await showGroups();
   await press(/^Notes/);
-  await vi.waitFor(() => expect(activeId()).toBe(2));
+  await waitFor(() => expect(activeId()).toBe(2));
   // A group without documents cannot be asked about.
   expect(screen.getByText(t('promptOverlay.emptyActiveGroup.title'))).toBeTruthy();
 
@@ -159,7 +143,7 @@ test('a new group is the active one, unless documents are on their way', async (
     await user.click(await screen.findByRole('checkbox', { name: folder }));
     await press(t('selectionDialog.createButton'));
     const asked = vi.mocked(window.torvan.docSync.getBusyState).mock;
-    await vi.waitFor(() => expect(asked.calls).toHaveLength(isBusy ? 1 : 2));
+    await waitFor(() => expect(asked.calls).toHaveLength(isBusy ? 1 : 2));
     await act(async () => asked.results.at(-1)?.value);
     expect(activeId()).toBe(expected);
     pageStore.set(scopeGroupListAtom, (groups) => groups.filter(({ id }) => id !== 3));

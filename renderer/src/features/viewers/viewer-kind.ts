@@ -1,4 +1,4 @@
-export type TextKind = 'markdown' | 'text';
+type TextKind = 'markdown' | 'text';
 /** What is shown as the service renders it. */
 export type RenderedKind = 'excel' | 'image' | 'html' | 'pdf';
 export type ViewerKind = TextKind | RenderedKind;

@@ -2,18 +2,16 @@
 import { act, render } from '@testing-library/react';
 import i18next from 'i18next';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import '#renderer/shared/testing/clean-dom.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { UpdateState } from '#shared/ipc/namespaces/updater.ts';
 
-let emit: ReturnType<typeof publishTestBridge>['emit'];
+let emit: TestBridge['emit'];
 
 beforeEach(async () => {
   vi.useFakeTimers();
   history.replaceState(null, '', '?version=2.1.0&currentVersion=2.0.0');
-  ({ emit } = publishTestBridge());
-  await new PageI18nService().init();
+  ({ emit } = await openTestPage());
   // The page reads its address once.
   const { AppUpdatePage } = await import('./app-update-page.tsx');
   render(<AppUpdatePage />);

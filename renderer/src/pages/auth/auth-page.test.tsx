@@ -6,28 +6,26 @@ import { getDefaultStore } from 'jotai';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import { authPageAtoms } from './auth-atoms.ts';
-import { AuthPage } from './auth-page.tsx';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
 import type { User } from '#shared/service-api/accounts.ts';
+import { authPageAtoms } from './auth-atoms.ts';
+import { AuthPage } from './auth-page.tsx';
 
 const mina: User = { id: 1, email: 'mina@torvan.example', username: 'Mina', is_email_verified: true };
 const fetchStub = vi.fn<typeof fetch>();
-let emit: ReturnType<typeof publishTestBridge>['emit'];
+let emit: TestBridge['emit'];
 let user: ReturnType<typeof userEvent.setup>;
 
 beforeEach(async () => {
-  ({ emit } = publishTestBridge());
+  ({ emit } = await openTestPage());
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   vi.spyOn(toast, 'error');
   vi.stubGlobal('fetch', fetchStub.mockReset());
   getDefaultStore().set(authPageAtoms.pageAtom, 'welcome');
   getDefaultStore().set(authPageAtoms.signupDataAtom, null);
-  await new PageI18nService().init();
   user = userEvent.setup();
   queryClient.clear();
   vi.mocked(window.torvan.auth.resumeSignIn).mockResolvedValue(ok({ next: 'login' }));

@@ -3,16 +3,13 @@ import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { LauncherPage } from './launcher-page.tsx';
 
 vi.hoisted(() => vi.stubGlobal('platform', 'darwin'));
 
 beforeEach(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
   vi.stubGlobal('fetch', async () => Response.json({ username: 'Mina' }));
 });
 

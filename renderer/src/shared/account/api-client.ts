@@ -7,7 +7,7 @@ import { buildSettings } from '../build-settings.ts';
 import { toError } from '../ipc-failure.ts';
 
 /** Renews a sign-in that has run out through the main process, which alone holds what that takes. */
-export class RendererAPIClient extends APIClient {
+class RendererAPIClient extends APIClient {
   readonly #reauthentication = new Reauthentication(reauthenticate);
 
   override async fetch(path: string, init?: RequestOptions): Promise<Response> {

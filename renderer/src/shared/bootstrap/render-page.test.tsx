@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, screen } from '@testing-library/react';
+import { act, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { rendererLogger } from '../diagnostics/renderer-logger.ts';
 import { PageI18nService } from '../i18n/page-i18n-service.ts';
@@ -28,7 +28,7 @@ test('a page stays hidden until its fonts are there', async () => {
   await act(() => renderPage(() => <p>content</p>));
   expect(document.body.style.opacity).toBe('0');
   load();
-  await vi.waitFor(() => expect(document.body.style.opacity).toBe(''));
+  await waitFor(() => expect(document.body.style.opacity).toBe(''));
 });
 
 test('a page that fails says so, offers to try again and leaves a record', async () => {

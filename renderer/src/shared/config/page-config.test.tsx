@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
-import { act, render, screen } from '@testing-library/react';
+import { act, render, screen, waitFor } from '@testing-library/react';
 import { getDefaultStore } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../testing/clean-dom.ts';
-import { publishTestBridge } from '../testing/test-bridge.ts';
+import { publishTestBridge, type TestBridge } from '../testing/test-bridge.ts';
 import {
   configValuesAtom,
   onConfigChanged,
@@ -13,7 +13,7 @@ import {
 } from './page-config.ts';
 import { useConfig } from './use-config.ts';
 
-let emit: ReturnType<typeof publishTestBridge>['emit'];
+let emit: TestBridge['emit'];
 let stop: () => void;
 
 beforeEach(() => {
@@ -92,5 +92,5 @@ test('a value that cannot be stored is told to the console', async () => {
   const print = vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.config.set).mockResolvedValueOnce({ ok: false, error: 'no JSON form' });
   writeConfig('a', 1n);
-  await vi.waitFor(() => expect(print).toHaveBeenCalled());
+  await waitFor(() => expect(print).toHaveBeenCalled());
 });

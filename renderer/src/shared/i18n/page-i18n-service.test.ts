@@ -2,11 +2,11 @@
 import i18next from 'i18next';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startConfigSync } from '../config/page-config.ts';
-import { publishTestBridge } from '../testing/test-bridge.ts';
+import { publishTestBridge, type TestBridge } from '../testing/test-bridge.ts';
 import { chooseLanguage } from './choose-language.ts';
 import { PageI18nService } from './page-i18n-service.ts';
 
-let emit: ReturnType<typeof publishTestBridge>['emit'];
+let emit: TestBridge['emit'];
 let stop: () => void;
 
 beforeEach(() => {

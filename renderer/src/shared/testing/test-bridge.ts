@@ -3,6 +3,8 @@ import { ipcChannel } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { IpcEvents, IpcNamespace, PageBridge } from '#shared/ipc/types.ts';
 
+export type TestBridge = ReturnType<typeof publishTestBridge>;
+
 type Listener = (...args: unknown[]) => void;
 
 /** What a page asks for as soon as it opens. */

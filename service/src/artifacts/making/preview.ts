@@ -58,7 +58,7 @@ function beginning(blocks: readonly Block[]): Block[] {
   });
 }
 
-export function tablePreview(all: readonly string[][]): ArtifactTable {
+function tablePreview(all: readonly string[][]): ArtifactTable {
   const columns_total = all.reduce((most, { length }) => Math.max(most, length), 0);
   const shown = (rows: readonly string[][]) => rows.map((cells) => cells.slice(0, MAX_COLUMNS));
   const isLong = all.length > MAX_ROWS + TAIL_ROWS;

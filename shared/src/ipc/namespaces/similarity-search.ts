@@ -1,6 +1,6 @@
 import { defineIpcContract, ipcMethod } from '../contract.ts';
 
-export type MatchMethod = 'fuzzy' | 'levenshtein';
+type MatchMethod = 'fuzzy' | 'levenshtein';
 
 export interface PageMatch {
   method: MatchMethod;

@@ -5,7 +5,7 @@ import { type KindGroup, openLogDbReader } from '../store/log-db-reader.ts';
 import { dbFileBytes } from '../store/store-files.ts';
 import { kindOf, trackedKind } from '../writer/event-kind.ts';
 
-export interface KindSummary {
+interface KindSummary {
   kind: string;
   count: number;
   payloadBytes: number;

@@ -1,4 +1,4 @@
-export interface ReportDetails {
+interface ReportDetails {
   level: 'warning' | 'error';
   extra?: object;
 }

@@ -10,7 +10,7 @@ import { type EventsFile, writeEventsFile } from './events-file.ts';
 import type { DiagnosticManifest, ExportReason } from './manifest.ts';
 import { findManualExportStart } from './manual-export-start.ts';
 
-export interface ExportRequest extends EventFilter {
+interface ExportRequest extends EventFilter {
   /** May be the store that is being written. */
   dbPath: string;
   uploadKind: DiagnosticUploadKind;

@@ -112,10 +112,7 @@ export function createAnonymousFallbackLog(options: AnonymousFallbackLogOptions)
   return new AnonymousFallbackLog(options);
 }
 
-export function isImportantDiagnosticEvent({
-  channel,
-  level,
-}: Pick<DiagnosticEvent, 'channel' | 'level'>): boolean {
+function isImportantDiagnosticEvent({ channel, level }: Pick<DiagnosticEvent, 'channel' | 'level'>): boolean {
   return (
     ['startup', 'auth', 'folder-open', 'diagnostic'].includes(channel) ||
     ['warn', 'error', 'fatal'].includes(level)

@@ -44,7 +44,7 @@ export type UploadResult = UploadAttempt &
     | { state: 'retryScheduled' | 'failed'; error: string }
   );
 
-export interface BackendStatus {
+interface BackendStatus {
   state: 'writer_failure';
   payload: object;
 }

@@ -74,7 +74,7 @@ export function createMockUploadBackend(
   };
 }
 
-export function isValidCollectionRequest(value: unknown): value is CollectionRequest {
+function isValidCollectionRequest(value: unknown): value is CollectionRequest {
   if (typeof value !== 'object' || value === null) return false;
   const request = value as Record<keyof CollectionRequest, unknown>;
   return (

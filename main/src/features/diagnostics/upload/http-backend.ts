@@ -81,7 +81,7 @@ export function createHttpUploadBackend({
 }
 
 /** The service names no particulars: everything of the last day. */
-export function createSyntheticCollectionRequest({ userId }: UserContext, now: number): CollectionRequest {
+function createSyntheticCollectionRequest({ userId }: UserContext, now: number): CollectionRequest {
   return {
     requestId: `remote-${sanitizeFileSegment(userId)}-${now}`,
     expiresAt: new Date(now + diagnosticsRuntimeLimits.collectionRequestSyntheticExpiresMs).toISOString(),

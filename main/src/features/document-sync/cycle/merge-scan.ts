@@ -1,4 +1,4 @@
-import { TimeSlices } from '../../../core/async/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { HashStore } from '../hash/store.ts';
 import type { FolderScanEntry, ScanEntryError } from '../scan/entry.ts';
 import { validateScanEntries } from '../scan/validate.ts';

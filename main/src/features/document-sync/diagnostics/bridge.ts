@@ -16,10 +16,10 @@ export type DocSyncEventDetails = Pick<
   | 'droppedCount'
 >;
 
-export type DocSyncEvent = DocSyncEventDetails & { level: Exclude<DiagnosticLevel, 'fatal'> };
+type DocSyncEvent = DocSyncEventDetails & { level: Exclude<DiagnosticLevel, 'fatal'> };
 
 /** Writes an event of document sync, unless the switches of its diagnostics leave it out. */
-export function logDocSyncEvent(event: DocSyncEvent): void {
+function logDocSyncEvent(event: DocSyncEvent): void {
   if (!isDocSyncEventEnabled(event)) return;
   const module = withModulePrefix(event.module);
   diagnosticsLogger.log({

@@ -61,7 +61,7 @@ export function createDocSyncDebugLogger(
 }
 
 /** Writes the first line of a burst; those that follow are told in one summary once the burst has paused. */
-export function logDebugBatchSample(
+function logDebugBatchSample(
   module: string,
   tag: string | undefined,
   message: string,
@@ -97,7 +97,7 @@ export function logDebugBatchSample(
   });
 }
 
-export function flushDebugBatchSummary(key: string): void {
+function flushDebugBatchSummary(key: string): void {
   const batch = batches.get(key);
   if (!batch) return;
   clearTimeout(batch.timer);

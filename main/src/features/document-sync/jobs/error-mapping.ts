@@ -31,7 +31,7 @@ export function mapJobError(path: string, error: unknown): PostponedJob | Failed
 }
 
 /** The text that tells people why a file failed. */
-export function toErrorKey(error: unknown): ErrorKey {
+function toErrorKey(error: unknown): ErrorKey {
   if (!(error instanceof AppError)) {
     return {
       errorKey: 'Unknown',

@@ -1,5 +1,5 @@
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { TimeSlices } from '../../../core/async/time-slices.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FolderScanEntry } from '../scan/entry.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { FolderScanEntry } from '../scan/entry.ts';
 import { RendererBroadcaster } from './broadcaster.ts';
-import type { RendererEventSender } from './senders.ts';
+import type { RendererEventSender } from './renderer-event-sender.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -2,7 +2,7 @@ import type { FileFailure, FileTreeUpdate, JobStage } from '#shared/ipc/namespac
 import type { FolderScanEntry } from '../scan/entry.ts';
 import { toFileTreeEntry } from '../scan/tree-entry.ts';
 import { DebouncedFlush } from './debounced-flush.ts';
-import type { JobProgress, RendererEventSender } from './senders.ts';
+import type { JobProgress, RendererEventSender } from './renderer-event-sender.ts';
 import { isSameTree, signTree, type TreeSignature } from './tree-signature.ts';
 
 const DEFAULT_PACE = { debounceMs: 1000, maxWaitMs: 3000 };

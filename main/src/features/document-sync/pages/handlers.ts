@@ -8,7 +8,7 @@ import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
 import type { DocSyncService } from '../service.ts';
 import { validateGlobPattern } from '../workers/globs.ts';
 import { findProjectPaths, listProjectFolder } from './project-paths.ts';
-import { toProjectDocument } from './senders.ts';
+import { toProjectDocument } from './renderer-event-sender.ts';
 import { readProjectTextFile } from './text-file.ts';
 
 /** What pages ask of document sync. Folders are looked into only where the asking window shows them. */

@@ -1,4 +1,4 @@
-import { TimeSlices } from '../../../core/async/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FolderScanEntry } from '../scan/entry.ts';
 import { toFileTreeEntry } from '../scan/tree-entry.ts';
 

@@ -6,7 +6,7 @@ import type { PermanentFailure } from '../jobs/runner.ts';
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
-export const FAILURE_REPORT_POLICY = {
+const FAILURE_REPORT_POLICY = {
   /** Failures of this time are told together. */
   flushDelayMs: 2 * MINUTE,
   /** The same kind of failure is told again after this time at the earliest. */

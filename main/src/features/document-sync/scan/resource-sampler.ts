@@ -1,7 +1,5 @@
-import { freemem, totalmem } from 'node:os';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { readCpuTimes } from '../diagnostics/system-load.ts';
-import { roundTo } from '../diagnostics/values.ts';
+import { takeResourceSample } from './resource-sample.ts';
 import { type ScanResources, summarizeResources } from './resource-summary.ts';
 
 export interface ScanResourceSampler {
@@ -9,13 +7,11 @@ export interface ScanResourceSampler {
   finish(durationMs: number): ScanResources;
 }
 
-export type ResourceSample = ReturnType<typeof takeSample>;
-
 /** Watches what a scan costs the process and the machine. */
 export function startScanResourceSampler(): ScanResourceSampler {
-  const samples = [takeSample()];
+  const samples = [takeResourceSample()];
   const timer = setInterval(
-    () => samples.push(takeSample()),
+    () => samples.push(takeResourceSample()),
     diagnosticsRuntimeLimits.documentSyncScanResourceSampleIntervalMs,
   ).unref();
   const stop = () => clearInterval(timer);
@@ -23,23 +19,8 @@ export function startScanResourceSampler(): ScanResourceSampler {
     stop,
     finish(durationMs) {
       stop();
-      samples.push(takeSample());
+      samples.push(takeResourceSample());
       return summarizeResources(samples, durationMs);
     },
-  };
-}
-
-function takeSample() {
-  const { rss, heapUsed, external } = process.memoryUsage();
-  const totalBytes = totalmem();
-  const freeBytes = freemem();
-  const usedBytes = Math.max(0, totalBytes - freeBytes);
-  const usedRatio = totalBytes === 0 ? 0 : roundTo(usedBytes / totalBytes, 4);
-  return {
-    takenAt: performance.now(),
-    cpuUsage: process.cpuUsage(),
-    cpuTimes: readCpuTimes(),
-    processMemory: { rssBytes: rss, heapUsedBytes: heapUsed, externalBytes: external },
-    systemMemory: { totalBytes, freeBytes, usedBytes, usedRatio, usedPercent: roundTo(usedRatio * 100) },
   };
 }

@@ -1,6 +1,6 @@
 import { busyRatioBetween, processCpuMsBetween, toPercent, toRatio } from '../diagnostics/system-load.ts';
 import { roundTo } from '../diagnostics/values.ts';
-import type { ResourceSample } from './resource-sampler.ts';
+import type { ResourceSample } from './resource-sample.ts';
 
 export type ScanResources = ReturnType<typeof summarizeResources>;
 

@@ -1,5 +1,5 @@
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { TimeSlices } from '../../../core/async/time-slices.ts';
 import { Counts } from '../diagnostics/counts.ts';
 import { extensionOf, roundTo, sizeBucket, toOrderedCounts } from '../diagnostics/values.ts';
 import type { ScanError } from '../workers/folder-listing.ts';

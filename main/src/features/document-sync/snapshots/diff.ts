@@ -1,4 +1,4 @@
-import { TimeSlices } from '../../../core/async/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FolderSnapshot, SnapshotEntry } from './snapshot.ts';
 
 export type SnapshotChange =

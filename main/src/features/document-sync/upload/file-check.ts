@@ -28,7 +28,7 @@ export async function assertSendable(filePath: string, entry: FolderScanEntry): 
 
 type FileStamp = Pick<Stats, 'size' | 'mtimeMs'>;
 
-export function checkFileBeforeUpload(entry: FolderScanEntry, current: FileStamp): FileProblem | undefined {
+function checkFileBeforeUpload(entry: FolderScanEntry, current: FileStamp): FileProblem | undefined {
   if (!isUnchanged(entry, current)) return 'changed';
   if (current.size === 0) return 'empty';
   return current.size > MAX_UPLOAD_BYTES ? 'too_large' : undefined;

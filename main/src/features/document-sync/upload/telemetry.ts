@@ -20,7 +20,7 @@ export interface UploadResult {
   deferred?: boolean;
 }
 
-export interface UploadToken {
+interface UploadToken {
   readonly entry: FolderScanEntry;
   readonly enqueuedAt: number;
   /** Null until the upload was let through. */
@@ -40,7 +40,7 @@ interface ConfiguredLimits {
 }
 
 /** Tells of the uploads of all projects in one event, once none is under way any more. */
-export class UploadBatchTelemetry {
+class UploadBatchTelemetry {
   #startedAt = 0;
   #inFlight = 0;
   #active = 0;

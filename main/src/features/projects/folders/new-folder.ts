@@ -6,7 +6,7 @@ import { assertReadable } from './assert-readable.ts';
 import { isFolderName } from './folder-rules.ts';
 
 /** Answers with the name as the folder will have it. */
-export function validateNewFolderName(folderName: string): string {
+function validateNewFolderName(folderName: string): string {
   const name = folderName.trim();
   if (name === '') {
     throw new AppError({

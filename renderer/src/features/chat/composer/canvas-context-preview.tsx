@@ -23,7 +23,7 @@ export function CanvasContextPreview({ contextKey }: { contextKey: ComposerKey }
   );
 }
 
-export function quoteOf(selection: string): string {
+function quoteOf(selection: string): string {
   const text = selection.replace(/\s+/g, ' ').trim();
   return text.length > MAX_LENGTH ? `${text.slice(0, MAX_LENGTH)}...` : text;
 }

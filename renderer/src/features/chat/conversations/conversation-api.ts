@@ -85,7 +85,7 @@ export function isCanvasListed(canvasId: number): boolean {
 }
 
 /** "active": only the lists on view; the others are read when they are shown. */
-export function refetchConversationLists(type: 'all' | 'active' = 'active'): Promise<void> {
+function refetchConversationLists(type: 'all' | 'active' = 'active'): Promise<void> {
   return queryClient.refetchQueries({ queryKey: CONVERSATIONS_QUERY_KEY, type });
 }
 

@@ -3,7 +3,7 @@ import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import type { ModelListing } from '#shared/service-api/conversations.ts';
 
-export const MODELS_QUERY_KEY = ['models'] as const;
+const MODELS_QUERY_KEY = ['models'] as const;
 
 type Models = ModelListing['models'];
 

@@ -6,7 +6,7 @@ import { normalizeLanguage } from '#shared/i18n/language.ts';
 import type { QuickAction as ServiceQuickAction } from '#shared/service-api/conversations.ts';
 import type { QuickAction } from './quick-action.ts';
 
-export const fetchQuickActions = () => rendererApiClient.get<ServiceQuickAction[]>('/core/quick-actions');
+const fetchQuickActions = () => rendererApiClient.get<ServiceQuickAction[]>('/core/quick-actions');
 
 /** In the page's language. Read anew by everything that shows them. */
 export function useQuickActions(): readonly QuickAction[] {

@@ -125,7 +125,7 @@ class ChatSubmissionService {
 export const chatSubmissionService = new ChatSubmissionService();
 
 /** Whether an answer is under way, in this page's sight or not. */
-export function isBusy(conversationId: string | null): boolean {
+function isBusy(conversationId: string | null): boolean {
   if (conversationId === null) return false;
   const task = pageStore.get(conversationTasksAtom).get(conversationId);
   return isLive(getRun(conversationId)) || isAtWork(task);

@@ -39,7 +39,7 @@ export function latestCitations(lists: PairCitations): readonly Citation[] {
 }
 
 /** Differs whenever a pair's citations do. */
-export function searchResultsPairKey({ aiMessage }: Pick<MessagePair, 'aiMessage'>): string {
+function searchResultsPairKey({ aiMessage }: Pick<MessagePair, 'aiMessage'>): string {
   if (!aiMessage) return 'user-only';
   const { search_results: citations = none } = aiMessage;
   return citations.length === 0 ? 'assistant-empty' : citations.map(citationKey).join('|');

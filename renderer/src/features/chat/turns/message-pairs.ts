@@ -43,7 +43,7 @@ export function dropDuplicateStreamingPair(
   return isSameAnswer ? pairs.slice(0, -1) : pairs;
 }
 
-export function isSameQuestion(one: UserMessage, other: UserMessage): boolean {
+function isSameQuestion(one: UserMessage, other: UserMessage): boolean {
   return one.content === other.content && (one.selected_content ?? null) === (other.selected_content ?? null);
 }
 

@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import { logSync, warnSync } from '../sync-log.ts';
 import { matchDocuments } from './match-documents.ts';

@@ -5,7 +5,7 @@ import {
   syncablePathsAtom,
 } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 
 /** How far the documents have come that the open folder has files for. */
 export async function matchDocuments() {

@@ -6,7 +6,7 @@ import {
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import { sortInSlices } from '#renderer/shared/sort-in-slices.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { type HashCounts, HashResolution } from './hash-resolution.ts';
 import { createReporter } from './report-active-hashes.ts';
 

@@ -1,5 +1,5 @@
 import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { searchForm } from '../search-form.ts';
 
 /** Whoever looks for one among more types another character. */

@@ -1,7 +1,7 @@
 import type { FileTreeNode, FolderNode } from '#renderer/features/page-values/documents.ts';
 import { baseName, parentPath } from '#renderer/shared/paths.ts';
 import { sortInSlices } from '#renderer/shared/sort-in-slices.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 
 interface GrowingFolder extends FolderNode {

@@ -21,7 +21,7 @@ export function repairAutolinks() {
   };
 }
 
-export function repairAutolinkTail(link: Link, index: number, parent: Parent): void {
+function repairAutolinkTail(link: Link, index: number, parent: Parent): void {
   const [text, ...others] = link.children;
   if (text?.type !== 'text' || others.length > 0) return;
   const prefix = ['', 'http://', 'mailto:'].find((start) => link.url === start + text.value);

@@ -2,10 +2,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useAtomValue } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import '#renderer/shared/testing/clean-dom.ts';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ArtifactPreview as Description } from '#shared/service-api/artifacts.ts';
 import { openPanel, panelMapAtom, switchArtifactVersion } from '../../page-values/panels.ts';
 import { ArtifactPreview } from './artifact-preview.tsx';
@@ -24,8 +22,7 @@ const released: string[] = [];
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
   queryClient.clear();
   asked.mockReset();
   released.length = 0;

@@ -18,7 +18,7 @@ export async function loadTablePreview(path: string, signal: AbortSignal): Promi
 }
 
 /** Takes from a file what can be shown, whatever wrote it. */
-export function normalizeTable(file: Record<string, unknown>): TablePreview {
+function normalizeTable(file: Record<string, unknown>): TablePreview {
   const rows = rowsIn(file.rows);
   const rowsTotal = numberIn(file.rows_total);
   return {

@@ -1,9 +1,7 @@
 // @vitest-environment jsdom
 import { render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import '#renderer/shared/testing/clean-dom.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { ExcelViewer } from './excel-viewer.tsx';
 import { SheetBuilder } from './worker/sheet-builder.ts';
@@ -41,8 +39,7 @@ const answer = vi.fn<(url: string) => Response | Promise<Response>>();
 const settled = vi.fn<(error?: Error) => void>();
 
 beforeEach(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
   events.length = fetched.length = 0;
   settled.mockReset();
   answer.mockReset().mockImplementation(() => new Response(''));

@@ -7,13 +7,13 @@ import { PictureBeingRead } from '../passage/picture-being-read.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import { ViewerErrorView } from '../viewer-error-boundary.tsx';
-import { CitedPassage } from './cited-passage.tsx';
+import { CitedPassage } from './passage/cited-passage.tsx';
+import { rotateRegion } from './passage/rotate-region.ts';
+import { type FoundPassage, useCitedPassage } from './passage/use-cited-passage.ts';
 import styles from './pdf-document-viewer.module.css';
 import type { PdfView } from './pdf-view.ts';
-import { rotateRegion } from './rotate-region.ts';
 import { Thumbnails } from './thumbnails.tsx';
 import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
-import { type FoundPassage, useCitedPassage } from './use-cited-passage.ts';
 import { usePdfView } from './use-pdf-view.ts';
 
 interface PdfDocumentViewerProps extends Rendering {

@@ -3,10 +3,10 @@ import type { TextItem } from 'pdfjs-dist/types/src/display/api.js';
 import type { Region } from '#shared/service-api/conversations.ts';
 import { findQuotes } from '../passage/find-quotes.ts';
 import { findSimilar } from '../passage/find-similar.ts';
+import { components, pdfjs } from './engine/pdfjs.ts';
+import { silentL10n } from './engine/silent-l10n.ts';
 import { measureText } from './measure-text.ts';
-import { regionsOf } from './passage-regions.ts';
-import { components, pdfjs } from './pdfjs.ts';
-import { silentL10n } from './silent-l10n.ts';
+import { regionsOf } from './passage/passage-regions.ts';
 import { stretchWhileResizing } from './stretch-while-resizing.ts';
 
 export interface PdfViewState {

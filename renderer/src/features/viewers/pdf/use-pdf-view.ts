@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useState } from 'react';
 import { createRenderingReader, type Rendering } from '../rendering/rendering-reader.ts';
-import { openPdf } from './open-pdf.ts';
+import { openPdf } from './engine/open-pdf.ts';
 import { PdfView } from './pdf-view.ts';
 
 /** Opens the file of a rendering in the container; again when asked to after a failure. */

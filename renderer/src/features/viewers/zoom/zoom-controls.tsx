@@ -5,7 +5,7 @@ import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import styles from './zoom-controls.module.css';
 
-export const ZOOM_STEP = 1.25;
+const ZOOM_STEP = 1.25;
 
 interface ZoomControlsProps {
   zoom: number;

@@ -1,12 +1,9 @@
 // @vitest-environment jsdom
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { getDefaultStore } from 'jotai';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
-
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { OnboardingSurvey } from './onboarding-survey.tsx';
 import { surveyStore } from './store.ts';
 
@@ -17,13 +14,12 @@ const fetchStub = vi.fn<typeof fetch>();
 let user: ReturnType<typeof userEvent.setup>;
 
 beforeEach(async () => {
-  publishTestBridge();
+  await openTestPage();
   vi.mocked(window.torvan.auth.onLoginSuccess).mockResolvedValue({ ok: true, data: { next: 'application' } });
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   vi.stubGlobal('fetch', fetchStub.mockReset());
   store.set(surveyStore.resetOnboardingAction);
-  await new PageI18nService().init();
   user = userEvent.setup();
   render(<OnboardingSurvey />);
 });
@@ -48,7 +44,7 @@ test('the whole survey by keyboard', async () => {
   await user.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   await user.keyboard('Torvan{Tab}{ArrowRight}{Enter}0212345678{Enter}');
   await user.keyboard('{ArrowDown}{Enter}');
-  await vi.waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
+  await waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
   expect(sentSurveys()).toEqual([
     { survey_subject_text: 'role', survey_selections: { etc: ' Librarian' } },
     { survey_subject_text: 'jtbd', survey_selections: { value: 'summary' } },
@@ -113,13 +109,13 @@ test('lost records keep nobody out, and a failed completion can be repeated once
   answerEverything();
   act(() => store.set(surveyStore.currentStepAtom, 'channel'));
   await user.dblClick(nextButton());
-  await vi.waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
+  await waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
   expect(sentSurveys()).toHaveLength(4);
 
   await act(async () => fail({ ok: false, error: 'vault is locked' }));
   expect(answers().channel).toBe('blog');
   await user.click(nextButton());
-  await vi.waitFor(() => expect(answers().channel).toBeNull());
+  await waitFor(() => expect(answers().channel).toBeNull());
   expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledTimes(2);
 });
 

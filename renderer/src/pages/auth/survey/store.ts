@@ -21,7 +21,7 @@ interface OnboardingData {
 /** Once every step has been passed. */
 export type OnboardingAnswers = { [Field in keyof OnboardingData]: NonNullable<OnboardingData[Field]> };
 
-export const initialOnboardingData: OnboardingData = {
+const initialOnboardingData: OnboardingData = {
   role: null,
   roleEtc: '',
   jtbd: null,

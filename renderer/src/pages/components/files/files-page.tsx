@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-map.ts';
+import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
 import { FilePickerDropdown } from '#renderer/features/document-sync/picker/file-picker-dropdown.tsx';
 import { FileSearchPanel } from '#renderer/features/document-sync/picker/file-search-panel.tsx';
 import type { FileListHandle } from '#renderer/features/document-sync/picker/file-tree-list.tsx';
-import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/panel.tsx';
+import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
 import styles from './files-page.module.css';
 import { createLargeFolder, openSmallFolder, publishSampleFolder } from './sample-folder.ts';

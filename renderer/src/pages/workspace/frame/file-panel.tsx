@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
 import { FileBreadcrumb } from '#renderer/features/viewers/file-breadcrumb.tsx';
 import { FileContentView } from '#renderer/features/viewers/file-content-view.tsx';
-import type { PanelContentProps } from '../panels/panel-contents.ts';
+import type { PanelContentProps } from '../panels/panel-contents-context.ts';
 
 export function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps) {
   const pathToMd5 = useAtomValue(pathToMd5Atom);

@@ -1,5 +1,5 @@
 import { SplitViewGuide } from '../main/split-view-guide.tsx';
-import type { PanelContents } from '../panels/panel-contents.ts';
+import type { PanelContents } from '../panels/panel-contents-context.ts';
 import { ScheduledJobsHub } from '../scheduled/scheduled-jobs-hub.tsx';
 import { ArtifactPanel } from './artifact-panel.tsx';
 import { FilePanel } from './file-panel.tsx';

@@ -5,7 +5,7 @@ import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.ts
 import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';
 import { WorkspaceModes } from '../modes/workspace-modes.tsx';
 import { OnboardingGuideDialog } from '../onboarding/onboarding-guide-dialog.tsx';
-import { PanelContentsContext } from '../panels/panel-contents.ts';
+import { PanelContentsContext } from '../panels/panel-contents-context.ts';
 import { SettingsModal } from '../settings/settings-dialog.tsx';
 import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
 import { FileDropGuard } from './file-drop-guard.tsx';

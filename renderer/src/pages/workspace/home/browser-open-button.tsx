@@ -3,7 +3,7 @@ import { use } from 'react';
 import { useTranslation } from 'react-i18next';
 import { BROWSER_PANEL_ID, openPanel } from '#renderer/features/page-values/panels.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import { PanelContentsContext } from '../panels/panel-contents.ts';
+import { PanelContentsContext } from '../panels/panel-contents-context.ts';
 
 /** Opens the browser panel, where there is one. */
 export function BrowserOpenButton() {

@@ -5,15 +5,12 @@ import i18next from 'i18next';
 import { beforeEach, expect, test } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { OnboardingGuideDialog } from './onboarding-guide-dialog.tsx';
 
 beforeEach(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
   localStorage.clear();
   const remove = installDismissableLayerListeners();
   return () => remove();

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { Suspense, use, useDeferredValue } from 'react';
 import { mouseEventsEnabledAtom, type PaneId, type Panel } from '#renderer/features/page-values/panels.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
-import { PanelContentsContext } from './panel-contents.ts';
+import { PanelContentsContext } from './panel-contents-context.ts';
 
 interface PaneContentProps {
   pane: PaneId;

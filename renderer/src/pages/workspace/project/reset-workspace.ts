@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
-import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/panel.tsx';
+import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
 import {
   fileTreeAtom,

@@ -1,15 +1,12 @@
 // @vitest-environment jsdom
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import i18next from 'i18next';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { ScheduledJobsHub } from './scheduled-jobs-hub.tsx';
 
@@ -42,21 +39,14 @@ async function answer(url: string, { method = 'GET', body }: RequestInit): Promi
   return Response.json(path.endsWith('/runs') ? { runs } : {});
 }
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-  await i18next.changeLanguage('en');
-});
-
-beforeEach(() => {
-  publishTestBridge();
+beforeEach(async () => {
+  await openTestPage('en');
   queryClient.clear();
   jobs = [];
   runs = [];
   answers = {};
   sent = [];
   vi.stubGlobal('fetch', answer);
-  vi.stubGlobal('matchMedia', () => ({ matches: true }));
   pageStore.set(projectPathAtom, '/papers');
   pageStore.set(projectIdAtom, 5);
 });

@@ -1,13 +1,10 @@
 // @vitest-environment jsdom
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import i18next from 'i18next';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import { openSettings } from './is-settings-open.ts';
@@ -18,17 +15,10 @@ const version = { currentVersion: '1.0.0', latestVersion: '1.0.0', updateAvailab
 
 let answers: Record<string, Response>;
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-  await i18next.changeLanguage('en');
-});
-
-beforeEach(() => {
-  publishTestBridge();
+beforeEach(async () => {
+  await openTestPage('en');
   queryClient.clear();
   answers = { 'GET /users/me': Response.json(user) };
-  vi.stubGlobal('matchMedia', () => ({ matches: true }));
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) =>
     answers[`${method} ${new URL(address).pathname}`]?.clone(),
   );

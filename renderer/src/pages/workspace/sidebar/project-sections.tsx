@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { Plus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/panel.tsx';
+import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
 import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
 import { isEmptyFolderAtom, scopeGroupModeEnabledAtom } from '#renderer/features/page-values/scope-groups.ts';

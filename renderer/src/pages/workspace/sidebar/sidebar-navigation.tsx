@@ -9,7 +9,7 @@ import {
   openPanel,
   SCHEDULED_JOBS_PANEL_ID,
 } from '#renderer/features/page-values/panels.ts';
-import { PanelContentsContext } from '../panels/panel-contents.ts';
+import { PanelContentsContext } from '../panels/panel-contents-context.ts';
 import { scheduledJobsUnseenCountAtom } from '../scheduled/access/scheduled-inbox.ts';
 import { type ContextPanelType, contextPanels } from './context-panels.tsx';
 import styles from './sidebar.module.css';

@@ -2,7 +2,7 @@ import { prepareForAnswers } from '#renderer/features/chat/answer/prepare-for-an
 import { watchActivePanelHighlight } from '#renderer/features/chat/citations/document-highlighter.ts';
 import { startModelChoiceSanitizer } from '#renderer/features/chat/models/model-choice-sanitizer.ts';
 import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-viewed-chat-changes.ts';
-import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-map.ts';
+import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
 import { watchIntegratedProjects } from '#renderer/features/page-values/integrated-projects.ts';
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';

@@ -1,18 +1,15 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { PageI18nService } from '../../i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '../../layers/layer-listeners.ts';
-import '../../testing/clean-dom.ts';
-import { publishTestBridge } from '../../testing/test-bridge.ts';
+import { openTestPage } from '../../testing/open-test-page.ts';
 import type { ConfirmDialogProps } from './confirm-dialog.tsx';
 import { useConfirmDialog } from './use-confirm-dialog.tsx';
 
 beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
 });
 
 let remove: () => void;
@@ -55,7 +52,7 @@ test('every way out but the confirm button cancels', async () => {
     await leave();
     expect(isOpen()).toBe(false);
     expect(onCancel).toHaveBeenCalledTimes(index + 1);
-    await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByText('open')));
+    await waitFor(() => expect(document.activeElement).toBe(screen.getByText('open')));
   }
   expect(onConfirm).not.toHaveBeenCalled();
 });

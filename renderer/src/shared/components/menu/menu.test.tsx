@@ -30,14 +30,6 @@ function Thing() {
 }
 
 beforeEach(() => {
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
   const remove = installDismissableLayerListeners();
   return () => remove();
 });

@@ -1,21 +1,11 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen } from '@testing-library/react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import '../../testing/clean-dom.ts';
 import { PopoverLayer } from './popover-layer.tsx';
 import { openPopover, type PopoverState } from './popover-state.ts';
 
 const triggerRect = new DOMRect(100, 100, 50, 20);
-
-beforeEach(() => {
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      disconnect() {}
-    },
-  );
-});
 
 function show(options: Partial<PopoverState>) {
   render(<PopoverLayer>page</PopoverLayer>);

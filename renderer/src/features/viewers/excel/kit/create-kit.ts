@@ -47,8 +47,6 @@ export function createKit(container: HTMLElement) {
   return { ...kit, colours };
 }
 
-export type Kit = ReturnType<typeof createKit>;
-
 /** The selection in the accent, and what is found, too: yellow is for cited passages. */
 export function kitTheme(): Theme {
   const accent = readToken('--color-accent');

@@ -64,7 +64,7 @@ type Placement = Pick<IDialogPartMethodOptions, 'className' | 'draggable' | 'wid
 };
 
 /** Nothing where the viewer has no size. */
-export function placementIn(
+function placementIn(
   { width, height, top, right }: Pick<DOMRect, 'width' | 'height' | 'top' | 'right'>,
   ownClass = '',
 ): Placement | undefined {

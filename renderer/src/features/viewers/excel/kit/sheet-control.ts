@@ -9,7 +9,7 @@ export interface SheetEntry {
 }
 
 /** Rows, columns and the index count from 1. Without a name or index it is the first sheet. */
-export interface RangeAddress {
+interface RangeAddress {
   sheetName?: string;
   sheetIndex?: number;
   columnStart: number;

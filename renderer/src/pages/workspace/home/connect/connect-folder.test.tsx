@@ -1,22 +1,19 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { NoProjectHome } from '../no-project-home.tsx';
 
 const textOf = (key: string) => i18next.t(`content:mainContent.${key}` as 'content:mainContent.addFiles');
 const openedFolder = () => pageStore.get(projectPathAtom);
 
 beforeEach(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
+  await openTestPage();
   pageStore.set(projectPathAtom, null);
   vi.spyOn(toast, 'error');
   // What lies on the disk, by the name of the dropped file object.
@@ -49,7 +46,7 @@ test.each([
 ])('dropping %j opens %j', async (names, folder, refusal) => {
   render(<NoProjectHome />);
   expect(drag('drop', names).isTaken).toBe(true);
-  await vi.waitFor(() =>
+  await waitFor(() =>
     expect([openedFolder(), vi.mocked(toast.error).mock.lastCall?.[0]]).toEqual([
       folder,
       refusal && textOf(refusal),
@@ -99,10 +96,10 @@ test('a new folder is named, placed and opened', async () => {
 
   await user.clear(name);
   await user.type(name, ' Plans {Enter}');
-  await vi.waitFor(() => expect(said()).toBe('There is one already'));
+  await waitFor(() => expect(said()).toBe('There is one already'));
   expect(openedFolder()).toBeNull();
   await user.type(name, '{Enter}');
-  await vi.waitFor(() => expect(openedFolder()).toBe('/elsewhere/Plans'));
+  await waitFor(() => expect(openedFolder()).toBe('/elsewhere/Plans'));
   expect(project.createNewFolderProject).toHaveBeenCalledWith('/elsewhere', ' Plans ');
   expect(screen.queryByRole('dialog')).toBeNull();
 });

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent, render, screen } from '@testing-library/react';
 import i18next from 'i18next';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
 import {
   refreshIntegratedProjects,
@@ -13,20 +13,13 @@ import {
   scopeGroupModeEnabledAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/page-values/scope-groups.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { FolderState } from '#shared/ipc/namespaces/project.ts';
 import { watchFolderState } from '../folder-state/watch-folder-state.ts';
 import { ProjectHeader } from './project-header.tsx';
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-});
-
-beforeEach(() => {
-  publishTestBridge();
+beforeEach(async () => {
+  await openTestPage();
   window.diagnostics = { logBatch: () => {} };
   pageStore.set(projectPathAtom, '/papers');
   pageStore.set(projectIdAtom, 7);

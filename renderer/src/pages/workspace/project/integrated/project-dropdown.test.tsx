@@ -1,16 +1,14 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { StrictMode } from 'react';
 import { toast } from 'sonner';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { ProjectDropdown } from './project-dropdown.tsx';
 import { buildDefaultName, selectedPathsAtom } from './project-rows.ts';
 
@@ -25,21 +23,8 @@ const joined = {
   sources: ['/home/me/papers', '/home/me/plans'].map((path) => ({ path, isAvailable: true })),
 };
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-});
-
-beforeEach(() => {
-  publishTestBridge();
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
+beforeEach(async () => {
+  await openTestPage();
   pageStore.set(projectPathAtom, '/home/me/papers');
   pageStore.set(selectedPathsAtom, []);
   const { project } = window.torvan;
@@ -127,9 +112,9 @@ test('folders become one project once their documents are counted', async () => 
     .mockResolvedValueOnce({ ok: true, data: { ok: false, reason: 'linkFailed' } })
     .mockResolvedValueOnce({ ok: true, data: { ok: true, projectPath: '/joined/Later', projectId: 10 } });
   await user.click(create());
-  await vi.waitFor(() => expect(refused).toHaveBeenCalledWith(t('createFailed.linkFailed')));
+  await waitFor(() => expect(refused).toHaveBeenCalledWith(t('createFailed.linkFailed')));
   await user.click(create());
-  await vi.waitFor(() => expect(openPath()).toBe('/joined/Later'));
+  await waitFor(() => expect(openPath()).toBe('/joined/Later'));
   expect(project.createIntegratedProject).toHaveBeenCalledWith({
     name: 'Later',
     sourcePaths: ['/home/me/plans', '/home/me2/notes'],

@@ -5,7 +5,7 @@ import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { i18nOptions } from '#shared/i18n/options.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { ScheduledInboxPoller, scheduledJobsUnseenCountAtom } from './scheduled-inbox.ts';
@@ -16,7 +16,7 @@ const MINUTE = 60_000;
 let runs: ScheduledRun[];
 let now: number;
 let poller: ScheduledInboxPoller;
-let bridge: ReturnType<typeof publishTestBridge>;
+let bridge: TestBridge;
 const calls: string[] = [];
 
 function run(id: number, changes: Partial<ScheduledRun> = {}): ScheduledRun {

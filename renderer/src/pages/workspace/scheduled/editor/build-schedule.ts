@@ -62,7 +62,7 @@ export function buildOnceRunAt({ date, time }: OneTimeSchedule, now: Date): Once
   return moment > now ? { ok: true, run_at: moment.toISOString() } : refuse('past');
 }
 
-export function parseTimeOfDay(text: string): { hour: number; minute: number } | undefined {
+function parseTimeOfDay(text: string): { hour: number; minute: number } | undefined {
   const [hour = 24, minute = 60] = /^(\d{1,2}):(\d{2})$/.exec(text.trim())?.slice(1).map(Number) ?? [];
   return hour < 24 && minute < 60 ? { hour, minute } : undefined;
 }

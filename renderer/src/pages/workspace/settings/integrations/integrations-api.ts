@@ -7,7 +7,7 @@ import type {
   IntegrationListing,
 } from '#shared/service-api/integrations.ts';
 
-export const INTEGRATIONS_QUERY_KEY = ['integrations'];
+const INTEGRATIONS_QUERY_KEY = ['integrations'];
 
 /** How often the list is read while somebody agrees in the browser, which tells this page nothing. */
 const WAITING_INTERVAL_MS = 2000;

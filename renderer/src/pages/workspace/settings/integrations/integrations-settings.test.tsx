@@ -1,13 +1,10 @@
 // @vitest-environment jsdom
 import { cleanup, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import i18next from 'i18next';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { Integration } from '#shared/service-api/integrations.ts';
 import { IntegrationsSettings } from './integrations-settings.tsx';
 
@@ -24,18 +21,11 @@ const notion: Integration = { ...kelbrin, id: 2, provider: 'notion', auth_type: 
 let integrations: Integration[];
 let answers: Record<string, () => Response | Promise<Response>>;
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-  await i18next.changeLanguage('en');
-});
-
-beforeEach(() => {
-  publishTestBridge();
+beforeEach(async () => {
+  await openTestPage('en');
   queryClient.clear();
   integrations = [];
   answers = {};
-  vi.stubGlobal('matchMedia', () => ({ matches: true }));
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
     const { pathname, search } = new URL(address);
     const call = `${method} ${pathname}${search}`;

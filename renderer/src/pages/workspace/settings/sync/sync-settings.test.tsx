@@ -1,26 +1,17 @@
 // @vitest-environment jsdom
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import i18next from 'i18next';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { configValuesAtom, writeConfig } from '#renderer/shared/config/page-config.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { AppSyncSettings } from './app-sync-settings.tsx';
 import { ProjectDataSettings } from './project-data-settings.tsx';
 
-beforeAll(async () => {
-  publishTestBridge();
-  await new PageI18nService().init();
-  await i18next.changeLanguage('en');
-});
-
-beforeEach(() => {
-  publishTestBridge();
+beforeEach(async () => {
+  await openTestPage('en');
   vi.mocked(window.torvan.docSync.validateGlobPattern).mockImplementation(async (pattern) => ({
     ok: true,
     data: !pattern.includes('['),

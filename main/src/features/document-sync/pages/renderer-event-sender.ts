@@ -1,3 +1,9 @@
+import {
+  bytesOfDocuments,
+  bytesOfHashes,
+  bytesOfProgress,
+  bytesOfTree,
+} from '#shared/documents/payload-sizes.ts';
 import type {
   DocumentUpdate,
   FileFailure,
@@ -13,7 +19,6 @@ import { docSyncLog } from '../diagnostics/bridge.ts';
 import { createDocSyncTraceId, toOrderedCounts } from '../diagnostics/values.ts';
 import type { RegisteredDocument } from '../server/client.ts';
 import type { FlushReason } from './debounced-flush.ts';
-import { bytesOfDocuments, bytesOfTree, measureHashes, measureProgress } from './payload-sizes.ts';
 
 export interface JobProgress {
   updates: Record<string, JobStage>;
@@ -48,15 +53,25 @@ export class RendererEventSender {
 
   sendHashUpdate(updates: Record<string, string>, flushReason: FlushReason): void {
     const meta = startMeta('hash_update');
-    this.#log('hash_update_sent', meta.traceId, { flushReason, ...measureHashes(updates) });
+    const entries = Object.entries(updates);
+    this.#log('hash_update_sent', meta.traceId, {
+      flushReason,
+      updateCount: entries.length,
+      approxPayloadBytes: bytesOfHashes(entries),
+    });
     this.#send((docSync, projectPath) => docSync.hashUpdate({ projectPath, updates, meta }));
   }
 
   sendJobProgress(progress: JobProgress): void {
     const meta = startMeta('job_progress');
-    this.#log('job_progress_sent', meta.traceId, measureProgress(progress));
     const { updates } = progress;
     const removals = [...progress.removals];
+    const entries = Object.entries(updates);
+    this.#log('job_progress_sent', meta.traceId, {
+      updateCount: entries.length,
+      removalCount: removals.length,
+      approxPayloadBytes: bytesOfProgress(entries, removals),
+    });
     this.#send((docSync, projectPath) => docSync.jobProgress({ projectPath, updates, removals, meta }));
   }
 

@@ -1,10 +1,10 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
 import type { Region } from '#shared/service-api/conversations.ts';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
-import { findInImage } from '../image/find-in-image.ts';
-import { drawPage } from './draw-page.ts';
-import type { PdfView } from './pdf-view.ts';
+import type { CitationTarget } from '../../../page-values/citation-target.ts';
+import { findInImage } from '../../image/find-in-image.ts';
+import { drawPage } from '../draw-page.ts';
+import type { PdfView } from '../pdf-view.ts';
 
 export interface FoundPassage {
   citation: CitationTarget;

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen } from '@testing-library/react';
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import {
   invalidFilesAtom,
   isLocalSyncingAtom,
@@ -11,21 +11,13 @@ import {
   totalFileCountAtom,
 } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { setProcessingNotificationSetting } from '../documents/notification-setting.ts';
-import { DocumentProcessingStatus, isProcessingCardExpandedAtom } from './panel.tsx';
+import { DocumentProcessingStatus, isProcessingCardExpandedAtom } from './document-processing-status.tsx';
 
-beforeAll(async () => {
-  publishTestBridge();
-  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 'en' });
-  await new PageI18nService().init();
-});
-
-beforeEach(() => {
+beforeEach(async () => {
   vi.useFakeTimers();
-  publishTestBridge();
+  await openTestPage('en');
   localStorage.clear();
   setProcessingNotificationSetting('always');
   pageStore.set(isProcessingCardExpandedAtom, false);

@@ -1,4 +1,4 @@
-import type { ReadRendering } from '../rendering/rendering-reader.ts';
+import type { ReadRendering } from '../../rendering/rendering-reader.ts';
 import { pdfjs } from './pdfjs.ts';
 
 const RETRY_MS = 3000;

@@ -1,7 +1,7 @@
 import type { Region } from '#shared/service-api/conversations.ts';
-import { MarginBookmark, PassageMarks } from '../passage/passage-marks.tsx';
+import { MarginBookmark, PassageMarks } from '../../passage/passage-marks.tsx';
+import { PageLayer } from '../page-layer.tsx';
 import styles from './cited-passage.module.css';
-import { PageLayer } from './page-layer.tsx';
 
 interface CitedPassageProps {
   page: HTMLElement;

@@ -9,9 +9,9 @@ import {
 } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
-import { startDocumentUpdateListener } from './document-map.ts';
+import { startDocumentUpdateListener } from './document-update-listener.ts';
 import { setProcessingNotificationSetting } from './notification-setting.ts';
 
 const projectPath = '/home/mina/docs';
@@ -19,7 +19,7 @@ const meta = { traceId: 't', sentAt: 0, projectId: 7, reason: 'changed' } as con
 
 /** From one test to the next, since a document is news only once. */
 let firstId = 0;
-let bridge: ReturnType<typeof publishTestBridge>;
+let bridge: TestBridge;
 
 beforeEach(() => {
   vi.useFakeTimers();

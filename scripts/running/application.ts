@@ -2,7 +2,7 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
-import { projectRoot } from './project.ts';
+import { projectRoot } from '../lib/project.ts';
 
 export interface LaunchOptions {
   userData: string;

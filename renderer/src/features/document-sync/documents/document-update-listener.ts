@@ -1,7 +1,7 @@
 import { md5ToDocumentAtom, syncablePathsAtom } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
-import { TimeSlices } from '#renderer/shared/time-slices.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { bytesOfDocuments } from '#shared/documents/payload-sizes.ts';
 import type { DocumentUpdate, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import { createTurns } from '../create-turns.ts';

@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
-import type { ReadRendering } from '../rendering/rendering-reader.ts';
+import type { ReadRendering } from '../../rendering/rendering-reader.ts';
 import { pdfjs } from './pdfjs.ts';
 import { RangeTransport } from './range-transport.ts';
 

@@ -1,0 +1,51 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { build } from '#scripts/lib/build.ts';
+import { ensureChromium } from '#scripts/lib/chromium.ts';
+import { projectRoot } from '#scripts/lib/project.ts';
+import { startToFirstWindow } from '#scripts/running/first-window.ts';
+import { startTestService } from '#service/testing/start-service.ts';
+
+interface OpenWorkspace {
+  page: Page;
+  browser: Browser;
+  end(): Promise<void>;
+}
+
+/** The workspace of the built application, with the sample documents and a service of its own. */
+export async function openWorkspace(): Promise<OpenWorkspace> {
+  ensureChromium();
+  await build();
+  await using started = new AsyncDisposableStack();
+  const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
+  started.defer(() => rmSync(folder, { recursive: true, force: true }));
+  const documents = join(folder, 'documents');
+  cpSync(join(projectRoot, 'service/samples/UK office'), documents, { recursive: true });
+  const service = await startTestService();
+  started.defer(() => service.stop());
+  const application = await startToFirstWindow(
+    {
+      userData: join(folder, 'application'),
+      settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
+      env: { TORVAN_HEADLESS: '1' },
+    },
+    AbortSignal.timeout(120_000),
+  );
+  started.defer(() => application.stop());
+
+  const { browser } = application;
+  const [signInPage] = browser.contexts().flatMap((context) => context.pages());
+  if (!signInPage) throw new Error('The application shows no window');
+  await signInPage.evaluate((account) => window.torvan.auth.login(account), service.account);
+  const opened = signInPage.context().waitForEvent('page');
+  await signInPage.evaluate(() => void window.torvan.auth.onLoginSuccess());
+  const page = await opened;
+  await page.getByText(service.account.email).waitFor();
+  await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
+  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(documents)}`);
+
+  const open = started.move();
+  return { page, browser, end: () => open.disposeAsync() };
+}

@@ -1,0 +1,12 @@
+// The document of the tests has no layout, so what tells of one has nothing to say.
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+};
+Element.prototype.scrollIntoView ??= () => {};
+Element.prototype.scrollTo ??= () => {};
+
+// Tests need not wait for movements.
+globalThis.matchMedia ??= (media) =>
+  Object.assign(new EventTarget(), { media, matches: true }) as MediaQueryList;

@@ -1,0 +1,17 @@
+import type { Message } from '#shared/service-api/conversations.ts';
+import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
+
+/** A question that is being answered. */
+export interface Turn {
+  taskId: string;
+  conversationId: number;
+  projectId: number;
+  request: RunRequest;
+  /** What was said before. */
+  earlier: readonly Message[];
+  /** Whether somebody is there to be asked. */
+  isAttended: boolean;
+}
+
+/** A text is more of the answer, yet to be written word by word. */
+export type Said = RunEvent | string;
