@@ -7,6 +7,9 @@ const electronStandIn = fileURLToPath(new URL('./chromium-shell/electron.ts', im
 const tests = '{shared,main,renderer,service,chromium-shell,scripts,e2e}/**/*.test.{ts,tsx}';
 const processTests = '**/*.process.test.ts';
 
+/** Typing into a page takes seconds while all cores are busy. */
+const PAGE_TIME_LIMIT_MS = 60_000;
+
 /** What starts processes gets the time of a slow machine, and no more of them than its cores carry. */
 const PROCESS_TIME_LIMIT_MS = 120_000;
 
@@ -15,7 +18,13 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: [tests], exclude: [processTests], sequence: { groupOrder: 0 } },
+        test: {
+          name: 'unit',
+          include: [tests],
+          exclude: [processTests],
+          sequence: { groupOrder: 0 },
+          testTimeout: PAGE_TIME_LIMIT_MS,
+        },
       },
       {
         extends: true,
