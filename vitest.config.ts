@@ -8,7 +8,7 @@ const tests = '{shared,main,renderer,service,chromium-shell,scripts,e2e}/**/*.te
 const processTests = '**/*.process.test.ts';
 
 /** On a slow machine with all its cores busy. */
-const TIME_LIMIT_MS = 30_000;
+const TIME_LIMIT_MS = 60_000;
 
 /** What starts processes gets more of it, and no more of them than the cores carry. */
 const PROCESS_TIME_LIMIT_MS = 120_000;

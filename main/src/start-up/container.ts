@@ -161,5 +161,5 @@ function createMenus(options: MenuNeeds) {
     await applicationMenuService.generate();
     await taskbarMenuService.generate();
   };
-  return { applicationMenuService, menuLanguageRefresher, generateMenus };
+  return { menuLanguageRefresher, generateMenus };
 }

@@ -6,6 +6,8 @@ const PROJECT = 7;
 /** Folders that windows show; "/link" leads to the project of "/docs". */
 let shown: string[];
 let calls: string[];
+/** Those of the account that is signed in. */
+let projectIds: Record<string, number>;
 const ensureProjectId = vi.fn<() => Promise<number>>();
 const start = vi.fn<() => Promise<void>>();
 
@@ -17,7 +19,7 @@ const mapping = new ProjectMapping({
   },
   projectService: {
     ensureProjectId,
-    getProjectId: (folderPath) => (folderPath === '/new' ? null : folderPath === '/other' ? 8 : PROJECT),
+    getProjectId: (folderPath) => projectIds[folderPath] ?? null,
   },
   docSyncService: {
     start,
@@ -30,6 +32,7 @@ const mapping = new ProjectMapping({
 beforeEach(() => {
   shown = ['/docs'];
   calls = [];
+  projectIds = { '/docs': PROJECT, '/link': PROJECT, '/other': 8 };
   ensureProjectId.mockReset().mockResolvedValue(PROJECT);
   start.mockReset().mockImplementation(async () => {
     calls.push('start');
@@ -50,6 +53,14 @@ test('a window on the same project under another path keeps it running', async (
   shown = ['/link'];
   await mapping.handleProjectUnmapped('/docs');
   expect(calls).toEqual([]);
+});
+
+test('a folder stops for the account that it was started for, whoever is signed in by then', async () => {
+  await mapping.handleProjectMapped('/docs');
+  projectIds = { '/docs': 9 };
+  shown = [];
+  await mapping.handleProjectUnmapped('/docs');
+  expect(calls).toEqual(['start', `stop ${PROJECT}`]);
 });
 
 test('nothing starts for a window that closed meanwhile', async () => {

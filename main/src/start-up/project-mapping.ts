@@ -25,6 +25,8 @@ const folderOpen = { channel: 'folder-open', module: 'workspace' } as const;
 /** Documents of a folder are synchronised exactly as long as a workspace window shows it. */
 export class ProjectMapping {
   readonly #options: ProjectMappingOptions;
+  /** The projects that folders were opened as. Another account, once signed in, knows the folders by others. */
+  readonly #openedIds = new Map<string, number>();
 
   constructor(options: ProjectMappingOptions) {
     this.#options = options;
@@ -45,6 +47,7 @@ export class ProjectMapping {
       if (!windowManager.hasWorkspaceWindow(folderPath)) return;
       const payload = { projectId, folderPath };
       diagnosticsLogger.info({ ...folderOpen, event: 'project_id_ready', payload });
+      this.#openedIds.set(folderPath, projectId);
       await docSyncService.start(projectId, folderPath);
       if (!this.#isShown(projectId)) {
         await docSyncService.stop(projectId);
@@ -64,7 +67,7 @@ export class ProjectMapping {
 
   async handleProjectUnmapped(folderPath: string): Promise<void> {
     const { projectService, docSyncService } = this.#options;
-    const projectId = projectService.getProjectId(folderPath);
+    const projectId = this.#openedIds.get(folderPath) ?? projectService.getProjectId(folderPath);
     if (projectId === null || this.#isShown(projectId)) return;
     diagnosticsLogger.info({ ...folderOpen, event: 'project_unmapped', payload: { projectId, folderPath } });
     try {

@@ -40,7 +40,7 @@ async function startTexts(services: ServiceContainer): Promise<void> {
   const start = async () => {
     await services.i18nService.init();
     services.menuLanguageRefresher.init();
-    await services.applicationMenuService.generate();
+    await services.generateMenus();
   };
   await startupLog('i18n')
     .step('i18n_init', start, { failureLine: '[MAIN] i18n init 실패' })

@@ -25,7 +25,12 @@ export class TaskbarMenuService {
 
   async generate(): Promise<void> {
     const { admission, projectService, platform = process.platform } = this.#options;
-    if (!admission.isGranted || (platform !== 'win32' && platform !== 'darwin')) return;
+    if (platform !== 'win32' && platform !== 'darwin') return;
+    if (!admission.isGranted) {
+      // Windows keeps the list between starts, with the folders of whoever was signed in.
+      if (platform === 'win32') app.setJumpList(null);
+      return;
+    }
     const folderPaths = await projectService.getRecentProjects(MAX_RECENT_PROJECTS);
     if (platform === 'win32') this.setupWindowsJumpList(folderPaths);
     else this.setupMacOSDockMenu(folderPaths);

@@ -1,7 +1,8 @@
-import type { MenuItemConstructorOptions } from 'electron';
-import { expect, test } from 'vitest';
+import { app, type MenuItemConstructorOptions } from 'electron';
+import { expect, test, vi } from 'vitest';
 import { buildDockMenu } from './dock-menu.ts';
 import { buildJumpList } from './jump-list.ts';
+import { TaskbarMenuService } from './taskbar-menu.ts';
 
 const program = 'C:\\Torvan\\Torvan.exe';
 const translate = (key: string) => key;
@@ -65,4 +66,22 @@ test('dock menu', () => {
   for (const { click } of items as MenuItemConstructorOptions[]) (click as (() => void) | undefined)?.();
   expect(calls).toEqual(['/Users/a/Docs', 'new']);
   expect(buildDockMenu([], context)).toHaveLength(1);
+});
+
+test('the taskbar forgets the folders of whoever has signed out', async () => {
+  const setJumpList = vi.spyOn(app, 'setJumpList').mockReturnValue('ok');
+  const admission = { isGranted: true };
+  const menu = new TaskbarMenuService({
+    admission,
+    projectService: { getRecentProjects: async () => ['C:\\Docs'] },
+    windowManager: { createWindow: vi.fn() },
+    translate,
+    openOrFocusProject: vi.fn(),
+    platform: 'win32',
+  });
+  await menu.generate();
+  expect(JSON.stringify(setJumpList.mock.lastCall)).toContain('Docs');
+  admission.isGranted = false;
+  await menu.generate();
+  expect(setJumpList).toHaveBeenLastCalledWith(null);
 });

@@ -41,7 +41,8 @@ export async function getProxyResponse(
       headers: pageHeadersOf(answer.headers),
     });
   } catch (error) {
-    console.error('[AppProtocolService] 프록시 요청 실패', { target }, error);
+    // Whoever closes a document that still loads is in no trouble.
+    if (!signal?.aborted) console.error('[AppProtocolService] 프록시 요청 실패', { target }, error);
     return new Response('프록시 요청 실패 (From AppProtocolService)', { status: 500 });
   }
 }

@@ -16,3 +16,26 @@ test('a question that cannot be asked leaves no thread behind', async () => {
   await expect(threads.ask(() => {})).rejects.toThrow('could not be cloned');
   await ended;
 });
+
+test('a thread that breaks down after its answer harms nobody, and is not asked again', async () => {
+  const program = `const { parentPort } = require('node:worker_threads');
+    parentPort.on('message', (question) => {
+      parentPort.postMessage(question);
+      if (question === 'break') setImmediate(() => { throw new Error('broken'); });
+    })`;
+  const started: Worker[] = [];
+  const threads = new AnsweringThreads<string, string>({
+    start: () => {
+      const thread = new Worker(program, { eval: true });
+      started.push(thread);
+      return thread;
+    },
+    idleTimeMs: 60_000,
+    toExitError: () => new Error('ended'),
+  });
+  expect(await threads.ask('break')).toBe('break');
+  await new Promise((resolve) => started[0]?.on('exit', resolve));
+  expect(await threads.ask('again')).toBe('again');
+  expect(started).toHaveLength(2);
+  await started[1]?.terminate();
+});

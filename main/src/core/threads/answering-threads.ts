@@ -21,7 +21,7 @@ export class AnsweringThreads<Question, Answer> {
   }
 
   async ask(question: Question): Promise<Answer> {
-    const thread = this.#takeIdleThread() ?? this.#options.start();
+    const thread = this.#takeIdleThread() ?? this.#startThread();
     try {
       const answer = await this.#answerOf(thread, question);
       this.#keepForNextQuestion(thread);
@@ -45,13 +45,24 @@ export class AnsweringThreads<Question, Answer> {
     }
   }
 
+  /** One that breaks down while nobody asks it anything would otherwise end the process. */
+  #startThread(): Worker {
+    const thread = this.#options.start();
+    const forget = () => this.#forget(thread);
+    return thread.on('error', forget).on('exit', forget);
+  }
+
   #takeIdleThread(): Worker | undefined {
     const [thread] = this.#idleThreads.keys();
     if (!thread) return undefined;
-    clearTimeout(this.#idleThreads.get(thread));
-    this.#idleThreads.delete(thread);
+    this.#forget(thread);
     thread.ref();
     return thread;
+  }
+
+  #forget(thread: Worker): void {
+    clearTimeout(this.#idleThreads.get(thread));
+    this.#idleThreads.delete(thread);
   }
 
   #keepForNextQuestion(thread: Worker): void {

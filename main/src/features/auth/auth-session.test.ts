@@ -91,7 +91,7 @@ test('parallel callers share one re-authentication, later ones run their own', a
   });
 });
 
-test('signing out restarts once, without the links of this start', async () => {
+test('signing out restarts once, without the links and the folder of this start', async () => {
   const relaunch = vi.spyOn(app, 'relaunch').mockImplementation(() => {});
   const exit = vi.spyOn(app, 'exit').mockImplementation(() => {});
   const argv = [
@@ -99,11 +99,12 @@ test('signing out restarts once, without the links of this start', async () => {
     '--relaunch',
     'torvan://auth/google/success?access_token=a',
     '--open-project=/docs',
+    '--lang=ko',
   ];
   vi.spyOn(process, 'argv', 'get').mockReturnValue(argv);
   authService.clearAuth.mockRejectedValueOnce(new Error('database is locked'));
   await authSession.clearTokenAndRestart();
   await authSession.clearTokenAndRestart();
-  expect(relaunch.mock.calls).toEqual([[{ args: ['--open-project=/docs', '--relaunch'] }]]);
+  expect(relaunch.mock.calls).toEqual([[{ args: ['--lang=ko', '--relaunch'] }]]);
   expect(exit).toHaveBeenCalledWith(0);
 });

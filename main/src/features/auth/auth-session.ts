@@ -102,7 +102,12 @@ export class AuthSession {
   }
 }
 
-/** A link has been handled; a sign-in link would sign its user in again. */
+/**
+ * A sign-in link would sign its user in again, and the folder of this start would open, and be sent, for whoever
+ * signs in next.
+ */
 function isForNextStart(argument: string): boolean {
-  return argument !== RELAUNCH_ARGUMENT && !argument.startsWith('torvan://');
+  return !['torvan://', '--open-project', RELAUNCH_ARGUMENT].some((beginning) =>
+    argument.startsWith(beginning),
+  );
 }

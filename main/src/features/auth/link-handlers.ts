@@ -26,6 +26,7 @@ type Refusal = DeepLinkEvents['auth:google:error'][0];
 export class AuthLinkHandlers {
   readonly #log = componentLog('auth', 'auth-service');
   readonly #options: AuthLinkHandlersOptions;
+  #signingIn = Promise.resolve();
 
   constructor(options: AuthLinkHandlersOptions) {
     this.#options = options;
@@ -39,18 +40,12 @@ export class AuthLinkHandlers {
     deepLinkService.on('auth:email:verify', () => this.handleEmailVerification());
   }
 
-  async handleGoogleOAuthSuccess({ accessToken, refreshToken, state }: Tokens): Promise<void> {
-    const { authService, authSession } = this.#options;
-    if (!this.#isAwaited('google_oauth_ignored', state)) return;
-    try {
-      await authService.saveTokensFromDeepLink(accessToken, refreshToken);
-      const step = await authSession.completeSignIn();
-      if (step.next === 'application') this.#log.info('google_oauth_finished', { outcome: 'open_app' });
-      this.#leadOn(step);
-    } catch (error) {
-      this.#log.error('google_oauth_failed', { error: toErrorContext(error) });
-      this.#sendGoogleError('AUTH_PROCESS_FAILED');
-    }
+  /** One after the other: a link that is opened twice has its answer by then. */
+  handleGoogleOAuthSuccess(tokens: Tokens): Promise<void> {
+    const signingIn = this.#signingIn.then(() => this.#signIn(tokens));
+    // Whoever asked hears of a failure; the next link has its own chance.
+    this.#signingIn = signingIn.catch(() => {});
+    return signingIn;
   }
 
   handleGoogleOAuthError({ code, state }: Refusal): void {
@@ -84,6 +79,20 @@ export class AuthLinkHandlers {
     this.#showSignIn();
     this.#options.windowManager.broadcastToWindows((senders) => senders.auth.emailVerificationSuccess());
     this.#log.info('email_verification_success_sent');
+  }
+
+  async #signIn({ accessToken, refreshToken, state }: Tokens): Promise<void> {
+    const { authService, authSession } = this.#options;
+    if (!this.#isAwaited('google_oauth_ignored', state)) return;
+    try {
+      await authService.saveTokensFromDeepLink(accessToken, refreshToken);
+      const step = await authSession.completeSignIn();
+      if (step.next === 'application') this.#log.info('google_oauth_finished', { outcome: 'open_app' });
+      this.#leadOn(step);
+    } catch (error) {
+      this.#log.error('google_oauth_failed', { error: toErrorContext(error) });
+      this.#sendGoogleError('AUTH_PROCESS_FAILED');
+    }
   }
 
   /** Whether the link answers a sign-in that was begun here. One that comes too late says so. */

@@ -275,7 +275,8 @@ describe('a link with Google tokens', () => {
       refreshToken: client.cookies.get('refresh_token') ?? '',
       state,
     };
-    await app.links.handleGoogleOAuthSuccess(link);
+    // People press the browser's button twice.
+    await Promise.all([link, link].map((each) => app.links.handleGoogleOAuthSuccess(each)));
     await app.links.handleGoogleOAuthSuccess(link);
     expect(app.openApplication).toHaveBeenCalledOnce();
     expect(app.tokenVault.getCookies().refreshCookie?.value).toBe(cookieValue('refresh_token'));

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 import { ServiceEventEmitter } from '../../core/service-event-emitter.ts';
 import { FakeWindow } from '../../core/windows/testing/fake-window.ts';
 import { startTestSync } from './testing/start-sync.ts';
@@ -83,6 +84,14 @@ test('each window hears of its project under the path that it shows, a later one
     }),
   ]);
   expect(elsewhere.webContents.sent).toEqual([]);
+});
+
+test('two windows that open a folder at once share its work', async () => {
+  const record = vi.spyOn(diagnosticsLogger, 'log');
+  const docs = join(place, 'docs');
+  await Promise.all([sync.service.start(PROJECT, docs), sync.service.start(PROJECT, docs)]);
+  const started = record.mock.calls.filter(([{ event }]) => event === 'doc_sync_flow_started');
+  expect(started).toHaveLength(1);
 });
 
 test('a folder that was moved goes on under its new path', async () => {

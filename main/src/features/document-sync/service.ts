@@ -61,8 +61,9 @@ export class DocSyncService {
     const project = { projectId, folderPath };
     this.#log('start_requested', project);
     void logFolderRootAccess({ ...project, source: 'doc_sync_start' });
-    const running = await this.#findRunning(projectId, folderPath);
+    while (!this.#hasRoomFor(projectId, folderPath)) await this.#stopping.get(projectId);
     if (this.#disposal) return;
+    const running = this.#runtimes.get(projectId);
     if (running) {
       await running.flow.refresh({ source: 'window_opened' });
       await this.fetchLatestDocuments(projectId);
@@ -164,14 +165,11 @@ export class DocSyncService {
     );
   }
 
-  /** What works on this folder already. Under the project's former path it ends: the folder was moved. */
-  async #findRunning(projectId: number, folderPath: string): Promise<ProjectRuntime | undefined> {
-    while (true) {
-      await this.#stopping.get(projectId);
-      const runtime = this.#runtimes.get(projectId);
-      if (!runtime || runtime.folderPath === folderPath) return runtime;
-      this.#end(projectId, runtime);
-    }
+  /** Not while former work on the project ends. Under another path it ends now: the folder was moved. */
+  #hasRoomFor(projectId: number, folderPath: string): boolean {
+    const runtime = this.#runtimes.get(projectId);
+    if (runtime && runtime.folderPath !== folderPath) this.#end(projectId, runtime);
+    return !this.#stopping.has(projectId);
   }
 
   #createStartConfig(projectId: number): DocSyncStartConfig {

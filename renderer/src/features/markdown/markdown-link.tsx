@@ -1,5 +1,6 @@
 import type { ComponentProps, MouseEvent } from 'react';
 import type { ExtraProps } from 'react-markdown';
+import { fragmentName } from '#renderer/shared/fragment-name.ts';
 
 /** What the sanitiser puts before the names that a document gives its elements. */
 const NAME_PREFIX = 'user-content-';
@@ -15,7 +16,7 @@ export function MarkdownLink({ node: _node, href = '', ...rest }: ComponentProps
 /** Several texts on a page may use the same names, and the page's own address is no place for them. */
 function showTarget(event: MouseEvent<HTMLAnchorElement>): void {
   event.preventDefault();
-  const name = decodeURIComponent(event.currentTarget.hash.slice(1));
+  const name = fragmentName(event.currentTarget.hash);
   const text = event.currentTarget.closest('.markdown-container');
   const find = (id: string) => text?.querySelector(`[id="${CSS.escape(id)}"]`);
   (find(name) ?? find(NAME_PREFIX + name))?.scrollIntoView({ block: 'center' });

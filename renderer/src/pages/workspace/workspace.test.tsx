@@ -116,6 +116,16 @@ test('a folder that cannot be opened says so and can be tried again', async () =
   await waitFor(() => expect(registered()).toContain('/papers'));
 });
 
+test('another account finds nothing of the one before in the same folder', async () => {
+  const { unmount } = await showWorkspace('/papers');
+  open('a.md');
+  restart(unmount);
+  vi.mocked(window.torvan.project.getProjectId).mockResolvedValue({ ok: true, data: 99 });
+  vi.mocked(window.torvan.project.registerProject).mockClear();
+  await showWorkspace('/papers');
+  expect(tabs()).toEqual(['', '']);
+});
+
 test('each folder comes back with its tabs, also after a restart', async () => {
   const { unmount } = await showWorkspace('/papers');
   open('a.md', 'b.md', 'c.md');
@@ -129,6 +139,15 @@ test('each folder comes back with its tabs, also after a restart', async () => {
   restart(unmount);
   await showWorkspace('/other');
   await waitFor(() => expect(tabs()).toEqual(['z.md', '']));
+});
+
+test('what is kept of a tab does not hold its download link', async () => {
+  await showWorkspace('/papers');
+  const download = 'https://storage.example/a?signature=s3cret';
+  openPanel({ id: 'x', type: 'artifact-preview', label: 'Report', artifactId: 'x', downloadUrl: download });
+  const kept = JSON.stringify({ ...localStorage });
+  expect(kept).toContain('Report');
+  expect(kept).not.toContain('s3cret');
 });
 
 test('a tab that came back waits for the folder to be read; one whose file has gone closes', async () => {

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -151,4 +151,19 @@ test('payloads of earlier builds stay readable', () => {
       'fallback:v1:MgCFJtyZVrzYg98i:RI7A5TqDSnLOZR3hP07nyA==:9XWVlMaiNojHTYqceqW1nL/2Qfb6igVFruOc0AJRr8ndvHtln9f+fioRKBGYwQQekaFSfWtMqPTvkLh8uDJVFx0A4cO9dRM=',
   });
   expect(new TokenVault(repository, keys, missing).getCookies()).toEqual({ refreshCookie });
+});
+
+test.each([
+  ['no database', () => Buffer.from('no database at all'.repeat(100))],
+  ['half of one', (whole: Buffer) => Buffer.concat([whole.subarray(0, 100), Buffer.alloc(4000, 7)])],
+])('a key file that is %s gives way to a new one', (_name, damage) => {
+  new TokenVault(repository, keyStore, missing).setCookies(refreshCookie, accessCookie);
+  keyStore.close();
+  const file = path.join(folder, 'auth-crypto', 'token-crypto-key.db');
+  writeFileSync(file, damage(readFileSync(file)));
+  keyStore = new TokenCryptoKeyStore(folder);
+  const vault = new TokenVault(repository, keyStore, missing);
+  expect(vault.getCookies()).toEqual({});
+  vault.setCookies(refreshCookie, accessCookie);
+  expect(vault.getCookies()).toEqual({ refreshCookie, accessCookie });
 });

@@ -39,6 +39,8 @@ export function redactFailureDetail(text: string, path: string): string | undefi
     .reduce((rest, name) => rest.replaceAll(name, '<file>'), text)
     .replace(/<Key>[\s\S]*?<\/Key>/g, '<Key><file></Key>')
     .replace(/(https?:\/\/[^\s"'<>?]*)\?[^\s"'<>]*/gi, '$1?<query>')
+    // Folders have blanks and apostrophes in their names.
+    .replace(/'(?:\/|\\\\|[a-z]:[\\/]).*'/gis, "'<path>'")
     .replace(/[a-z]:\\[^\s"'<>]*|\\\\[^\s"'<>]+/gi, '<path>')
     .replace(/\/(?:Users|home|Volumes|private|var|tmp|mnt)\/[^\s"'<>]*/g, '<path>')
     .replace(/\s+/g, ' ')

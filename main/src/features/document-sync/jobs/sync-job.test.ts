@@ -137,5 +137,8 @@ test('the cause of a failure tells nothing about the file', () => {
   expect(redactFailureDetail("open '/Users/kim/a.txt'  and C:\\Users\\x, \\\\nas\\y", path)).toBe(
     "open '<path>' and <path> <path>",
   );
+  for (const folder of ["/Users/kim/Mina's secret plans", 'D:\\secret plans', '/Volumes/My disk/secret']) {
+    expect(redactFailureDetail(`EACCES: no, open '${folder}/${path}'`, path)).toBe("EACCES: no, open '<path>'");
+  }
   expect(redactFailureDetail('x'.repeat(300), path)).toHaveLength(241);
 });

@@ -56,6 +56,14 @@ test('hashes go out after a second of silence, and every three seconds while the
   ]);
 });
 
+test('a clock that is set back holds nothing up', () => {
+  const { broadcaster, sent } = startBroadcaster();
+  broadcaster.reportHash('a', 'h');
+  vi.setSystemTime(Date.now() - 3_600_000);
+  vi.advanceTimersByTime(1000);
+  expect(sent).toHaveLength(1);
+});
+
 test('a file that is tried again is no failure any more, ahead of its progress', async () => {
   const { broadcaster, sent } = startBroadcaster();
   const failure = { errorKey: 'UploadFailed' };

@@ -22,7 +22,7 @@ export class DebouncedFlush {
 
   /** May be called for every file: the timer stays as it is. */
   schedule(): void {
-    this.#lastAt = Date.now();
+    this.#lastAt = performance.now();
     if (this.#timer) return;
     this.#firstAt = this.#lastAt;
     this.#wait(Math.min(this.#pace.debounceMs, this.#pace.maxWaitMs));
@@ -37,7 +37,7 @@ export class DebouncedFlush {
     this.#timer = setTimeout(() => {
       const silentAt = this.#lastAt + this.#pace.debounceMs;
       const latestAt = this.#firstAt + this.#pace.maxWaitMs;
-      const remainingMs = Math.min(silentAt, latestAt) - Date.now();
+      const remainingMs = Math.min(silentAt, latestAt) - performance.now();
       if (remainingMs > 0) {
         this.#wait(remainingMs);
         return;

@@ -1,4 +1,4 @@
-import { mkdtemp, rm, symlink } from 'node:fs/promises';
+import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
@@ -97,4 +97,13 @@ test('texts are read in the project and in the folders that it joins, nowhere el
   for (const path of ['../outside.txt', join(folder, 'outside.txt'), 'a/link.txt']) {
     await expect(readProjectTextFile(project, path)).rejects.toThrow('inside the project directory');
   }
+});
+
+test.each([
+  ['the Korean code page', [0xb0, 0xe8, 0xbe, 0xe0], '계약'],
+  ['UTF-16', [0xff, 0xfe, 0x44, 0xc5], '\ufeff아'],
+  ['no encoding at all', [0x61, 0xff], 'a\ufffd'],
+])('a text in %s reads as on the service', async (_encoding, bytes, text) => {
+  await writeFile(join(project, 'text.txt'), Uint8Array.from(bytes));
+  expect(await readProjectTextFile(project, 'text.txt')).toBe(text);
 });

@@ -1,5 +1,6 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { decodeText } from '#shared/service-api/decode-text.ts';
 import { isWithin } from '../../../core/paths/is-within.ts';
 import { resolveRootLinks } from './root-links.ts';
 
@@ -11,5 +12,11 @@ export async function readProjectTextFile(projectPath: string, path: string): Pr
   if (!folders.some((folder) => folder !== file && isWithin(folder, file))) {
     throw new Error('Text viewer can only read files inside the project directory');
   }
-  return readFile(file, 'utf8');
+  const bytes = await readFile(file);
+  try {
+    return decodeText(bytes);
+  } catch {
+    // What can be read of it is better than nothing.
+    return bytes.toString('utf8');
+  }
 }

@@ -47,6 +47,20 @@ test('a list serves for two seconds, and everybody who asks meanwhile', async ()
   expect([calls(), pushed.length]).toEqual([2, 2]);
 });
 
+test('a list does not serve for longer because the clock is set back', async () => {
+  const { registry, calls } = openRegistry(documents('COMPLETED'));
+  const ask = async () => {
+    const answer = registry.get();
+    await vi.advanceTimersByTimeAsync(0);
+    await answer;
+  };
+  await ask();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await vi.advanceTimersByTimeAsync(2000);
+  await ask();
+  expect(calls()).toBe(2);
+});
+
 test('the list is followed until the service has finished, through failures as well', async () => {
   const { registry, service, pushed, calls } = openRegistry(documents('PROCESSING', 'PENDING'));
   void registry.forceRefresh();

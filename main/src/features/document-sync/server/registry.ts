@@ -37,7 +37,7 @@ export class DocumentRegistry {
   }
 
   async get(): Promise<readonly RegisteredDocument[]> {
-    if (this.#documents && Date.now() - this.#fetchedAt < this.#throttleMs) return this.#documents;
+    if (this.#documents && performance.now() - this.#fetchedAt < this.#throttleMs) return this.#documents;
     const documents = await this.#fetch();
     this.#scheduleRefresh();
     return documents;
@@ -91,7 +91,7 @@ export class DocumentRegistry {
     const previous = this.#documents;
     const changed = forceNotify || !previous || areDifferent(previous, documents);
     this.#documents = documents;
-    this.#fetchedAt = Date.now();
+    this.#fetchedAt = performance.now();
     docSyncLog.info({
       channel: 'network',
       module: 'document-registry',

@@ -16,13 +16,13 @@ export class UnstableFiles {
   remainingMs(path: string): number {
     const { cooldownUntil = null } = this.#changes.get(path) ?? {};
     if (cooldownUntil === null) return 0;
-    const remaining = cooldownUntil - Date.now();
+    const remaining = cooldownUntil - performance.now();
     if (remaining <= 0) this.#changes.delete(path);
     return Math.max(0, remaining);
   }
 
   recordChange(path: string): { consecutiveCount: number; isCooldownStarted: boolean } {
-    const now = Date.now();
+    const now = performance.now();
     const previous = this.#changes.get(path);
     const goesOn =
       previous && now - previous.windowStartedAt <= limits.documentSyncUploadUnstableFailureWindowMs;
@@ -56,13 +56,13 @@ export class RefusedContents {
   readonly #refusals = new Map<string, StorageRefusal>();
 
   add(hash: string, statusCode: number, document: StorageErrorDocument): void {
-    const expiresAt = Date.now() + limits.documentSyncUploadNonRetryableCooldownMs;
+    const expiresAt = performance.now() + limits.documentSyncUploadNonRetryableCooldownMs;
     this.#refusals.set(hash, { statusCode, document, expiresAt });
   }
 
   find(hash: string): StorageRefusal | undefined {
     const refusal = this.#refusals.get(hash);
-    if (!refusal || refusal.expiresAt > Date.now()) return refusal;
+    if (!refusal || refusal.expiresAt > performance.now()) return refusal;
     this.#refusals.delete(hash);
     return undefined;
   }

@@ -44,7 +44,7 @@ export function logRefusedBefore(
       errorKind: 's3_non_retryable_cooldown',
       retryable: false,
       ...describeStorageError(document),
-      cooldownRemainingMs: expiresAt - Date.now(),
+      cooldownRemainingMs: expiresAt - performance.now(),
     },
   });
 }

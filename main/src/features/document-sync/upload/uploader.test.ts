@@ -21,7 +21,7 @@ let uploader: FileUploader;
 let logged: DiagnosticRecord[];
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
   logged = [];
   vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => void logged.push(record));
   basePath = await mkdtemp(join(tmpdir(), 'torvan-uploader-'));
@@ -119,6 +119,8 @@ test('a content that the storage refuses is not offered again for a minute, what
   const copy = await makeEntry('copy.pdf');
   expect(await upload(entry)).toEqual({ code: ['FileUploader', 'HttpError', 403] });
   expect(await upload(copy)).toEqual({ code: ['FileUploader', 'HttpError', 403, 'Cooldown'] });
+  // Whoever corrects the clock meanwhile doesn't wait for longer.
+  vi.setSystemTime(Date.now() - 60 * MINUTE);
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(await upload(copy)).toBe('uploaded');
 });

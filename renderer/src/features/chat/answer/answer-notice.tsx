@@ -1,6 +1,7 @@
 import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import type { AnswerError } from '../run/answer.ts';
@@ -44,7 +45,7 @@ export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
     case 'signed_out':
       return (
         <Failed title={t('signedOut')} help={t('signedOutHelp')}>
-          <Button onClick={() => void window.torvan.auth.clearTokenAndRestart()}>{t('auth:login')}</Button>
+          <Button onClick={() => void afterSaving(signInAgain)}>{t('auth:login')}</Button>
           {retry}
         </Failed>
       );
@@ -62,6 +63,8 @@ export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
       );
   }
 }
+
+const signInAgain = () => void window.torvan.auth.clearTokenAndRestart();
 
 function GoesOn({ children }: { children: string }) {
   return (

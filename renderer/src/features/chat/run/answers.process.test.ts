@@ -72,6 +72,13 @@ test('an answer streams in and is part of the conversation afterwards', async ()
   expect(aiMessage?.search_results).toHaveLength(1);
 });
 
+test('a conversation that begins after its folder was left does not show in the next one', async () => {
+  const isAsked = chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
+  pageStore.set(projectIdAtom, projectId + 1);
+  expect(await isAsked).toBe(true);
+  expect(pageStore.get(viewingChatIdAtom)).toBeNull();
+});
+
 test.each([
   ['the stream breaks', () => {}],
   [

@@ -71,8 +71,10 @@ class ChatSubmissionService {
       if (viewedId === null && model) setConversationOptions({ conversationId, options: { model } });
       if (viewedId === null) setKnownMessages(conversationId, []);
       this.#run(conversationId, request);
-      // Whoever has opened another conversation meanwhile stays there.
-      if (pageStore.get(viewingChatIdAtom) === viewedId) pageStore.set(viewingChatIdAtom, conversationId);
+      // Whoever has opened another conversation or folder meanwhile stays there.
+      const isStillThere =
+        pageStore.get(viewingChatIdAtom) === viewedId && pageStore.get(projectIdAtom) === projectId;
+      if (isStillThere) pageStore.set(viewingChatIdAtom, conversationId);
       return true;
     } catch (error) {
       console.error('[CHAT] 채팅 생성 실패', error);

@@ -1,11 +1,16 @@
+import { fragmentName } from '#renderer/shared/fragment-name.ts';
+
+const XLINK = 'http://www.w3.org/1999/xlink';
+
 /** A link leads to its place in the document, or to the browser; the frame itself goes nowhere. */
 export function followLink(event: MouseEvent): void {
-  const link = (event.target as Element | null)?.closest?.('a[href], area[href]');
+  const link = (event.target as Element | null)?.closest?.('a, area');
   if (!link) return;
   event.preventDefault();
-  const href = link.getAttribute('href') ?? '';
+  // Older drawings write their addresses in their own way.
+  const href = link.getAttribute('href') ?? link.getAttributeNS(XLINK, 'href') ?? '';
   if (href.startsWith('#')) {
-    const name = decodeURIComponent(href.slice(1));
+    const name = fragmentName(href);
     const { ownerDocument: page } = link;
     (page.getElementById(name) ?? page.getElementsByName(name)[0])?.scrollIntoView();
   } else if (/^(?:https?|mailto):/i.test(href)) void window.torvan.app.openExternal(href);

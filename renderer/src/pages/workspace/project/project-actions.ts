@@ -2,6 +2,7 @@ import i18next from 'i18next';
 import { toast } from 'sonner';
 import { getBusyState } from '#renderer/features/document-sync/busy-state.ts';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
+import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import {
   md5ToDocumentAtom,
   pathToMd5Atom,
@@ -16,7 +17,7 @@ import {
   projectLoadFailedAtom,
   projectPathAtom,
 } from '#renderer/features/page-values/project.ts';
-import { afterSaving, resetWorkspace } from './reset-workspace.ts';
+import { resetWorkspace } from './reset-workspace.ts';
 
 /** What opens a folder in this window, or reads it anew. */
 export const projectActions = {

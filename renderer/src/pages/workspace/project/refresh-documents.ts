@@ -4,8 +4,7 @@ import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import { rendererLogger } from '#renderer/shared/diagnostics/renderer-logger.ts';
 
 /** Has the folder looked through at once. */
-export function refreshDocuments(): void {
-  const projectId = idOfIdleProject();
+export function refreshDocuments(projectId = idOfIdleProject()): void {
   if (projectId === null) return;
   const request = { source: 'manual_button', mode: 'changed_only' } as const;
   rendererLogger.info({

@@ -1,5 +1,3 @@
-import i18next from 'i18next';
-import { toast } from 'sonner';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
@@ -11,11 +9,8 @@ import {
 } from '#renderer/features/page-values/documents.ts';
 import { showHome } from '#renderer/features/page-values/layout.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { saveAllPanels } from '#renderer/features/page-values/panel-keepers.ts';
 import { clearPanels } from '#renderer/features/page-values/panels.ts';
 import { analysisErrorAtom } from '#renderer/features/page-values/project.ts';
-
-const QUESTION_ID = 'unsaved-panels';
 
 /** Leads to the home. With `resetProjectData` the page is as for a folder that has just been chosen. */
 export function resetWorkspace({ resetProjectData = true } = {}): void {
@@ -30,19 +25,4 @@ export function resetWorkspace({ resetProjectData = true } = {}): void {
   pageStore.set(invalidFilesAtom, null);
   pageStore.set(analysisErrorAtom, null);
   pageStore.set(isProcessingCardExpandedAtom, false);
-}
-
-/** Goes on once everything in the panels is saved; what could not be saved is lost only if its user says so. */
-export async function afterSaving(goOn: () => void): Promise<void> {
-  if (await saveAllPanels()) {
-    toast.dismiss(QUESTION_ID);
-    goOn();
-    return;
-  }
-  toast.error(i18next.t('common:canvas.closeUnsaved'), {
-    id: QUESTION_ID,
-    duration: Number.POSITIVE_INFINITY,
-    action: { label: i18next.t('common:canvas.closeRetry'), onClick: () => void afterSaving(goOn) },
-    cancel: { label: i18next.t('common:canvas.closeDiscard'), onClick: goOn },
-  });
 }

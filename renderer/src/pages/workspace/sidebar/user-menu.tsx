@@ -1,12 +1,12 @@
 import { ChevronsUpDown, ExternalLink } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
-import { afterSaving } from '../project/reset-workspace.ts';
 import { openSettings } from '../settings/is-settings-open.ts';
 import { feedbackAddress } from './feedback-address.ts';
 import styles from './sidebar.module.css';

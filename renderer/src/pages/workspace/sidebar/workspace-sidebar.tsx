@@ -1,13 +1,14 @@
 import { useAtomValue } from 'jotai';
 import { PanelLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { contextPanelAtom, minimizeLeftSidebar } from '#renderer/features/page-values/layout.ts';
 import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
 import { LeftSidebarContainer } from '../columns/left-sidebar-container.tsx';
-import { afterSaving, resetWorkspace } from '../project/reset-workspace.ts';
+import { resetWorkspace } from '../project/reset-workspace.ts';
 import { SidebarContextPanel } from './context-panels.tsx';
 import { ProjectSections } from './project-sections.tsx';
 import styles from './sidebar.module.css';

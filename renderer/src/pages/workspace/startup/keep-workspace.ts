@@ -41,23 +41,23 @@ const workspaceSchema = z.object({
   focusedPane: z.enum(['main', 'sub']),
 });
 
-/** People find a folder's tabs and columns as they left them. */
+/** People find a folder's tabs and columns as they left them; the folder is another project for each of them. */
 export function keepWorkspaceOfFolder(): () => void {
   /** Until the workspace of a folder is back, nothing of it is written down. */
-  let keptPath: string | null = null;
+  let keptId: number | null = null;
 
   const restoreOnceOpen = () => {
-    if (pageStore.get(projectIdAtom) === null) return;
-    const path = pageStore.get(projectPathAtom);
-    if (path !== null) restore(path);
-    keptPath = path;
+    const projectId = pageStore.get(projectIdAtom);
+    if (projectId === null) return;
+    restore(projectId);
+    keptId = projectId;
   };
   const keep = () => {
-    if (keptPath !== null) write(keptPath);
+    if (keptId !== null) write(keptId);
   };
   const stops = [
     pageStore.sub(projectPathAtom, () => {
-      keptPath = null;
+      keptId = null;
     }),
     pageStore.sub(projectIdAtom, restoreOnceOpen),
     pageStore.sub(allPanelsAtom, keep),
@@ -67,21 +67,21 @@ export function keepWorkspaceOfFolder(): () => void {
   return () => stops.forEach((stop) => void stop());
 }
 
-function write(path: string): void {
+function write(projectId: number): void {
   const { panelMap, ...panes } = [...pageStore.get(allPanelsAtom).panelMap.values()]
     .filter((panel) => !panelSchema.safeParse(panel).success)
     .reduce((panels, { id }) => withoutPanel(panels, id), pageStore.get(allPanelsAtom));
   const workspace = {
     columns: pageStore.get(columnSettingsAtom),
     splitRatio: pageStore.get(splitRatioAtom),
-    panels: [...panelMap.values()],
+    panels: [...panelMap.values()].map((panel) => panelSchema.parse(panel)),
     ...panes,
   };
-  keepLocally(keyOf(path), JSON.stringify(workspace));
+  keepLocally(keyOf(projectId), JSON.stringify(workspace));
 }
 
-function restore(path: string): void {
-  const workspace = read(path);
+function restore(projectId: number): void {
+  const workspace = read(projectId);
   if (!workspace) return;
   const { columns, splitRatio, panels, ...panes } = workspace;
   pageStore.set(columnSettingsAtom, columns);
@@ -92,14 +92,14 @@ function restore(path: string): void {
   restorePanels({ panelMap: new Map(panels.map((panel) => [panel.id, panel])), ...panes });
 }
 
-function read(path: string) {
+function read(projectId: number) {
   try {
-    return workspaceSchema.parse(JSON.parse(localStorage.getItem(keyOf(path)) ?? 'null'));
+    return workspaceSchema.parse(JSON.parse(localStorage.getItem(keyOf(projectId)) ?? 'null'));
   } catch {
     return undefined;
   }
 }
 
-function keyOf(path: string): string {
-  return `workspace:${path}`;
+function keyOf(projectId: number): string {
+  return `workspace:${projectId}`;
 }

@@ -1,6 +1,7 @@
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
   folderStateAtom,
+  projectIdAtom,
   projectLoadFailedAtom,
   projectPathAtom,
 } from '#renderer/features/page-values/project.ts';
@@ -31,5 +32,6 @@ export async function lookAtFolder(): Promise<void> {
   pageStore.set(folderStateAtom, result.data);
   if (!isBack) return;
   if (pageStore.get(projectLoadFailedAtom)) await projectActions.updateProjectIdFromProjectPath();
-  else refreshDocuments();
+  // Nobody looks at a folder that was gone until this asks for it, whatever was under way when it went.
+  else refreshDocuments(pageStore.get(projectIdAtom));
 }

@@ -87,6 +87,8 @@ test('a folder that is out of reach is told of, until it is back', async () => {
   fireEvent.focus(window);
   await screen.findByText(i18next.t('errors:folderPermissionDenied'));
   expect(window.torvan.docSync.refresh).not.toHaveBeenCalled();
+  // It went while its files were on their way.
+  pageStore.set(isLocalSyncingAtom, true);
   answer('readable');
   button(i18next.t('retry'))?.click();
   await vi.waitFor(() => expect(screen.queryByRole('alert')).toBeNull());

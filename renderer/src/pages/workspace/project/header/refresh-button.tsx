@@ -9,7 +9,7 @@ import { useLongPress } from './use-long-press.ts';
 /** Looks through the folder for changes; held down, it has every file read and sent anew. */
 export function RefreshButton() {
   const { t } = useTranslation();
-  const press = useLongPress({ onPress: refreshDocuments, onLongPress: forceRefreshDocuments });
+  const press = useLongPress({ onPress: () => refreshDocuments(), onLongPress: forceRefreshDocuments });
   if (useAtomValue(isLocalSyncingAtom)) return null;
   return <IconButton label={t('refresh')} icon={<RefreshCw size={16} />} {...press} />;
 }

@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
+import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { isGoogleOnlyAccountError, userApi } from '#renderer/shared/account/user-api.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { useConfirmDialog } from '#renderer/shared/components/dialogs/use-confirm-dialog.tsx';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
-import { afterSaving } from '../../project/reset-workspace.ts';
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import styles from './account-settings.module.css';
 
