@@ -21,9 +21,7 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
   const page = await open('workspace', service.account);
   await page.evaluate((account) => window.torvan.auth.login(account), service.account);
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
-  await expect(page.getByText(`${t('common:processingStatus.summaryCompleted')} ${count}`)).toBeVisible({
-    timeout: 50_000,
-  });
+  await expect(page.getByText(`${t('common:processingStatus.summaryCompleted')} ${count}`)).toBeVisible();
   const field = page.getByRole('textbox').and(page.locator(':visible'));
   await field.pressSequentially(`@${sought}`);
   await expect(page.getByRole('option').first()).toBeVisible();

@@ -1,7 +1,7 @@
-import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import type { AnswerError } from '../run/answer.ts';
 import styles from './answer-notice.module.css';
@@ -81,7 +81,7 @@ interface FailedProps {
 function Failed({ title, help, children }: FailedProps) {
   return (
     <div role="alert" className={styles.failed}>
-      <CircleAlert size={16} color="var(--color-danger-text)" aria-hidden="true" />
+      <AlertIcon size={16} />
       <p>{title}</p>
       {help && <p className={styles.help}>{help}</p>}
       {children && <div className={styles.actions}>{children}</div>}
