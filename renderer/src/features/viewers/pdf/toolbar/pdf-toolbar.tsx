@@ -1,9 +1,10 @@
 import { ChevronDown, ChevronUp, Minus, PanelLeft, Plus, Search } from 'lucide-react';
+import { Toolbar } from 'radix-ui';
 import { useContext, useEffect, useState, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { listenToFindKeys } from '../../find-keys.ts';
 import { PathLineEnd } from '../../path-line-end.ts';
 import type { PdfView } from '../pdf-view.ts';
@@ -43,21 +44,21 @@ export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnail
 
   const line = (
     <div className={styles.line}>
-      <div className={styles.tools} role="toolbar" aria-label={t('pdf.zoom')}>
-        <IconButton
+      <Toolbar.Root className={styles.tools} aria-label={t('pdf.tools')}>
+        <ToolButton
           label={t('pdf.pages')}
           icon={<PanelLeft size={16} />}
           aria-pressed={showsThumbnails}
           onClick={onToggleThumbnails}
         />
-        <IconButton
+        <ToolButton
           label={t('pdf.find')}
           icon={<Search size={16} />}
           aria-pressed={isFinding}
           onClick={() => setIsFinding(!isFinding)}
         />
-        <IconButton label={t('imageZoomOut')} icon={<Minus size={16} />} onClick={() => view.zoom(-1)} />
-        <IconButton label={t('imageZoomIn')} icon={<Plus size={16} />} onClick={() => view.zoom(1)} />
+        <ToolButton label={t('imageZoomOut')} icon={<Minus size={16} />} onClick={() => view.zoom(-1)} />
+        <ToolButton label={t('imageZoomIn')} icon={<Plus size={16} />} onClick={() => view.zoom(1)} />
         <CompactSelect
           ariaLabel={t('pdf.zoom')}
           className={styles.zoom}
@@ -66,19 +67,19 @@ export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnail
           onChange={(value) => view.setScale(value)}
         />
         <ToolsMenu view={view} renderUrl={renderUrl} />
-        <IconButton
+        <ToolButton
           label={t('pdf.previousPage')}
           icon={<ChevronUp size={16} />}
           disabled={pageNumber <= 1}
           onClick={() => view.goTo(pageNumber - 1)}
         />
-        <IconButton
+        <ToolButton
           label={t('pdf.nextPage')}
           icon={<ChevronDown size={16} />}
           disabled={pageNumber >= pagesCount}
           onClick={() => view.goTo(pageNumber + 1)}
         />
-      </div>
+      </Toolbar.Root>
       <PageField pageNumber={pageNumber} pagesCount={pagesCount} onChange={(page) => view.goTo(page)} />
     </div>
   );

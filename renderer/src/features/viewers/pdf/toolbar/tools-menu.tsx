@@ -11,7 +11,7 @@ import {
 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import type { PdfView } from '../pdf-view.ts';
 import { printPdf } from '../print-pdf.ts';
@@ -40,7 +40,7 @@ export function ToolsMenu({ view, renderUrl }: ToolsMenuProps) {
 
   return (
     <>
-      <IconButton
+      <ToolButton
         ref={triggerRef}
         label={t('pdf.more')}
         icon={<Ellipsis size={16} />}
