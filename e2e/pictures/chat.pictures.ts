@@ -1,7 +1,12 @@
 import { cp, mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
+import type { TestService } from '#service/testing/start-service.ts';
+import { TestClient } from '#service/testing/test-client.ts';
+import type { LanguageCode } from '#shared/i18n/language.ts';
+import { textsIn } from '../steps/texts.ts';
 import { expect, scene } from './studio.ts';
 
 const texts = {
@@ -10,20 +15,34 @@ const texts = {
     count: 13,
     sought: 'price',
     question: 'How much notice ends the distribution agreement?',
+    unclear: 'UK?',
+    file: 'Make a spreadsheet of the price list',
   },
-  ko: { folder: '계약', count: 4, sought: '계약', question: '사무실 월세가 얼마야?' },
+  ko: {
+    folder: '계약',
+    count: 4,
+    sought: '계약',
+    question: '사무실 월세가 얼마야?',
+    unclear: '계약서 보여줘',
+    file: '렌탈 약관을 엑셀로 만들어 줘',
+  },
 };
 
-scene('questions about a folder', async ({ open, take, t, language, service }) => {
-  const { count, sought, question, ...sample } = texts[language];
-  const folder = join(await mkdtemp(join(tmpdir(), 'torvan-pictures-')), sample.folder);
-  await cp(join(projectRoot, 'service/samples', sample.folder), folder, { recursive: true });
-  const page = await open('workspace', service.account);
-  await page.evaluate((account) => window.torvan.auth.login(account), service.account);
+/** Shows the home of a sample folder whose documents can be asked about. */
+async function openSample(page: Page, { account }: TestService, language: LanguageCode): Promise<void> {
+  const { folder: name, count } = texts[language];
+  const folder = join(await mkdtemp(join(tmpdir(), 'torvan-pictures-')), name);
+  await cp(join(projectRoot, 'service/samples', name), folder, { recursive: true });
+  await page.evaluate((credentials) => window.torvan.auth.login(credentials), account);
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
-  await expect(page.getByText(`${t('common:processingStatus.summaryCompleted')} ${count}`)).toBeVisible({
-    timeout: 50_000,
-  });
+  const done = textsIn(language)('common:processingStatus.summaryCompleted');
+  await expect(page.getByText(`${done} ${count}`)).toBeVisible();
+}
+
+scene('questions about a folder', async ({ open, take, t, language, service }) => {
+  const { sought, question } = texts[language];
+  const page = await open('workspace', service.account);
+  await openSample(page, service, language);
   const field = page.getByRole('textbox').and(page.locator(':visible'));
   await field.pressSequentially(`@${sought}`);
   await expect(page.getByRole('option').first()).toBeVisible();
@@ -38,6 +57,7 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
 
   await references.first().click();
   await expect(page.locator('[data-passage]').first()).toBeInViewport();
+  await take(page, 'source', { everySize: true });
   await page.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
   await expect(page.getByRole('button', { name: question })).toBeVisible();
   await take(page, 'source-and-history');
@@ -50,4 +70,26 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
   await take(page, 'no-group');
   // The next scene finds the application as this one did.
   await groups.click();
+});
+
+scene('what else may come for an answer', async ({ open, take, t, language, service }) => {
+  const { question, unclear, file } = texts[language];
+  const page = await open('workspace', service.account);
+  await openSample(page, service, language);
+  const field = page.getByRole('textbox').and(page.locator(':visible'));
+  const ask = async (text: string) => {
+    await field.fill(text);
+    await field.press('Enter');
+    await expect(page.getByText(text, { exact: true })).toBeVisible();
+    await expect(page.getByRole('button', { name: t('chat:sendMessage') })).toBeVisible();
+  };
+  await ask(file);
+  await take(page, 'file');
+  await ask(unclear);
+  await take(page, 'asking-back');
+  const path = '/core/conversations/*/runs';
+  await new TestClient(service).post('/dev/trouble', { path, effect: { kind: 'run', fails: true } });
+  await ask(question);
+  await expect(page.getByRole('alert')).toBeVisible();
+  await take(page, 'failure');
 });

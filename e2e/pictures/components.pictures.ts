@@ -38,7 +38,7 @@ scene('the document viewers', async ({ page, developmentPages, language, take })
   await page.setViewportSize({ width: 1440, height: 1124 });
   await developmentPages.open(page, { language, viewers: 'all' });
   // Reading the picture takes the longest.
-  await expect(page.locator('figure mark')).toBeVisible({ timeout: 50_000 });
+  await expect(page.locator('figure mark')).toBeVisible();
   await take(page, 'viewers');
 });
 

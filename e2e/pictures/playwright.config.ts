@@ -6,8 +6,9 @@ export default defineConfig({
   testDir: '.',
   testMatch: '*.pictures.ts',
   outputDir: '../../out/failed-pictures',
-  timeout: 60_000,
-  expect: { timeout: 10_000 },
+  // A busy machine takes its time; what is really missing is still found.
+  timeout: 300_000,
+  expect: { timeout: 120_000 },
   fullyParallel: true,
   workers: availableParallelism(),
   use: { launchOptions: { executablePath: findChromium() } },

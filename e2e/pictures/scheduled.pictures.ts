@@ -179,11 +179,12 @@ scene('jobs that do not come', async ({ open, take, t, service, folder }) => {
   const path = '/core/scheduled-jobs';
   const effect = { kind: 'status', status: 500 };
   const page = await open('workspace', service.account);
-  await client.post('/dev/trouble', { path, delay_ms: 2000, effect });
-  await client.post('/dev/trouble', { path, times: 2, effect });
+  await client.post('/dev/trouble', { path, delay_ms: 5000, effect });
+  await client.post('/dev/trouble', { path, times: 100, effect });
   await openJobs(page, service, folder, t('common:navigation.scheduled'));
   await page.waitForTimeout(600);
   await take(page, 'loading');
   await expect(page.getByText(t('scheduledJobs:loadFailed'))).toBeVisible();
   await take(page, 'failure');
+  await client.delete('/dev/trouble');
 });

@@ -61,7 +61,7 @@ scene('connected apps', async ({ open, take, t, service }) => {
   const page = await open('workspace', service.account);
   await openSettings(page, t('common:settings'));
   await page.getByRole('tab', { name: t('settings:integrations') }).click();
-  await expect(page.getByText('Dawnwhale')).toBeVisible();
+  await expect(page.getByRole('tabpanel').getByText('Dawnwhale')).toBeVisible();
   await take(page, 'apps-connected');
   await client.delete('/dev/trouble');
 });
@@ -96,4 +96,9 @@ scene('rules of synchronisation', async ({ open, take, t, service, folder }) => 
   await page.getByRole('tab', { name: t('settings:dataManagement') }).click();
   await take(page, 'project', { everySize: true });
   await page.unrouteAll();
+  // The folders of other scenes are read whole.
+  await page.evaluate(async () => {
+    await window.torvan.config.set('sync.includePatterns', []);
+    await window.torvan.config.set('sync.excludePatterns', []);
+  });
 });

@@ -17,9 +17,10 @@ export { expect } from '@playwright/test';
 
 const pictureFolder = join(projectRoot, 'out/pictures');
 
-/** What a maximised window fills on the screen of many, and on a large one. */
+/** What a maximised window fills on the screen of many, on an old one and on a large one. */
 const MAXIMIZED = { width: 1440, height: 900 };
-const LARGE = { width: 2560, height: 1440 };
+const SMALL = { width: 800, height: 600 };
+const LARGE = { width: 1920, height: 1080 };
 
 type Credentials = Pick<Person, 'email' | 'password'>;
 
@@ -35,7 +36,7 @@ interface Studio {
 }
 
 interface TakeOptions {
-  /** Also in the smallest window that the user can make of it, and in a large one. */
+  /** Also in a small window and in a large one. */
   everySize?: boolean;
 }
 
@@ -71,7 +72,7 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       await page.context().clearCookies();
       {
         using db = new DatabaseSync(join(studioApplication.userData, 'local.db'), { timeout: 5000 });
-        db.exec('DELETE FROM auth_token_secure');
+        db.exec('DELETE FROM auth_token_secure; DELETE FROM project');
       }
       if (user) {
         const answer = await page.request.post(`${service.address}/auth/login`, { data: user });
@@ -79,9 +80,11 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       }
       await page.setViewportSize(usualSize(type));
       await page.evaluate(() => {
+        // One window shows all pages: what the last one had open goes with it.
+        localStorage.clear();
+        history.replaceState(null, '');
         // The guide for newcomers would stand before everything else.
         localStorage.setItem('onboarded', 'true');
-        // One window shows all pages: what the last one had open goes with it.
         return window.torvan.project.registerProject(null);
       });
       await page.goto(new URL(`${type}.html`, page.url()).href);
@@ -105,8 +108,9 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       await takeAs(state);
       if (!everySize) return;
       const type = windowTypeOf(page) as WindowType;
-      const { minWidth = 0, minHeight = 0 } = windowConfigs[type];
-      await page.setViewportSize({ width: minWidth, height: minHeight });
+      const { maximize, minWidth = 0, minHeight = 0 } = windowConfigs[type];
+      const { width, height } = maximize ? SMALL : { width: 0, height: 0 };
+      await page.setViewportSize({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
       await takeAs(`${state}-small`);
       await page.setViewportSize(LARGE);
       await takeAs(`${state}-large`);

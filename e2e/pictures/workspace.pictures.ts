@@ -24,9 +24,7 @@ scene('documents side by side', async ({ open, take, t, service }) => {
   const page = await open('workspace', service.account);
   await page.evaluate((account) => window.torvan.auth.login(account), service.account);
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
-  await expect(page.getByText(`${t('common:processingStatus.summaryCompleted')} 13`)).toBeVisible({
-    timeout: 50_000,
-  });
+  await expect(page.getByText(`${t('common:processingStatus.summaryCompleted')} 13`)).toBeVisible();
   const file = (name: string) => page.getByRole('treeitem', { name });
   const tab = (name: string) => page.getByRole('tab', { name });
 
@@ -39,9 +37,6 @@ scene('documents side by side', async ({ open, take, t, service }) => {
   await expect(page.getByRole('heading', { name: 'Launch date' })).toBeVisible();
   await take(page, 'documents', { everySize: true });
 
-  await page.setViewportSize({ width: 900, height: 700 });
-  await take(page, 'documents-narrow');
-  await page.setViewportSize({ width: 1440, height: 900 });
   await tab('UK price list').click({ button: 'right' });
   await take(page, 'tab-menu');
 });

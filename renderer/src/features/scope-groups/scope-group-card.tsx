@@ -1,10 +1,9 @@
-import { ChevronRight, Ellipsis } from 'lucide-react';
-import { type Ref, useRef, useState } from 'react';
+import { ChevronRight } from 'lucide-react';
+import type { Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import { Menu } from '#renderer/shared/components/menu/menu.tsx';
+import { MoreMenu } from '#renderer/shared/components/menu/more-menu.tsx';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import styles from './scope-group-card.module.css';
 
@@ -56,31 +55,13 @@ export function ScopeGroupCard({ ref, group, isActive, onActivate, onEdit, onDel
 
 function CardMenu({ onEdit, onDelete }: Pick<ScopeGroupCardProps, 'onEdit' | 'onDelete'>) {
   const { t } = useTranslation();
-  const buttonRef = useRef<HTMLButtonElement>(null);
-  const [isOpen, setIsOpen] = useState(false);
   return (
-    <>
-      <IconButton
-        ref={buttonRef}
-        label={t('scopeGroup.groupCard.moreMenu')}
-        icon={<Ellipsis size={16} />}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-      />
-      {isOpen && (
-        <Menu
-          open
-          onClose={() => setIsOpen(false)}
-          anchor={buttonRef.current?.getBoundingClientRect() ?? { x: 0, y: 0 }}
-          triggerRef={buttonRef}
-          label={t('scopeGroup.groupCard.moreMenu')}
-          items={[
-            { type: 'item', key: 'edit', label: t('scopeGroup.groupCard.edit'), onSelect: onEdit },
-            { type: 'item', key: 'delete', label: t('scopeGroup.groupCard.delete'), onSelect: onDelete },
-          ]}
-        />
-      )}
-    </>
+    <MoreMenu
+      label={t('scopeGroup.groupCard.moreMenu')}
+      items={[
+        { type: 'item', key: 'edit', label: t('scopeGroup.groupCard.edit'), onSelect: onEdit },
+        { type: 'item', key: 'delete', label: t('scopeGroup.groupCard.delete'), onSelect: onDelete },
+      ]}
+    />
   );
 }

@@ -1,27 +1,35 @@
 import { useAtomValue } from 'jotai';
 import { ChevronRight } from 'lucide-react';
-import { Fragment } from 'react';
+import { Fragment, type Ref } from 'react';
 import { pathSegments, toProjectRelativePath } from '#renderer/shared/paths.ts';
 import type { Panel } from '../page-values/panels.ts';
 import { projectNameAtom, projectPathAtom } from '../page-values/project.ts';
 import styles from './file-breadcrumb.module.css';
 
+interface FileBreadcrumbProps {
+  activePanel: Panel | null;
+  endRef?: Ref<HTMLDivElement>;
+}
+
 /** Where an open file lies in its project. */
-export function FileBreadcrumb({ activePanel }: { activePanel: Panel | null }) {
+export function FileBreadcrumb({ activePanel, endRef }: FileBreadcrumbProps) {
   const projectPath = useAtomValue(projectPathAtom);
   const projectName = useAtomValue(projectNameAtom);
   if (activePanel?.type !== 'file' || activePanel.filePath === undefined) return null;
   const segments = pathSegments(toProjectRelativePath(activePanel.filePath, projectPath));
   const names = [projectName, ...segments.map(({ name }) => name)].filter((name) => name !== null);
   return (
-    <div className={styles.path} data-ui="file-breadcrumb.path">
-      {names.map((name, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: folders may share their names
-        <Fragment key={index}>
-          {index > 0 && <ChevronRight size={12} aria-hidden="true" />}
-          <span>{name}</span>
-        </Fragment>
-      ))}
+    <div className={styles.line}>
+      <div className={styles.path} data-ui="file-breadcrumb.path">
+        {names.map((name, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: folders may share their names
+          <Fragment key={index}>
+            {index > 0 && <ChevronRight size={12} aria-hidden="true" />}
+            <span>{name}</span>
+          </Fragment>
+        ))}
+      </div>
+      <div ref={endRef} />
     </div>
   );
 }

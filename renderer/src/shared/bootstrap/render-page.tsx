@@ -17,6 +17,7 @@ import { FontCurtain } from './font-curtain.tsx';
 
 /** The one thing that a page's entry does: starts what every page has, then shows the page in its language. */
 export async function renderPage(Page: ComponentType): Promise<void> {
+  document.documentElement.dataset.platform = window.platform;
   composeInstallers([installRendererCollectors, startConfigSync, installDismissableLayerListeners]);
 
   await Promise.all([loadBuildSettings().then(startErrorReports), startTexts()]);

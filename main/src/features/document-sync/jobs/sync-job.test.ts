@@ -138,7 +138,9 @@ test('the cause of a failure tells nothing about the file', () => {
     "open '<path>' and <path> <path>",
   );
   for (const folder of ["/Users/kim/Mina's secret plans", 'D:\\secret plans', '/Volumes/My disk/secret']) {
-    expect(redactFailureDetail(`EACCES: no, open '${folder}/${path}'`, path)).toBe("EACCES: no, open '<path>'");
+    expect(redactFailureDetail(`EACCES: no, open '${folder}/${path}'`, path)).toBe(
+      "EACCES: no, open '<path>'",
+    );
   }
   expect(redactFailureDetail('x'.repeat(300), path)).toHaveLength(241);
 });

@@ -1,8 +1,8 @@
-import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import type { AnswerError } from '../run/answer.ts';
 import styles from './answer-notice.module.css';
@@ -84,7 +84,7 @@ interface FailedProps {
 function Failed({ title, help, children }: FailedProps) {
   return (
     <div role="alert" className={styles.failed}>
-      <CircleAlert size={16} color="var(--color-danger-text)" aria-hidden="true" />
+      <AlertIcon size={16} />
       <p>{title}</p>
       {help && <p className={styles.help}>{help}</p>}
       {children && <div className={styles.actions}>{children}</div>}

@@ -1,6 +1,6 @@
-import { CircleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import styles from './states.module.css';
 
 interface MessageListErrorProps {
@@ -14,7 +14,7 @@ export function MessageListError({ title, onRetry, isRetrying }: MessageListErro
   const { t } = useTranslation(['chat', 'common']);
   return (
     <div role="alert" className={styles.state}>
-      <CircleAlert size={18} color="var(--color-danger-text)" aria-hidden="true" />
+      <AlertIcon />
       <h2>{title ?? t('historyLoadFailed')}</h2>
       <p>{t('historyLoadRetryHelp')}</p>
       <Button loading={isRetrying} onClick={onRetry}>

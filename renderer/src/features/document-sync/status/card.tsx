@@ -89,9 +89,7 @@ export function DocumentProcessingCard({
       {openList && (
         <ProcessingFileListPopover list={openList} triggerRef={ref} onClose={() => setOpenList(undefined)} />
       )}
-      {isProcessing && !openList && (
-        <ProcessingNotificationNotice anchorRef={ref} onOpenSettings={onOpenNotificationSettings} />
-      )}
+      {isProcessing && <ProcessingNotificationNotice onOpenSettings={onOpenNotificationSettings} />}
     </section>
   );
 }

@@ -1,10 +1,6 @@
-import { useAtomValue } from 'jotai';
-import { Bell } from 'lucide-react';
-import { type RefObject, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { leftSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { loadProcessingNotificationSetting } from '../documents/notification-setting.ts';
 import styles from './notice.module.css';
@@ -12,19 +8,13 @@ import styles from './notice.module.css';
 const SHOWN_KEY = 'torvan_sync_completed_notice_shown';
 
 interface ProcessingNotificationNoticeProps {
-  anchorRef: RefObject<HTMLElement | null>;
   onOpenSettings?(): void;
 }
 
-/** Says once that nobody has to wait in front of the screen. */
-export function ProcessingNotificationNotice({
-  anchorRef,
-  onOpenSettings,
-}: ProcessingNotificationNoticeProps) {
+/** Says once that nobody has to wait in front of the screen. It takes room of its own and covers nothing. */
+export function ProcessingNotificationNotice({ onOpenSettings }: ProcessingNotificationNoticeProps) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
-  // What it stands beside may be out of sight.
-  const isSidebarOpen = useAtomValue(leftSidebarStateAtom) === 'open';
 
   useEffect(() => {
     if (readLocally(SHOWN_KEY) === 'true') return;
@@ -35,42 +25,32 @@ export function ProcessingNotificationNotice({
     };
   }, []);
 
+  if (!isOpen) return null;
   const dismiss = () => {
     setIsOpen(false);
     keepLocally(SHOWN_KEY, 'true');
   };
-  const title = t('processingNotificationNotice.title');
   return (
-    <Popover
-      persistent
-      open={isOpen && isSidebarOpen}
-      side="right"
-      offset={10}
-      triggerRef={anchorRef}
-      label={title}
-      onClose={dismiss}
-    >
-      <div className={styles.notice} data-ui="processing-notification-notice.root">
-        <Bell size={16} aria-hidden="true" />
-        <h3>{title}</h3>
-        <p>{t('processingNotificationNotice.body')}</p>
-        <footer>
-          {onOpenSettings && (
-            <Button
-              size="small"
-              onClick={() => {
-                dismiss();
-                onOpenSettings();
-              }}
-            >
-              {t('processingNotificationNotice.openSettings')}
-            </Button>
-          )}
-          <Button size="small" onClick={dismiss}>
-            {t('processingNotificationNotice.confirm')}
+    <aside className={styles.notice} data-ui="processing-notification-notice.root">
+      <h3>{t('processingNotificationNotice.title')}</h3>
+      <p>{t('processingNotificationNotice.body')}</p>
+      <footer>
+        <Button size="small" onClick={dismiss}>
+          {t('processingNotificationNotice.confirm')}
+        </Button>
+        {onOpenSettings && (
+          <Button
+            size="small"
+            variant="ghost"
+            onClick={() => {
+              dismiss();
+              onOpenSettings();
+            }}
+          >
+            {t('processingNotificationNotice.openSettings')}
           </Button>
-        </footer>
-      </div>
-    </Popover>
+        )}
+      </footer>
+    </aside>
   );
 }

@@ -1,7 +1,7 @@
 import { Maximize } from 'lucide-react';
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
 import type { Region } from '#shared/service-api/conversations.ts';
@@ -108,7 +108,7 @@ export function ImageDocumentViewer({
             resetLabel={t('imageActualSize')}
             hint={t('imageZoomHint')}
           >
-            <IconButton
+            <ToolButton
               label={zoom === undefined ? t('imageFitActive') : t('imageFitHint')}
               icon={<Maximize size={16} />}
               aria-pressed={zoom === undefined}

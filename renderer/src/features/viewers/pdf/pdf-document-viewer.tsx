@@ -62,6 +62,8 @@ export function PdfDocumentViewer({
             className={styles.pages}
             data-shown={isShown}
             role="document"
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
+            tabIndex={0}
             aria-label={filePath}
           >
             <div className="pdfViewer" />

@@ -183,6 +183,10 @@ export class PdfView {
   #follow(): void {
     const on = (name: string, listener: (event: never) => void) => this.#events.on(name, listener);
     on('pagechanging', ({ pageNumber }: { pageNumber: number }) => this.#change({ pageNumber }));
+    // Whoever goes on by the Tab key has not to pass every page.
+    on('textlayerrendered', ({ source }: { source: { div: HTMLElement } }) =>
+      source.div.querySelector('.textLayer')?.removeAttribute('tabindex'),
+    );
     on('scalechanging', ({ scale, presetValue }: { scale: number; presetValue?: string }) =>
       this.#change({ scale, scaleValue: presetValue ?? String(scale) }),
     );

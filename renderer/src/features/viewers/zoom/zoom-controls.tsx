@@ -1,7 +1,8 @@
 import { Minus, Plus } from 'lucide-react';
+import { Toolbar } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import styles from './zoom-controls.module.css';
 
@@ -21,23 +22,23 @@ interface ZoomControlsProps {
 export function ZoomControls({ zoom, onZoom, resetLabel, hint, children }: ZoomControlsProps) {
   const { t } = useTranslation('viewers');
   return (
-    <div className={styles.controls} role="toolbar" aria-label={t('pdf.zoom')}>
-      <IconButton
+    <Toolbar.Root className={styles.controls} aria-label={t('pdf.zoom')}>
+      <ToolButton
         label={t('imageZoomOut')}
         icon={<Minus size={16} />}
         onClick={() => onZoom(zoom / ZOOM_STEP)}
       />
       <Tooltip content={`${resetLabel} · ${hint}`}>
-        <button type="button" className={styles.reset} onClick={() => onZoom(1)}>
+        <Toolbar.Button className={styles.reset} onClick={() => onZoom(1)}>
           {`${Math.round(zoom * 100)}%`}
-        </button>
+        </Toolbar.Button>
       </Tooltip>
-      <IconButton
+      <ToolButton
         label={t('imageZoomIn')}
         icon={<Plus size={16} />}
         onClick={() => onZoom(zoom * ZOOM_STEP)}
       />
       {children}
-    </div>
+    </Toolbar.Root>
   );
 }

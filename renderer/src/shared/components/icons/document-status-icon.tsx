@@ -1,4 +1,5 @@
-import { CircleAlert, Folder } from 'lucide-react';
+import { Folder } from 'lucide-react';
+import { AlertIcon } from './alert-icon.tsx';
 import { fileExtensionOf, fileGroupOf } from './file-group.ts';
 import { FileTypeIcon } from './file-type-icon.tsx';
 import { Spinner } from './spinner.tsx';
@@ -27,8 +28,7 @@ export function DocumentStatusIcon({
   if (showDocumentStatus && isValidForUpload) {
     if (fileExtensionOf(fileName) === '') return <FolderIcon size={size} />;
     if (!status || status === 'PENDING' || status === 'PROCESSING') return <Spinner size={size} />;
-    if (status === 'FAILED')
-      return <CircleAlert size={size} color="var(--color-danger-text)" aria-hidden="true" />;
+    if (status === 'FAILED') return <AlertIcon size={size} />;
   }
   return <FileTypeIcon group={fileGroupOf(fileName)} />;
 }

@@ -15,8 +15,6 @@ interface PopoverProps {
   align?: 'start' | 'end';
   /** The gap to the element that opened it. */
   offset?: number;
-  /** Comes by itself: it neither takes the focus nor leaves until its own buttons say so. */
-  persistent?: boolean;
   /** Its name for screen readers. */
   label: string;
   children: ReactNode;
@@ -41,14 +39,13 @@ function PopoverPanel({
   side = 'bottom',
   align = 'start',
   offset = 4,
-  persistent = false,
   label,
   children,
 }: PopoverProps) {
   const ref = useRef<HTMLDivElement>(null);
   const returnFocus = useReturnedFocus();
   useDismissableLayer({
-    open: open && !persistent,
+    open,
     layerRef: ref,
     additionalInsideRefs: [triggerRef],
     onDismiss: onClose,
@@ -61,16 +58,11 @@ function PopoverPanel({
       sideOffset={offset}
       collisionPadding={8}
       aria-label={label}
-      className={persistent ? `${styles.panel} ${styles.persistent}` : styles.panel}
-      onOpenAutoFocus={persistent ? preventDefault : undefined}
+      className={styles.panel}
       onCloseAutoFocus={returnFocus}
       {...leaveDismissalToLayers}
     >
       {children}
     </RadixPopover.Content>
   );
-}
-
-function preventDefault(event: Event): void {
-  event.preventDefault();
 }

@@ -1,9 +1,12 @@
 import { ChevronDown, ChevronUp, Minus, PanelLeft, Plus, Search } from 'lucide-react';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { Toolbar } from 'radix-ui';
+import { useContext, useEffect, useState, useSyncExternalStore } from 'react';
+import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { listenToFindKeys } from '../../find-keys.ts';
+import { PathLineEnd } from '../../path-line-end.ts';
 import type { PdfView } from '../pdf-view.ts';
 import { FindBar } from './find-bar.tsx';
 import { PageField } from './page-field.tsx';
@@ -19,10 +22,12 @@ interface PdfToolbarProps {
   onToggleThumbnails(): void;
 }
 
+/** The page on view, at the end of the path line; the tools appear beside it while the document is in use. */
 export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnails }: PdfToolbarProps) {
   const { t } = useTranslation('viewers');
   const { pageNumber, pagesCount, scale, scaleValue } = useSyncExternalStore(view.subscribe, view.getState);
   const [isFinding, setIsFinding] = useState(false);
+  const lineEnd = useContext(PathLineEnd);
 
   useEffect(() => listenToFindKeys(view.container, () => setIsFinding(true)), [view]);
 
@@ -37,52 +42,50 @@ export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnail
   // Between the steps, the size that the zoom buttons made.
   const isListed = zooms.some(({ value }) => value === scaleValue);
 
+  const line = (
+    <div className={styles.line}>
+      <Toolbar.Root className={styles.tools} aria-label={t('pdf.tools')}>
+        <ToolButton
+          label={t('pdf.pages')}
+          icon={<PanelLeft size={16} />}
+          aria-pressed={showsThumbnails}
+          onClick={onToggleThumbnails}
+        />
+        <ToolButton
+          label={t('pdf.find')}
+          icon={<Search size={16} />}
+          aria-pressed={isFinding}
+          onClick={() => setIsFinding(!isFinding)}
+        />
+        <ToolButton label={t('imageZoomOut')} icon={<Minus size={16} />} onClick={() => view.zoom(-1)} />
+        <ToolButton label={t('imageZoomIn')} icon={<Plus size={16} />} onClick={() => view.zoom(1)} />
+        <CompactSelect
+          ariaLabel={t('pdf.zoom')}
+          className={styles.zoom}
+          options={isListed ? zooms : [{ ...percentOf(scale), value: scaleValue }, ...zooms]}
+          value={scaleValue}
+          onChange={(value) => view.setScale(value)}
+        />
+        <ToolsMenu view={view} renderUrl={renderUrl} />
+        <ToolButton
+          label={t('pdf.previousPage')}
+          icon={<ChevronUp size={16} />}
+          disabled={pageNumber <= 1}
+          onClick={() => view.goTo(pageNumber - 1)}
+        />
+        <ToolButton
+          label={t('pdf.nextPage')}
+          icon={<ChevronDown size={16} />}
+          disabled={pageNumber >= pagesCount}
+          onClick={() => view.goTo(pageNumber + 1)}
+        />
+      </Toolbar.Root>
+      <PageField pageNumber={pageNumber} pagesCount={pagesCount} onChange={(page) => view.goTo(page)} />
+    </div>
+  );
   return (
     <>
-      <div className={styles.toolbar} role="toolbar" aria-label={t('pdf.zoom')}>
-        <div className={styles.group}>
-          <IconButton
-            label={t('pdf.pages')}
-            icon={<PanelLeft size={16} />}
-            aria-pressed={showsThumbnails}
-            onClick={onToggleThumbnails}
-          />
-          <IconButton
-            label={t('pdf.find')}
-            icon={<Search size={16} />}
-            aria-pressed={isFinding}
-            onClick={() => setIsFinding(!isFinding)}
-          />
-        </div>
-        <div className={styles.group}>
-          <IconButton
-            label={t('pdf.previousPage')}
-            icon={<ChevronUp size={16} />}
-            disabled={pageNumber <= 1}
-            onClick={() => view.goTo(pageNumber - 1)}
-          />
-          <PageField pageNumber={pageNumber} pagesCount={pagesCount} onChange={(page) => view.goTo(page)} />
-          <IconButton
-            label={t('pdf.nextPage')}
-            icon={<ChevronDown size={16} />}
-            disabled={pageNumber >= pagesCount}
-            onClick={() => view.goTo(pageNumber + 1)}
-          />
-        </div>
-        <div className={`${styles.group} ${styles.end}`}>
-          <IconButton label={t('imageZoomOut')} icon={<Minus size={16} />} onClick={() => view.zoom(-1)} />
-          <IconButton label={t('imageZoomIn')} icon={<Plus size={16} />} onClick={() => view.zoom(1)} />
-          <CompactSelect
-            ariaLabel={t('pdf.zoom')}
-            className={styles.zoom}
-            dropdownClassName={styles.zooms}
-            options={isListed ? zooms : [{ ...percentOf(scale), value: scaleValue }, ...zooms]}
-            value={scaleValue}
-            onChange={(value) => view.setScale(value)}
-          />
-          <ToolsMenu view={view} renderUrl={renderUrl} />
-        </div>
-      </div>
+      {lineEnd ? createPortal(line, lineEnd) : line}
       {isFinding && <FindBar view={view} onClose={() => setIsFinding(false)} />}
     </>
   );

@@ -1,21 +1,9 @@
-import {
-  ArrowDownToLine,
-  ArrowUpToLine,
-  Download,
-  Ellipsis,
-  type LucideIcon,
-  Presentation,
-  Printer,
-  RotateCcw,
-  RotateCw,
-} from 'lucide-react';
-import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import { Popover } from '#renderer/shared/components/popover/popover.tsx';
+import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
+import type { MenuItem } from '#renderer/shared/components/menu/menu.tsx';
+import { MoreMenu } from '#renderer/shared/components/menu/more-menu.tsx';
 import type { PdfView } from '../pdf-view.ts';
 import { printPdf } from '../print-pdf.ts';
-import styles from './tools-menu.module.css';
 
 interface ToolsMenuProps {
   view: PdfView;
@@ -25,46 +13,25 @@ interface ToolsMenuProps {
 /** What is wanted now and then. */
 export function ToolsMenu({ view, renderUrl }: ToolsMenuProps) {
   const { t } = useTranslation('viewers');
-  const [isOpen, setIsOpen] = useState(false);
-  const triggerRef = useRef<HTMLButtonElement>(null);
-
-  const tools: [string, LucideIcon, () => void][] = [
-    [t('pdf.download'), Download, () => void window.torvan.app.downloadUrl(renderUrl)],
-    [t('pdf.print'), Printer, () => void printPdf(view.pdf).catch(reportFailure)],
-    [t('pdf.present'), Presentation, () => void view.present().catch(reportFailure)],
-    [t('pdf.firstPage'), ArrowUpToLine, () => view.goTo(1)],
-    [t('pdf.lastPage'), ArrowDownToLine, () => view.goTo(view.getState().pagesCount)],
-    [t('pdf.rotateRight'), RotateCw, () => view.rotate(90)],
-    [t('pdf.rotateLeft'), RotateCcw, () => view.rotate(-90)],
+  const item = (label: string, onSelect: () => void): MenuItem => ({
+    type: 'item',
+    key: label,
+    label,
+    onSelect,
+  });
+  const items: MenuItem[] = [
+    item(t('pdf.download'), () => void window.torvan.app.downloadUrl(renderUrl)),
+    item(t('pdf.print'), () => void printPdf(view.pdf).catch(reportFailure)),
+    item(t('pdf.present'), () => void view.present().catch(reportFailure)),
+    { type: 'divider', key: 'pages' },
+    item(t('pdf.firstPage'), () => view.goTo(1)),
+    item(t('pdf.lastPage'), () => view.goTo(view.getState().pagesCount)),
+    { type: 'divider', key: 'rotation' },
+    item(t('pdf.rotateRight'), () => view.rotate(90)),
+    item(t('pdf.rotateLeft'), () => view.rotate(-90)),
   ];
 
-  return (
-    <>
-      <IconButton
-        ref={triggerRef}
-        label={t('pdf.more')}
-        icon={<Ellipsis size={16} />}
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-      />
-      <Popover open={isOpen} onClose={() => setIsOpen(false)} triggerRef={triggerRef} label={t('pdf.more')}>
-        {tools.map(([name, Icon, act]) => (
-          <button
-            key={name}
-            type="button"
-            className={styles.tool}
-            onClick={() => {
-              setIsOpen(false);
-              act();
-            }}
-          >
-            <Icon size={16} aria-hidden="true" />
-            {name}
-          </button>
-        ))}
-      </Popover>
-    </>
-  );
+  return <MoreMenu Trigger={ToolButton} label={t('pdf.more')} items={items} />;
 }
 
 function reportFailure(error: unknown): void {

@@ -1,8 +1,5 @@
-import { Ellipsis } from 'lucide-react';
-import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import { Menu } from '#renderer/shared/components/menu/menu.tsx';
+import { MoreMenu } from '#renderer/shared/components/menu/more-menu.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import type { ScheduledJob } from '#shared/service-api/scheduled-jobs.ts';
 import { formatScheduleTime } from '../access/format-schedule-time.ts';
@@ -77,50 +74,31 @@ function LastRun({ run }: { run: NonNullable<ScheduledJob['latest_run']> }) {
 
 function JobMenu({ job, actions, busy }: Omit<ScheduledJobCardProps, 'onOpen'>) {
   const { t } = useTranslation('scheduledJobs');
-  const buttonRef = useRef<HTMLButtonElement>(null);
-  const [isOpen, setIsOpen] = useState(false);
-  const corner = buttonRef.current?.getBoundingClientRect();
   return (
-    <>
-      <IconButton
-        ref={buttonRef}
-        label={t('card.menu')}
-        icon={<Ellipsis size={16} />}
-        className={styles.menuButton}
-        data-ui="scheduled-job-card.menu-button"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-      />
-      {isOpen && corner && (
-        <Menu
-          open
-          onClose={() => setIsOpen(false)}
-          anchor={{ x: corner.left, y: corner.bottom }}
-          triggerRef={buttonRef}
-          label={t('card.menu')}
-          items={[
-            {
-              type: 'item',
-              key: 'run',
-              label: t('actions.runNow'),
-              disabled: busy,
-              onSelect: () => actions.runNow(job),
-            },
-            {
-              type: 'item',
-              key: 'pause',
-              label: t(job.status === 'paused' ? 'actions.resume' : 'actions.pause'),
-              disabled: busy,
-              hidden: job.status === 'completed',
-              onSelect: () => actions.togglePause(job),
-            },
-            { type: 'item', key: 'edit', label: t('actions.edit'), onSelect: () => actions.edit(job) },
-            { type: 'divider', key: 'divider' },
-            { type: 'item', key: 'delete', label: t('actions.delete'), onSelect: () => actions.remove(job) },
-          ]}
-        />
-      )}
-    </>
+    <MoreMenu
+      label={t('card.menu')}
+      className={styles.menuButton}
+      data-ui="scheduled-job-card.menu-button"
+      items={[
+        {
+          type: 'item',
+          key: 'run',
+          label: t('actions.runNow'),
+          disabled: busy,
+          onSelect: () => actions.runNow(job),
+        },
+        {
+          type: 'item',
+          key: 'pause',
+          label: t(job.status === 'paused' ? 'actions.resume' : 'actions.pause'),
+          disabled: busy,
+          hidden: job.status === 'completed',
+          onSelect: () => actions.togglePause(job),
+        },
+        { type: 'item', key: 'edit', label: t('actions.edit'), onSelect: () => actions.edit(job) },
+        { type: 'divider', key: 'divider' },
+        { type: 'item', key: 'delete', label: t('actions.delete'), onSelect: () => actions.remove(job) },
+      ]}
+    />
   );
 }

@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { render, screen, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
+import '#renderer/shared/testing/clean-dom.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { PathLineEnd } from '../../path-line-end.ts';
+import type { PdfView, PdfViewState } from '../pdf-view.ts';
+import { PdfToolbar } from './pdf-toolbar.tsx';
+
+beforeAll(async () => {
+  publishTestBridge();
+  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 'en' });
+  await new PageI18nService().init();
+});
+
+test('the page on view stands in the path line, where another number leads on', async () => {
+  const state: PdfViewState = {
+    pageNumber: 2,
+    pagesCount: 30,
+    scale: 1,
+    scaleValue: 'auto',
+    rotation: 0,
+    matches: { current: 0, total: 0 },
+  };
+  const goTo = vi.fn();
+  const view = { container: document.body, subscribe: () => () => {}, getState: () => state, goTo };
+  const lineEnd = document.body.appendChild(document.createElement('div'));
+  render(
+    <PathLineEnd value={lineEnd}>
+      <PdfToolbar
+        view={view as unknown as PdfView}
+        renderUrl=""
+        showsThumbnails={false}
+        onToggleThumbnails={vi.fn()}
+      />
+    </PathLineEnd>,
+  );
+  const user = userEvent.setup();
+  await user.type(within(lineEnd).getByRole('textbox', { name: 'Page number' }), '17{Enter}');
+  expect(goTo).toHaveBeenLastCalledWith(17);
+
+  // The tools are one stop of the Tab key; arrows lead on among them.
+  screen.getByRole('button', { name: 'Page thumbnails' }).focus();
+  await user.keyboard('{ArrowRight}');
+  expect(screen.getByRole('button', { name: 'Find in document' })).toBe(document.activeElement);
+});
