@@ -17,24 +17,26 @@ test('a question that cannot be asked leaves no thread behind', async () => {
   await ended;
 });
 
-test('a thread that breaks down after its answer harms nobody, and is not asked again', async () => {
+test('a thread that breaks down with its answer harms nobody, and is not asked again', async () => {
   const program = `const { parentPort } = require('node:worker_threads');
     parentPort.on('message', (question) => {
       parentPort.postMessage(question);
-      if (question === 'break') setImmediate(() => { throw new Error('broken'); });
+      if (question === 'break') throw new Error('broken');
     })`;
   const started: Worker[] = [];
+  const { promise: ended, resolve: end } = Promise.withResolvers();
   const threads = new AnsweringThreads<string, string>({
     start: () => {
       const thread = new Worker(program, { eval: true });
       started.push(thread);
-      return thread;
+      return thread.on('exit', end);
     },
     idleTimeMs: 60_000,
     toExitError: () => new Error('ended'),
   });
-  expect(await threads.ask('break')).toBe('break');
-  await new Promise((resolve) => started[0]?.on('exit', resolve));
+  // The answer and the breakdown arrive together, in either order.
+  await threads.ask('break').catch(() => {});
+  await ended;
   expect(await threads.ask('again')).toBe('again');
   expect(started).toHaveLength(2);
   await started[1]?.terminate();

@@ -66,6 +66,8 @@ export class AnsweringThreads<Question, Answer> {
   }
 
   #keepForNextQuestion(thread: Worker): void {
+    // The last messages of a thread that breaks down arrive together with its end.
+    if (thread.threadId === -1) return;
     thread.unref();
     const end = () => {
       this.#idleThreads.delete(thread);
