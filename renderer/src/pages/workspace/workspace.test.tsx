@@ -54,6 +54,7 @@ const open = (...paths: string[]) => paths.forEach((path) => void openPanel(file
 const tabs = () => [pageStore.get(mainPanelIdsAtom).join(), pageStore.get(subPanelIdsAtom).join()];
 
 async function showWorkspace(folder?: string) {
+  sessionStorage.clear();
   window.history.replaceState(null, '', folder ? `/workspace.html?projectPath=${folder}` : '/workspace.html');
   const page = render(
     <>
