@@ -93,6 +93,7 @@ function createComposer() {
 
     /** The words stay, also those of the tags, when the files are out of reach. */
     forgetTags(): void {
+      if (get(fileMetasAtom).length === 0) return;
       composer.setDocument(documentOf(get(composer.userInputAtom)));
       composer.clearPendingTags();
     },
