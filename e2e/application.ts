@@ -11,6 +11,7 @@ import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { connectToShell, type RemoteShell } from './shell/remote.ts';
 
 const START_TIME_LIMIT_MS = 60_000;
+const END_TIME_LIMIT_MS = 10_000;
 
 interface ApplicationOptions {
   userData: string;
@@ -99,7 +100,10 @@ export class Application {
   async stop(): Promise<void> {
     this.#stopping.abort(new Error('The walk is over'));
     await this.#browser?.close().catch(() => {});
+    // Its pages may ask about documents on their way, and nobody answers any more.
+    const end = setTimeout(() => this.#process?.kill('SIGKILL'), END_TIME_LIMIT_MS);
     await this.kill('SIGTERM');
+    clearTimeout(end);
   }
 
   #launch(args: string[]): ChildProcess {

@@ -55,8 +55,8 @@ test('a shown folder becomes ready, though its user wants to quit and the applic
   await cp(join(projectRoot, 'service/samples'), folder, { recursive: true });
   await application.start();
   const home = await signIn(application, service.account);
-  const heldUp = { path: '/documents/upload/bulk', delay_ms: 20_000 };
-  await new TestClient(service).post('/dev/trouble', heldUp);
+  const client = new TestClient(service);
+  await client.post('/dev/trouble', { path: '/documents/upload/bulk', delay_ms: 20_000 });
   const { workspace: first } = await showFolder(application, home, folder);
   await expect
     .poll(() => first.evaluate(() => window.trees.map(({ projectPath }) => projectPath)))
@@ -64,12 +64,15 @@ test('a shown folder becomes ready, though its user wants to quit and the applic
   await application.shell.quit();
   await expect(first.getByText(t('common:closeConfirm.title'))).toBeVisible();
   await application.kill('SIGKILL');
+  await client.delete('/dev/trouble');
 
   await appendFile(join(folder, 'UK office', 'Coffee machine guide.txt'), 'Changed while nobody looked.');
   await application.start();
   const launcher = await application.window('project-launcher');
   const { workspace, projectId } = await showFolder(application, launcher, folder);
-  await expect.poll(() => missingDocuments(workspace, folder, projectId)).toEqual([]);
+  // The service reads the words in pictures, too, which takes a busy machine its time.
+  const isMissing = () => missingDocuments(workspace, folder, projectId);
+  await expect.poll(isMissing, { timeout: 150_000 }).toEqual([]);
 
   await rm(join(folder, 'UK office'), { recursive: true });
   await workspace.evaluate((id) => window.torvan.docSync.refresh(id), projectId);

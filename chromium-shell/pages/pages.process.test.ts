@@ -118,6 +118,16 @@ test('a page hears events until it stops listening', async () => {
   expect(() => page.send('news', () => {})).toThrow('could not be cloned');
 });
 
+test('a page that stands still for an answer misses no event', async () => {
+  const page = await openPage();
+  await page.executeJavaScript(`heard = []; bridge.listen('news', (text) => heard.push(text)); 0`);
+  const question = page.executeJavaScript(`bridge.pathOf(new File([], 'a')); 0`);
+  for (const text of ['one', 'two']) page.send('news', text);
+  await question;
+  page.send('news', 'three');
+  await expect.poll(() => page.executeJavaScript('heard')).toEqual(['one', 'two', 'three']);
+});
+
 test('a frame inside a page has no bridge, a foreign document in the window has one and says what it is', async () => {
   const framed = await openPage('app://local/frames.html');
   expect(await framed.executeJavaScript(`typeof frames[0].bridge + frames[0].document.title`)).toBe(

@@ -37,8 +37,15 @@ export function preloadWorld(
   const listeners = new Map<string, Listener[]>();
   const invocations = new Map<number, PromiseWithResolvers<unknown>>();
   let lastInvocation = 0;
+  /** What came while the page stands still: its listeners would not run. */
+  let missed: ShellMessage[] | undefined;
 
   world.hearMainProcess = (message) => {
+    if (missed) missed.push(message);
+    else hear(message);
+  };
+
+  function hear(message: ShellMessage): void {
     if (message.type === 'event') {
       const args = decode(message.args) as unknown[];
       for (const listener of [...(listeners.get(message.channel) ?? [])])
@@ -49,7 +56,7 @@ export function preloadWorld(
     invocations.delete(message.id);
     if (message.type === 'result') invocation?.resolve(decode(message.value));
     else invocation?.reject(new Error(message.error));
-  };
+  }
 
   function tell(message: PageMessage): void {
     world.tellMainProcess(JSON.stringify({ ...message, url: location.href }));
@@ -58,9 +65,13 @@ export function preloadWorld(
   /** The main process writes its answer while the page stands still. */
   function askMainProcess(question: PageQuestion, _subject?: unknown): string {
     const answer = { text: '' };
+    const waiting: ShellMessage[] = [];
+    missed = waiting;
     tell(question);
     // biome-ignore lint/suspicious/noDebugger: this is what makes the page stand still
     debugger;
+    missed = undefined;
+    for (const message of waiting) queueMicrotask(() => hear(message));
     return answer.text;
   }
 

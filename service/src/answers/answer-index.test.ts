@@ -77,6 +77,7 @@ test('each statement has its reference, in the language of the question', () => 
     { document_id: 2, highlight_strategy: 'text_range', text_ranges: [{ start_byte: 37, end_byte: 66 }] },
   ]);
   expect(ask('펌프는 누가 발명했어?').text).toBe('연결된 문서에는 이 질문의 답이 없습니다.');
+  expect(ask('How heavy is the pump?', { documentIds: [] }).text).toMatch(/^No document has been read yet/);
 });
 
 test('a quote is no markup', async () => {

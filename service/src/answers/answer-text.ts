@@ -9,18 +9,20 @@ const texts = {
     found: '문서에서 이렇게 확인됩니다.',
     foundInContext: '함께 보내신 내용에는 이렇게 적혀 있습니다.',
     notFound: '연결된 문서에는 이 질문의 답이 없습니다.',
+    nothingRead: '아직 읽은 문서가 없습니다. 문서 처리가 끝나면 다시 물어봐 주세요.',
   },
   en: {
     found: 'This is what the documents say:',
     foundInContext: 'This is what you have sent along says:',
     notFound: 'The connected documents do not tell.',
+    nothingRead: 'No document has been read yet. Please ask again once they have been processed.',
   },
 };
 
 export function* writeAnswer(question: Question, found: readonly RatedPassage[]): Generator<AnswerPart> {
   const text = texts[languageOf(question)];
   if (found.length === 0) {
-    yield { type: 'text', text: text.notFound };
+    yield { type: 'text', text: question.documentIds.length > 0 ? text.notFound : text.nothingRead };
     return;
   }
   const citations = found.flatMap(cite);

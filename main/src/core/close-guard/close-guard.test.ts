@@ -126,7 +126,7 @@ describe('quitting', () => {
 
   test.each([
     ['is closed', (window: FakeWindow) => window.destroy()],
-    ['crashes', ({ webContents }: FakeWindow) => webContents.emit('render-process-gone')],
+    ['crashes', ({ webContents }: FakeWindow) => (webContents.hasCrashed = true)],
     ['hangs', (window: FakeWindow) => window.emit('unresponsive')],
     ['is loaded anew', ({ webContents }: FakeWindow) => webContents.emit('did-finish-load')],
   ])('can be asked for again after the window with the question %s', async (_name, happen) => {
@@ -148,11 +148,29 @@ describe('quitting', () => {
     expect(await quit()).toBe(true);
   });
 
-  test('does not wait for a crashed page', async () => {
-    const window = openWorkspace('/a', 'hangs');
-    window.webContents.hasCrashed = true;
+  test('asks nobody where the page has crashed, and another window where there is one', async () => {
+    busyState = BUSY;
+    const [first, second] = [openWorkspace('/a'), openWorkspace('/b', 'hangs')];
+    second.webContents.hasCrashed = true;
+    expect(await quit()).toBe(false);
+    expect(questionsOf(first)).toHaveLength(1);
+    first.webContents.hasCrashed = true;
     expect(await quit()).toBe(true);
     expect(showMessageBox).not.toHaveBeenCalled();
+  });
+
+  test.each([
+    ['asks about the work under way', 'saves'],
+    ['saves before it closes', 'hangs'],
+  ] as const)('goes on when the last window vanishes while its page %s', async (_name, page) => {
+    busyState = BUSY;
+    windowManager.on('all-windows-closed', () => void app.quit());
+    const window = openWorkspace('/a', page);
+    window.close();
+    await vi.advanceTimersByTimeAsync(100);
+    window.destroy();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(emitCancellable(app, 'before-quit')).toBe(true);
   });
 });
 

@@ -21,7 +21,7 @@ interface BusyStates {
 export interface CloseGuardOptions extends ProjectWindowsOptions {
   windowManager: Pick<
     WindowManager,
-    'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'getAnyWorkspaceWindow' | 'closeAllWindows'
+    'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'closeAllWindows'
   >;
   translate: Translate;
   /** Absent: nothing is ever busy. */
@@ -64,7 +64,8 @@ export class CloseGuard {
     app.on('before-quit', (event) => {
       if (this.#isQuitting) return;
       event.preventDefault();
-      if (this.#askingWindow || this.#isPreparingQuit || this.#preparingWindows.size > 0) return;
+      const isPreparingClose = [...this.#preparingWindows].some(hasLivePage);
+      if (this.#isAsking || this.#isPreparingQuit || isPreparingClose) return;
       this.checkBusyAndConfirmQuit().catch((error) => errorConsoleLogger.error(error));
     });
   }
@@ -72,7 +73,7 @@ export class CloseGuard {
   guardWindow(window: BrowserWindow): void {
     window.on('close', (event) => {
       if (this.#isQuitting) return;
-      if (this.#askingWindow || this.#isPreparingQuit || this.#preparingWindows.has(window)) {
+      if (this.#isAsking || this.#isPreparingQuit || this.#preparingWindows.has(window)) {
         event.preventDefault();
         return;
       }
@@ -82,13 +83,11 @@ export class CloseGuard {
       this.checkBusyAndConfirmClose(window, folderPath).catch((error) => errorConsoleLogger.error(error));
     });
 
-    // A page that has gone, hangs or was loaded anew shows no question any more.
+    // A page that hangs or was loaded anew shows no question any more.
     const forgetQuestion = () => {
       if (this.#askingWindow === window) this.resetPendingConfirmation();
     };
-    window.on('closed', forgetQuestion);
     window.on('unresponsive', forgetQuestion);
-    window.webContents.on('render-process-gone', forgetQuestion);
     window.webContents.on('did-finish-load', forgetQuestion);
   }
 
@@ -98,7 +97,7 @@ export class CloseGuard {
     try {
       if (!(await this.prepareWorkspaceWindowsClose('app'))) return;
       const busyState = (await busyStates?.getAnyBusyState()) ?? IDLE;
-      const window = windowManager.getAnyWorkspaceWindow();
+      const window = windowManager.getWorkspaceWindows().findLast(hasLivePage);
       if (busyState.hasLocalJobs && window) {
         await this.sendConfirmation(window, 'app', busyState);
         return;
@@ -118,7 +117,8 @@ export class CloseGuard {
       this.#preparingWindows.delete(window);
     }
     const busyState = await this.#busyStateWithout(folderPath);
-    if (busyState.hasLocalJobs) await this.sendConfirmation(window, 'window', busyState);
+    if (busyState.hasLocalJobs && hasLivePage(window))
+      await this.sendConfirmation(window, 'window', busyState);
     else this.forceClose(window);
   }
 
@@ -165,8 +165,7 @@ export class CloseGuard {
 
   /** Has the page ask the user whether to interrupt the work; a page that is silent can't, so a box does. */
   async sendConfirmation(window: BrowserWindow, type: CloseType, busyState: DocSyncBusyState): Promise<void> {
-    if (window.isDestroyed()) return;
-    if (hasLivePage(window) && !this.#silentWindows.has(window)) {
+    if (!this.#silentWindows.has(window)) {
       this.#askingWindow = window;
       focusWindow(window);
       createSender(window).window.requestCloseConfirmation({ type, busyState });
@@ -190,7 +189,7 @@ export class CloseGuard {
 
   /** Canvases are saved already when a page answers the guard's question; a page that quits unasked waits. */
   async quitAll(): Promise<void> {
-    if (this.#askingWindow || (await this.prepareWorkspaceWindowsClose('app'))) this.forceQuitAll();
+    if (this.#isAsking || (await this.prepareWorkspaceWindowsClose('app'))) this.forceQuitAll();
   }
 
   enableForceQuit(): void {
@@ -200,6 +199,11 @@ export class CloseGuard {
 
   resetPendingConfirmation(): void {
     this.#askingWindow = null;
+  }
+
+  /** A page that has gone asks nobody any more, and must not keep the application from ending. */
+  get #isAsking(): boolean {
+    return this.#askingWindow !== null && hasLivePage(this.#askingWindow);
   }
 
   /** What is cut off when a window leaves the folder: nothing, while another one shows the same project. */

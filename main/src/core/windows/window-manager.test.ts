@@ -67,6 +67,14 @@ describe('opening', () => {
     expect(window.calls).toEqual(['maximize', 'show']);
   });
 
+  test('a crashed page comes back, unless it crashes at once again', () => {
+    const { webContents } = open();
+    webContents.emit('render-process-gone', {}, { reason: 'clean-exit' });
+    expect(webContents.reloadCount).toBe(0);
+    for (const reason of ['crashed', 'oom']) webContents.emit('render-process-gone', {}, { reason });
+    expect(webContents.reloadCount).toBe(1);
+  });
+
   test('a second window of a singleton type brings up the first', () => {
     const window = open('team-admin');
     window.isDown = true;

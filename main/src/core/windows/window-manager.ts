@@ -8,6 +8,7 @@ import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import { attachDownloadHandler } from './downloads.ts';
 import { focusWindow } from './focus-window.ts';
 import { guardNavigation } from './navigation-guard.ts';
+import { reviveCrashedPage } from './revive-crashed-page.ts';
 import { type WindowType, windowConfigs } from './window-configs.ts';
 
 /** Where people work or sign in; whoever asks for the application means the first of these that is open. */
@@ -208,6 +209,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
       if (this.#windowTypes.delete(window) && this.#windowTypes.size === 0) this.emit('all-windows-closed');
     });
     guardNavigation(window.webContents);
+    reviveCrashedPage(window);
     this.#options.attachShortcuts(window);
     if (windowConfigs[type].maximize) {
       window.once('ready-to-show', () => {

@@ -91,7 +91,7 @@ export function startProjectRuntime(
     job,
     broadcaster,
     background,
-    onProjectIdle: () => background.start(registry.forceRefresh()),
+    onProjectIdle: () => background.start(registry.followReading()),
   });
   const cycleDeps = { scanner: new FolderScanner(), hashStore, snapshotStore, broadcaster, jobManager };
   const flow = new DocumentSyncFlow(

@@ -59,8 +59,8 @@ function sendTree(entries: FileTreeEntry[], more: Partial<FileTreeUpdate> = {}) 
 }
 const sendHashes = (updates: Record<string, string>) =>
   bridge.emit('docSync', 'hashUpdate', { ...own, updates });
-const sendFailure = (path: string) =>
-  bridge.emit('docSync', 'jobFailures', { ...own, failures: { [path]: { errorKey: 'HashFatal' } } });
+const sendFailure = (path: string, errorKey = 'HashFatal') =>
+  bridge.emit('docSync', 'jobFailures', { ...own, failures: { [path]: { errorKey } } });
 
 const isSyncing = () => pageStore.get(isLocalSyncingAtom);
 const treeNames = () => pageStore.get(fileTreeAtom)?.map(({ name }) => name);
@@ -88,15 +88,26 @@ test('the service hears of the contents once every file has a hash, equal files 
   expect(reported.at(-1)).toEqual(['x2']);
 });
 
-test('a file that cannot be read ends the waiting, but its folder is not reported without it', async () => {
-  sendTree([file('a.pdf'), file('locked.pdf')]);
+test('a file that has vanished ends the waiting, but may be seen again by the next look', async () => {
+  sendTree([file('a.pdf'), file('gone.pdf')]);
   sendHashes({ 'a.pdf': 'x1' });
-  sendFailure('locked.pdf');
+  sendFailure('gone.pdf');
   await settled();
   expect([isSyncing(), reported]).toEqual([false, []]);
-  sendHashes({ 'locked.pdf': 'x3' });
+  sendHashes({ 'gone.pdf': 'x3' });
   await settled();
   expect(reported).toEqual([['x1', 'x3']]);
+});
+
+test('a locked file keeps nobody from hearing what else the folder holds', async () => {
+  sendTree([file('a.pdf'), file('locked.pdf')]);
+  sendHashes({ 'a.pdf': 'x1' });
+  sendFailure('locked.pdf', 'HashComputeError');
+  await settled();
+  expect([isSyncing(), reported]).toEqual([false, [['x1']]]);
+  sendHashes({ 'locked.pdf': 'x3' });
+  await settled();
+  expect(reported.at(-1)).toEqual(['x1', 'x3']);
 });
 
 test('files out of reach count with the hashes that they had, unless others may be missing', async () => {

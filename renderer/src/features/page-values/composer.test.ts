@@ -21,6 +21,16 @@ test('a document reads like its text, and begins from one', () => {
   expect(textOf([[file(joinPath('Contracts', 'a.pdf')), ' ends when?']])).toBe('@a.pdf ends when?');
 });
 
+test('tags of a folder that was left become words', () => {
+  home.setDocument([['Compare ', file('a.pdf')]]);
+  home.addFileMetas([file('b.pdf')]);
+  home.forgetTags();
+  expect([pageStore.get(home.userInputAtom), pageStore.get(home.fileMetasAtom)]).toEqual([
+    'Compare @a.pdf',
+    [],
+  ]);
+});
+
 test('beginning afresh leaves nothing of the former question', () => {
   home.addFileMetas([file('a.pdf')]);
   home.addAttachedImages([{ id: '1', previewUrl: 'blob:1', status: 'uploaded' }]);

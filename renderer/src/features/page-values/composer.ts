@@ -91,6 +91,13 @@ function createComposer() {
     requestFileTag: () => set(wishAtom, 'fileTag'),
     clearWish: () => set(wishAtom, null),
 
+    /** The words stay, also those of the tags, when the files are out of reach. */
+    forgetTags(): void {
+      if (get(fileMetasAtom).length === 0) return;
+      composer.setDocument(documentOf(get(composer.userInputAtom)));
+      composer.clearPendingTags();
+    },
+
     /** Begins afresh with a text, or with nothing. */
     reset(text = ''): void {
       composer.setDocument(documentOf(text));

@@ -54,6 +54,7 @@ const open = (...paths: string[]) => paths.forEach((path) => void openPanel(file
 const tabs = () => [pageStore.get(mainPanelIdsAtom).join(), pageStore.get(subPanelIdsAtom).join()];
 
 async function showWorkspace(folder?: string) {
+  sessionStorage.clear();
   window.history.replaceState(null, '', folder ? `/workspace.html?projectPath=${folder}` : '/workspace.html');
   const page = render(
     <>
@@ -245,6 +246,23 @@ test('what a panel holds is saved before anything takes it away', async () => {
   expect([tabs()[0], keeper.release.mock.calls.length]).toEqual(['canvas:1', 0]);
   await user.click(close);
   expect([tabs()[0], keeper.release.mock.calls.length]).toEqual(['', 1]);
+});
+
+test('signing out has every window save first, and its user may stay', async () => {
+  const user = userEvent.setup({ pointerEventsCheck: 0 });
+  await showWorkspace('/papers');
+  const prepare = vi.mocked(window.torvan.window.prepareQuit);
+  prepare.mockResolvedValueOnce({ ok: true, data: false }).mockResolvedValue({ ok: true, data: true });
+  const signOut = async () => {
+    await user.click(await screen.findByRole('button', { name: /mina@example.com/ }));
+    await user.click(await screen.findByRole('menuitem', { name: i18next.t('logout') }));
+  };
+  const { clearTokenAndRestart } = window.torvan.auth;
+  await signOut();
+  await vi.waitFor(() => expect(prepare).toHaveBeenCalledOnce());
+  expect(clearTokenAndRestart).not.toHaveBeenCalled();
+  await signOut();
+  await vi.waitFor(() => expect(clearTokenAndRestart).toHaveBeenCalledOnce());
 });
 
 test('the keys that close a tab are taken only while there is one', async () => {

@@ -1,3 +1,4 @@
+import { afterAllHaveSaved } from './after-all-have-saved.ts';
 import { userApi } from './user-api.ts';
 
 /** The page's session: who is signed in, and the way out. */
@@ -9,7 +10,7 @@ export function useAuth() {
     user,
     isAuthLoading,
     isAuthenticated: !isAuthLoading && Boolean(user),
-    logout: () => mutate(),
+    logout: () => void afterAllHaveSaved(() => mutate()),
     sessionUserQuery,
   };
 }

@@ -19,6 +19,8 @@ export const window = defineIpcContract('window', {
   forceQuitAll: ipcMethod<() => void>(),
   cancelClose: ipcMethod<() => void>(),
   completeClosePreparation: ipcMethod<(requestId: string, ok: boolean) => void>(),
+  /** Has every window save what it holds; false when its user would rather stay. */
+  prepareQuit: ipcMethod<() => boolean>(),
 
   requestClosePreparation: ipcEvent<[request: ClosePreparationRequest]>(),
   requestCloseConfirmation: ipcEvent<[request: CloseConfirmationRequest]>(),

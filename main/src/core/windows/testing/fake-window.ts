@@ -10,6 +10,7 @@ export class FakePage extends EventEmitter {
   readonly sent: unknown[][] = [];
   isGone = false;
   hasCrashed = false;
+  reloadCount = 0;
   ignoresMenuShortcuts = false;
   isLoading = false;
   openWindow: ((details: { url: string }) => unknown) | undefined;
@@ -28,6 +29,9 @@ export class FakePage extends EventEmitter {
   }
   getURL() {
     return 'app://local/workspace.html';
+  }
+  reload() {
+    this.reloadCount++;
   }
   setIgnoreMenuShortcuts(ignores: boolean) {
     this.ignoresMenuShortcuts = ignores;

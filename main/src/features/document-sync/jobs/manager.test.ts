@@ -178,8 +178,13 @@ describe('a file that comes to nothing', () => {
   });
 
   test('for want of the service is tried until it is back, at least once a minute', async () => {
-    const { failures, outcomes, stages, upload, isIdle } = await attemptsAfter(failed(true), [3_600_000]);
+    const { manager, failures, outcomes, stages, upload, isIdle } = await attemptsAfter(
+      failed(true),
+      [3_600_000],
+    );
     expect([failures, stages.get('a')?.at(-1), isIdle()]).toEqual([[], 'retrying', false]);
+    // Whoever closes the folder now interrupts nothing.
+    expect(manager.hasLocalWork).toBe(false);
     const { length } = upload.mock.calls;
     outcomes.upload = undefined;
     await vi.advanceTimersByTimeAsync(60_000);

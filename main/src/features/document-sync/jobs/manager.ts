@@ -31,8 +31,9 @@ export class DocumentSyncJobManager {
     this.#runner = new JobRunner(this.#jobs, needs);
   }
 
+  /** Whether an end would interrupt something. While the service is out of reach, nothing gets on anyway. */
   get hasLocalWork(): boolean {
-    return this.#jobs.hasLocalWork;
+    return this.#jobs.hasLocalWork && !this.#runner.isServiceAway;
   }
 
   /** Takes over what a scan has found. Work for files that are no longer among it ends. */

@@ -76,6 +76,20 @@ test('the list is followed until the service has finished, through failures as w
   expect(calls()).toBe(7);
 });
 
+test('what was just uploaded is looked for sooner', async () => {
+  const { registry, service, calls } = openRegistry(documents('PROCESSING'));
+  void registry.followReading();
+  await vi.advanceTimersByTimeAsync(500);
+  void registry.followReading();
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(calls()).toBe(3);
+  service.documents = documents('COMPLETED');
+  await vi.advanceTimersByTimeAsync(2100);
+  expect(calls()).toBe(4);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(calls()).toBe(4);
+});
+
 test('nothing is fetched any more once the project is closed', async () => {
   const { registry, calls } = openRegistry(documents('PROCESSING'));
   void registry.get();

@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { DocumentUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
+import { pause } from '../../../core/async/pause.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
 import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
 import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
@@ -8,6 +9,7 @@ import type { RegisteredDocument, ServerClient } from './client.ts';
 import { summarizeDocuments } from './document-summary.ts';
 
 const THROTTLE_MS_PER_DOCUMENT = 0.1;
+const FIRST_LOOKS_MS = [1000, 2000, 4000];
 
 const debug = createDocSyncDebugLogger('document-registry');
 
@@ -30,6 +32,7 @@ export class DocumentRegistry {
   #fetchedAt = 0;
   #fetching: Promise<readonly RegisteredDocument[]> | undefined;
   #refreshTimer: NodeJS.Timeout | undefined;
+  #latestLooks = {};
 
   constructor(options: DocumentRegistryOptions) {
     this.#options = { throttleMs: 2000, autoRefreshMs: 10_000, ...options };
@@ -51,9 +54,26 @@ export class DocumentRegistry {
     return documents;
   }
 
-  /** A list of 100,000 documents takes everybody's time, here and in the pages. */
+  /** Most documents are read within seconds of their upload, and people wait to ask about the first ones. */
+  async followReading(): Promise<void> {
+    const looks = {};
+    this.#latestLooks = looks;
+    let documents = await this.forceRefresh();
+    for (const delayMs of FIRST_LOOKS_MS) {
+      if (!hasPendingWork(documents)) return;
+      await pause(Math.max(delayMs, this.#sizeDelayMs), this.#options.signal);
+      if (looks !== this.#latestLooks) return;
+      documents = await this.forceRefresh();
+    }
+  }
+
   get #throttleMs(): number {
-    return Math.max(this.#options.throttleMs, (this.#documents?.length ?? 0) * THROTTLE_MS_PER_DOCUMENT);
+    return Math.max(this.#options.throttleMs, this.#sizeDelayMs);
+  }
+
+  /** A list of 100,000 documents takes everybody's time, here and in the pages. */
+  get #sizeDelayMs(): number {
+    return (this.#documents?.length ?? 0) * THROTTLE_MS_PER_DOCUMENT;
   }
 
   /** Whoever comes while a fetch is under way shares its outcome. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
+import { afterAllHaveSaved } from '#renderer/shared/account/after-all-have-saved.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
@@ -45,7 +45,7 @@ export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
     case 'signed_out':
       return (
         <Failed title={t('signedOut')} help={t('signedOutHelp')}>
-          <Button onClick={() => void afterSaving(signInAgain)}>{t('auth:login')}</Button>
+          <Button onClick={() => void afterAllHaveSaved(signInAgain)}>{t('auth:login')}</Button>
           {retry}
         </Failed>
       );

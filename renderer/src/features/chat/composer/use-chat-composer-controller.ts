@@ -2,6 +2,7 @@ import { atom, useAtomValue } from 'jotai';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
 import { type ComposerKey, composers } from '#renderer/features/page-values/composer.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import { useGetConversation } from '../conversations/conversation-api.ts';
 import { attachImages } from '../input/attach-images.ts';
 import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
@@ -34,12 +35,13 @@ export function useChatComposerController({
     const images = get(composer.attachedImagesAtom);
     const canvasContext = get(composer.canvasContextAtom);
     const tags = get(composer.fileMetasAtom);
+    const projectId = get(projectIdAtom);
     const isAccepted = await chatSubmissionService.handleChatSubmit(text, tags, images, canvasContext);
     if (!isAccepted) return false;
     // What was added while it was sent is for the next question.
     composer.removeAttachedImages(images.map(({ id }) => id));
     if (get(composer.canvasContextAtom) === canvasContext) composer.clearCanvasContext();
-    afterSubmit?.();
+    if (get(projectIdAtom) === projectId) afterSubmit?.();
     return true;
   };
 

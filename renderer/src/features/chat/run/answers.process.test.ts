@@ -99,6 +99,12 @@ test.each([
   await vi.waitFor(() => expect(getRun(id)).toBeUndefined());
 });
 
+test('a conversation that begins as its folder is left does not follow into the next one', async () => {
+  const question = chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
+  pageStore.set(projectIdAtom, projectId + 1);
+  expect([await question, pageStore.get(viewingChatIdAtom)]).toEqual([true, null]);
+});
+
 test('a question that could not be sent can be sent again', async () => {
   const id = await ask();
   await isComplete(id);

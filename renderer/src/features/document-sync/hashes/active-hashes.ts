@@ -17,9 +17,12 @@ export interface SyncablePaths {
   deferred: ReadonlySet<string>;
 }
 
+/** The file itself keeps its content to itself: it is locked, or written all the time. */
+const unreadable = new Set(['HashComputeError', 'FileChangedRetryExhausted']);
+
 /**
- * The content hashes of the open folder's files. Once every file has one, the service hears which contents
- * the folder holds.
+ * The content hashes of the open folder's files. Once every file that can be read has one, the service hears
+ * which contents the folder holds.
  */
 export class ActiveHashes {
   readonly #resolution = new HashResolution();
@@ -93,7 +96,7 @@ export class ActiveHashes {
     if (!this.#paths) return;
     if (this.#isSettled()) pageStore.set(isLocalSyncingAtom, false);
     const missing = this.#missing;
-    if (missing.size > 0) {
+    if (!this.#isComplete()) {
       this.#reporter.invalidate();
       return;
     }
@@ -103,7 +106,8 @@ export class ActiveHashes {
     const slices = new TimeSlices();
     const hashes: string[] = [];
     for (const path of this.#paths.all) {
-      hashes.push(this.#hashes.get(path) ?? '');
+      const hash = this.#hashes.get(path);
+      if (hash) hashes.push(hash);
       if (slices.isOver) await slices.next();
     }
     const sorted = await sortInSlices(hashes, compareHashes, slices);
@@ -116,6 +120,15 @@ export class ActiveHashes {
     const failures = pageStore.get(jobFailuresAtom);
     for (const path of this.#missing) {
       if (!failures.has(path) && !this.#paths?.deferred.has(path)) return false;
+    }
+    return true;
+  }
+
+  /** One locked file must not keep what was deleted beside it in the answers. */
+  #isComplete(): boolean {
+    const failures = pageStore.get(jobFailuresAtom);
+    for (const path of this.#missing) {
+      if (!unreadable.has(failures.get(path)?.errorKey ?? '')) return false;
     }
     return true;
   }

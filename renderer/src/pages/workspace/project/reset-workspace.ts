@@ -1,6 +1,7 @@
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { composers } from '#renderer/features/page-values/composer.ts';
 import {
   fileTreeAtom,
   invalidFilesAtom,
@@ -18,6 +19,7 @@ export function resetWorkspace({ resetProjectData = true } = {}): void {
   pageStore.set(viewingChatIdAtom, null);
   showHome();
   if (!resetProjectData) return;
+  for (const composer of Object.values(composers)) composer.forgetTags();
   pageStore.set(fileTreeAtom, null);
   setFileTreeLoadStatus('idle', { reason: 'workspace_reset', expectedFileTree: false });
   pageStore.set(totalFileCountAtom, null);

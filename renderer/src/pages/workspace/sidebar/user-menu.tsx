@@ -1,7 +1,6 @@
 import { ChevronsUpDown, ExternalLink } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
@@ -51,7 +50,7 @@ export function UserMenu() {
       label: t('feedback'),
       onSelect: () => openExternal(feedbackAddress(buildSettings, language, user?.email)),
     },
-    { type: 'item', key: 'logout', label: t('logout'), onSelect: () => void afterSaving(logout) },
+    { type: 'item', key: 'logout', label: t('logout'), onSelect: logout },
   ];
   return (
     <>

@@ -25,7 +25,7 @@ export function WorkspaceSidebar() {
       <SidebarHeader onGoHome={goHome} />
       <SidebarNavigation onGoHome={goHome} />
       <ProjectSections />
-      <SessionNotice onSignInAgain={() => void afterSaving(logout)} />
+      <SessionNotice onSignInAgain={logout} />
       <UserMenu />
     </LeftSidebarContainer>
   );

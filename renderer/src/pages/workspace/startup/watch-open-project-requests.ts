@@ -2,21 +2,24 @@ import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { projectActions } from '../project/project-actions.ts';
 
+const KEY = 'project-path';
+
 /**
  * From the application's menu, and from the address of a window that was opened for a folder. A page that is
- * loaded again shows the folder that it showed before.
+ * loaded again, even after a crash, shows the folder that it showed before.
  */
 export function watchOpenProjectRequests(): () => void {
   const open = (path: string) => void projectActions.openProject(path);
-  const remember = (projectPath: string | null) =>
-    history.replaceState({ projectPath }, '', location.pathname);
+  const remember = (path: string | null) =>
+    path === null ? sessionStorage.removeItem(KEY) : sessionStorage.setItem(KEY, path);
   const stops = [
     window.torvan.project.setListener('openProject', open),
     pageStore.sub(projectPathAtom, () => remember(pageStore.get(projectPathAtom))),
   ];
-  const path = new URLSearchParams(location.search).get('projectPath') ?? history.state?.projectPath;
+  const path = new URLSearchParams(location.search).get('projectPath') ?? sessionStorage.getItem(KEY);
   if (path) {
     remember(path);
+    history.replaceState(null, '', location.pathname);
     open(path);
   }
   return () => stops.forEach((stop) => void stop());

@@ -8,6 +8,9 @@ import {
 import { projectActions } from '../project-actions.ts';
 import { refreshDocuments } from '../refresh-documents.ts';
 
+const LOOK_AGAIN_MS = 5000;
+let nextLook: ReturnType<typeof setTimeout> | undefined;
+
 /** Folders are moved and drives unplugged while people are elsewhere: so it looks again when they come back. */
 export function watchFolderState(): () => void {
   const look = () => void lookAtFolder();
@@ -20,6 +23,7 @@ export function watchFolderState(): () => void {
   return () => {
     stop();
     window.removeEventListener('focus', look);
+    clearTimeout(nextLook);
   };
 }
 
@@ -30,6 +34,9 @@ export async function lookAtFolder(): Promise<void> {
   if (!result.ok || path !== pageStore.get(projectPathAtom)) return;
   const isBack = pageStore.get(folderStateAtom) !== 'readable' && result.data === 'readable';
   pageStore.set(folderStateAtom, result.data);
+  clearTimeout(nextLook);
+  // A drive is plugged in again before the eyes of its user.
+  if (result.data !== 'readable') nextLook = setTimeout(lookAtFolder, LOOK_AGAIN_MS);
   if (!isBack) return;
   if (pageStore.get(projectLoadFailedAtom)) await projectActions.updateProjectIdFromProjectPath();
   // Nobody looks at a folder that was gone until this asks for it, whatever was under way when it went.

@@ -1,14 +1,14 @@
 // @vitest-environment jsdom
 import { fireEvent, render, screen } from '@testing-library/react';
 import i18next from 'i18next';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
 import {
   refreshIntegratedProjects,
   watchIntegratedProjects,
 } from '#renderer/features/page-values/integrated-projects.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import {
   scopeGroupModeEnabledAtom,
   setScopeGroupModeEnabled,
@@ -76,9 +76,24 @@ test('an integrated project has a scope of its own, whatever the group mode', as
   stop();
 });
 
+const answer = (data: FolderState) =>
+  vi.mocked(window.torvan.project.getFolderState).mockResolvedValue({ ok: true, data });
+
+test('a drive that is plugged in again is noticed', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  answer('missing');
+  const stop = watchFolderState();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(pageStore.get(folderStateAtom)).toBe('missing');
+  answer('readable');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(pageStore.get(folderStateAtom)).toBe('readable');
+  expect(window.torvan.docSync.refresh).toHaveBeenCalledOnce();
+  stop();
+});
+
 test('a folder that is out of reach is told of, until it is back', async () => {
-  const answer = (data: FolderState) =>
-    vi.mocked(window.torvan.project.getFolderState).mockResolvedValue({ ok: true, data });
   answer('missing');
   const stop = watchFolderState();
   render(<ProjectHeader />);

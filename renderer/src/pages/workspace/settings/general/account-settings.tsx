@@ -1,7 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { isGoogleOnlyAccountError, userApi } from '#renderer/shared/account/user-api.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
@@ -19,7 +18,7 @@ export function AccountSettings() {
       <Name />
       <Password />
       <SettingsEntry label={t('logout')}>
-        <Button size="small" className={styles.logout} onClick={() => void afterSaving(logout)}>
+        <Button size="small" className={styles.logout} onClick={logout}>
           {t('logout')}
         </Button>
       </SettingsEntry>
