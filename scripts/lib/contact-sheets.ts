@@ -17,16 +17,18 @@ const style = `
 export async function writeContactSheets(folder: string, pages: readonly string[], executablePath: string) {
   const files = readdirSync(folder);
   const browser = await chromium.launch({ executablePath });
-  const writeSheet = async (page: string) => {
+  // One after another, with time for a busy machine: a sheet may hold a hundred pictures.
+  for (const page of pages) {
     const names = files.filter((file) => file.startsWith(`${page}-`) && file.endsWith('.png'));
-    if (names.length === 0) return;
+    if (names.length === 0) continue;
     const sheet = join(folder, page);
     writeFileSync(`${sheet}.html`, contactSheet(names));
     const tab = await browser.newPage({ viewport: { width: 2808, height: 900 } });
+    tab.setDefaultTimeout(300_000);
     await tab.goto(pathToFileURL(`${sheet}.html`).href);
     await tab.screenshot({ path: `${sheet}.png`, fullPage: true });
-  };
-  await Promise.all(pages.map(writeSheet));
+    await tab.close();
+  }
   await browser.close();
 }
 
