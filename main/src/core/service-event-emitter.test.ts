@@ -17,5 +17,5 @@ test('listeners run in order until they end; one that fails harms nobody', async
   stop();
   emitter.emit('opened', 'b');
   expect(heard).toEqual(['first a', 'last a', 'last b']);
-  await vi.waitFor(() => expect(print).toHaveBeenCalledTimes(3));
+  await expect.poll(() => print).toHaveBeenCalledTimes(3);
 });

@@ -45,7 +45,7 @@ test('a second launch and a click on the dock open a window where there is none 
   const mainWindow = vi.spyOn(windowManager, 'getMainWindow');
   deepLinkService.emit('app:restore');
   app.emit('activate', {}, false);
-  await vi.waitFor(() => expect(run.mock.calls).toEqual([['restore'], ['activate']]));
+  await expect.poll(() => run.mock.calls).toEqual([['restore'], ['activate']]);
 
   const window = new FakeWindow();
   window.isDown = true;

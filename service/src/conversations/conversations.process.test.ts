@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ImageAnswer, type Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
@@ -52,7 +52,7 @@ async function answer(content: string, more: object = {}): Promise<Message> {
 }
 
 const taskOf = async () => (await client.get(`${conversation}/active-task`)).body.task;
-const untilOver = () => vi.waitFor(async () => expect(await taskOf()).toBeNull(), { interval: 20 });
+const untilOver = () => expect.poll(taskOf, { interval: 20 }).toBeNull();
 
 test('an answer streams, cites the passage it is from and is kept', async () => {
   const events = await eventsOf(await ask('월세가 얼마야?\n자세히 알려 줘.'));

@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { read, write } from '@e965/xlsx';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { addDocuments, createProject, sendFile, ticketFor, untilRead } from '../testing/test-documents.ts';
@@ -102,9 +102,9 @@ test('an upload that breaks off leaves nothing behind', async () => {
   );
   upload.write('--b\r\nContent-Disposition: form-data; name="file"; filename="upload"\r\n\r\nwho');
   const leftovers = () => readdir(join(service.folder, 'temporary'));
-  await vi.waitFor(async () => expect(await leftovers()).toHaveLength(1));
+  await expect.poll(leftovers).toHaveLength(1);
   upload.destroy();
-  await vi.waitFor(async () => expect(await leftovers()).toEqual([]));
+  await expect.poll(leftovers).toEqual([]);
   expect((await client.get(listing)).body).toMatchObject([{ status: 'PENDING' }]);
 });
 

@@ -6,7 +6,7 @@ type Query = [text: TemplateStringsArray, ...values: SQLInputValue[]];
 type AnyRow = Record<string, SQLOutputValue>;
 
 /** Queries whose callers say of what type their rows are. */
-export interface Sql extends Pick<SQLTagStore, 'run'> {
+interface Sql extends Pick<SQLTagStore, 'run'> {
   get<Row = AnyRow>(...query: Query): Row | undefined;
   all<Row = AnyRow>(...query: Query): Row[];
 }

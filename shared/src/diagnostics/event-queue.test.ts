@@ -2,21 +2,7 @@ import { expect, test } from 'vitest';
 import type { DiagnosticEvent } from './event.ts';
 import { EventQueue } from './event-queue.ts';
 import { measureEventBytes } from './payload.ts';
-
-function event(name: string, fields: Partial<DiagnosticEvent> = {}): DiagnosticEvent {
-  return {
-    schemaVersion: 1,
-    ts: 0,
-    level: 'info',
-    channel: 'app',
-    process: 'main',
-    module: 'm',
-    event: name,
-    payloadBytes: 0,
-    payloadTruncated: false,
-    ...fields,
-  };
-}
+import { storedEvent as event } from './testing/stored-event.ts';
 
 const names = (events: DiagnosticEvent[]) => events.map(({ event }) => event);
 

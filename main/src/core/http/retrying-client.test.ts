@@ -75,7 +75,7 @@ describe('against a service that fails', () => {
     statuses = [500, 200];
     const controller = new AbortController();
     const outcome = outcomeOf(client.get('/x', { signal: controller.signal }));
-    await vi.waitFor(() => expect(wait).toHaveBeenCalled());
+    await expect.poll(() => wait).toHaveBeenCalled();
     controller.abort('enough');
     expect(await outcome).toBe('enough');
     expect(statuses).toEqual([200]);

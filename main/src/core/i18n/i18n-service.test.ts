@@ -43,7 +43,7 @@ test('follows the setting, tells each switch once and never writes it back', asy
   config.set('other', 'ko');
   config.set('language', 'ko');
 
-  await vi.waitFor(() => expect(languages).toEqual(['en: Open Folder…', 'ko: 폴더 열기']));
+  await expect.poll(() => languages).toEqual(['en: Open Folder…', 'ko: 폴더 열기']);
   expect(write).toHaveBeenCalledTimes(4);
 });
 

@@ -88,9 +88,9 @@ test('the recent projects are cleared only on the second button', async () => {
     .mockResolvedValueOnce({ response: 0, checkboxChecked: false })
     .mockResolvedValueOnce({ response: 1, checkboxChecked: false });
   click('menu:clearRecentProjects');
-  await vi.waitFor(() => expect(dialog.showMessageBox).toHaveBeenCalledTimes(1));
+  await expect.poll(() => dialog.showMessageBox).toHaveBeenCalledTimes(1);
   expect(projects).toHaveLength(2);
   click('menu:clearRecentProjects');
-  await vi.waitFor(() => expect(find('menu:noRecentProjects')).toBeDefined());
+  await expect.poll(() => find('menu:noRecentProjects')).toBeDefined();
   expect(projects).toEqual([]);
 });

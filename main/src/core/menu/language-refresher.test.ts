@@ -18,5 +18,5 @@ test('a change of language rebuilds both menus once, and a failure stays here', 
   i18nService.emit('languageChanged', 'en');
   expect(menuBar).toHaveBeenCalledOnce();
   expect(taskbar).toHaveBeenCalledOnce();
-  return vi.waitFor(() => expect(console.error).toHaveBeenCalledOnce());
+  return expect.poll(() => console.error).toHaveBeenCalledOnce();
 });

@@ -62,5 +62,5 @@ test.each([
   openPath.mockImplementation(answer);
   const page = watchedPage();
   download(page, page, '/d/a.pdf');
-  await vi.waitFor(() => expect(showItemInFolder).toHaveBeenCalledWith('/d/a.pdf'));
+  await expect.poll(() => showItemInFolder).toHaveBeenCalledWith('/d/a.pdf');
 });

@@ -2,10 +2,11 @@ import { join } from 'node:path';
 import { app, ipcMain } from 'electron';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { diagnosticsLogger } from '#main/core/diagnostics/logger.ts';
+import { storedEvent } from '#shared/diagnostics/testing/stored-event.ts';
 import { DIAGNOSTICS_LOG_BATCH_CHANNEL } from '#shared/ipc/contract.ts';
 import { productionSettings } from '#shared/settings/build-settings.ts';
 import { createDiagnostics } from './create-diagnostics.ts';
-import { readRows, record, storedEvent } from './testing/events.ts';
+import { readRows, record } from './testing/events.ts';
 import { createTempDirectory } from './testing/temp-directory.ts';
 
 test('the application’s own log takes the events of the main process and of its pages, and of nobody else', async () => {

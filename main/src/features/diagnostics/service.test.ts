@@ -3,9 +3,10 @@ import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { describe, expect, test, vi } from 'vitest';
 import type { DiagnosticInput } from '#shared/diagnostics/normalize.ts';
+import { storedEvent } from '#shared/diagnostics/testing/stored-event.ts';
 import { openDailyLogDb } from './store/daily-log-db.ts';
 import { createTestService } from './testing/create-test-service.ts';
-import { readNames, readRows, record, storedEvent } from './testing/events.ts';
+import { readNames, readRows, record } from './testing/events.ts';
 import { createTempDirectory } from './testing/temp-directory.ts';
 
 test('keeps what was logged before it started, once, and ends with everything written', async () => {

@@ -259,10 +259,10 @@ test('signing out has every window save first, and its user may stay', async () 
   };
   const { clearTokenAndRestart } = window.torvan.auth;
   await signOut();
-  await vi.waitFor(() => expect(prepare).toHaveBeenCalledOnce());
+  await waitFor(() => expect(prepare).toHaveBeenCalledOnce());
   expect(clearTokenAndRestart).not.toHaveBeenCalled();
   await signOut();
-  await vi.waitFor(() => expect(clearTokenAndRestart).toHaveBeenCalledOnce());
+  await waitFor(() => expect(clearTokenAndRestart).toHaveBeenCalledOnce());
 });
 
 test('the keys that close a tab are taken only while there is one', async () => {

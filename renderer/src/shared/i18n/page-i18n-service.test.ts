@@ -32,7 +32,7 @@ test('a page follows the language of the others without storing it again', async
   await new PageI18nService().init();
   emit('config', 'changed', { key: 'language', value: 'en' });
   emit('config', 'changed', { key: 'other', value: 'ko' });
-  await vi.waitFor(() => expect(i18next.t('errors:folderAccessError')).toBe('Folder access error'));
+  await expect.poll(() => i18next.t('errors:folderAccessError')).toBe('Folder access error');
   expect(window.torvan.config.set).not.toHaveBeenCalled();
 });
 

@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { storedEvent } from '#shared/diagnostics/testing/stored-event.ts';
 import { openDailyLogDb } from '../store/daily-log-db.ts';
 import { dailyDbPath } from '../store/store-files.ts';
-import { storedEvent } from '../testing/events.ts';
 import { createTempDirectory } from '../testing/temp-directory.ts';
 import { createClosedDbProcessor } from './closed-db-processor.ts';
 

@@ -5,8 +5,8 @@ import { DatabaseSync } from 'node:sqlite';
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import type { DiagnosticEvent } from '#shared/diagnostics/event.ts';
+import { storedEvent } from '#shared/diagnostics/testing/stored-event.ts';
 import { openDailyLogDb } from '../store/daily-log-db.ts';
-import { storedEvent } from '../testing/events.ts';
 import { createTempDirectory } from '../testing/temp-directory.ts';
 import { type ExportBundleOptions, exportDiagnosticBundle } from './export-bundle.ts';
 

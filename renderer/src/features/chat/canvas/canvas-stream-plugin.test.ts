@@ -46,7 +46,7 @@ test('the notice of a revision outlasts its run until it is read back', async ()
   expect(recoverFromStreamAbort).toHaveBeenCalledWith('1');
   expect(toast.dismiss).not.toHaveBeenCalled();
   resolve();
-  await vi.waitFor(() => expect(toast.success).toHaveBeenCalledOnce());
+  await expect.poll(() => toast.success).toHaveBeenCalledOnce();
   const id = vi.mocked(toast.loading).mock.calls[0]?.[1]?.id;
   expect(vi.mocked(toast.success).mock.calls[0]?.[1]).toEqual({ id });
 });

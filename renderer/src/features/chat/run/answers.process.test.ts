@@ -66,7 +66,7 @@ test('an answer streams in and is part of the conversation afterwards', async ()
   await isStreaming(id);
   expect(getRun(id)?.status).toBe('streaming');
   await isComplete(id);
-  await vi.waitFor(() => expect(getRun(id)?.status).toBe('idle'));
+  await expect.poll(() => getRun(id)?.status).toBe('idle');
   const { aiMessage } = getRun(id) ?? {};
   expect(aiMessage).toMatchObject({ content: knownMessages(id)[1]?.content, errorType: undefined });
   expect(aiMessage?.search_results).toHaveLength(1);
@@ -96,7 +96,7 @@ test.each([
   await strike();
   await isComplete(id);
   // What had streamed in gives way to the whole.
-  await vi.waitFor(() => expect(getRun(id)).toBeUndefined());
+  await expect.poll(() => getRun(id)).toBeUndefined();
 });
 
 test('a conversation that begins as its folder is left does not follow into the next one', async () => {
@@ -121,8 +121,8 @@ test('an answer can be stopped', async () => {
   const id = await ask();
   await isStreaming(id);
   chatSubmissionService.abortStream();
-  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('canceled'));
-  await vi.waitFor(() => expect(knownMessages(id)[1]?.interrupted).toBe(true));
+  await expect.poll(() => getRun(id)?.aiMessage.errorType).toBe('canceled');
+  await expect.poll(() => knownMessages(id)[1]?.interrupted).toBe(true);
 });
 
 test('a sign-in that runs out is renewed without the user', async () => {

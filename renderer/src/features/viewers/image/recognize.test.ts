@@ -43,10 +43,10 @@ test('given up while the engine starts, it ends at once and the engine once it i
   createWorker.mockReturnValue(starting.promise);
   const giveUp = new AbortController();
   const reading = recognize(picture(10), giveUp.signal);
-  await vi.waitFor(() => expect(createWorker).toHaveBeenCalled());
+  await expect.poll(() => createWorker).toHaveBeenCalled();
   giveUp.abort(new Error('closed'));
   await expect(reading).rejects.toThrow('closed');
   expect(engine.terminate).not.toHaveBeenCalled();
   starting.resolve(engine);
-  await vi.waitFor(() => expect(engine.terminate).toHaveBeenCalled());
+  await expect.poll(() => engine.terminate).toHaveBeenCalled();
 });

@@ -1,18 +1,14 @@
 // @vitest-environment jsdom
 import { render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeAll, expect, test, vi } from 'vitest';
-import { PageI18nService } from '#renderer/shared/i18n/page-i18n-service.ts';
-import '#renderer/shared/testing/clean-dom.ts';
-import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { PathLineEnd } from '../../path-line-end.ts';
 import type { PdfView, PdfViewState } from '../pdf-view.ts';
 import { PdfToolbar } from './pdf-toolbar.tsx';
 
-beforeAll(async () => {
-  publishTestBridge();
-  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 'en' });
-  await new PageI18nService().init();
+beforeEach(async () => {
+  await openTestPage('en');
 });
 
 test('the page on view stands in the path line, where another number leads on', async () => {
