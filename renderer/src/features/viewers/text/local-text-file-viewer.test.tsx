@@ -36,7 +36,7 @@ test.each(['plain', 'markdown'] as const)('marks what is cited in a %s text', as
   const view = open({ textRanges: [{ start_byte: 7, end_byte: 10 }] }, format);
   await waitFor(() => expect(view.marks()).toEqual(['둘']));
   expect([view.bookmark(), view.hasNotice()]).toEqual(['3', false]);
-  expect(settled.mock.calls.at(-1)).toEqual([]);
+  await waitFor(() => expect(settled.mock.calls.at(-1)).toEqual([]));
 });
 
 test('finds a quote by itself, unless the citation says that it has no place', async () => {
