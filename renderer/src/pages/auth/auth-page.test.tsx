@@ -48,11 +48,11 @@ function acceptSignIn(step: NextStep = { next: 'application' }): void {
 test('credentials go as typed, and the sign-in is completed', async () => {
   acceptSignIn();
   await signIn();
+  await vi.waitFor(() => expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce());
   expect(window.torvan.auth.login).toHaveBeenCalledExactlyOnceWith({
     email: ' mina@torvan.example ',
     password: 'passphrase ',
   });
-  expect(window.torvan.auth.onLoginSuccess).toHaveBeenCalledOnce();
 });
 
 test('a pasted address leaves the blanks around it behind', async () => {

@@ -1,0 +1,42 @@
+import { expect, test } from './fixtures.ts';
+import { answerSurvey } from './steps/answer-survey.ts';
+import { makeFolders } from './steps/folders.ts';
+import { newUser } from './steps/people.ts';
+import { enterCredentials, signIn } from './steps/sign-in.ts';
+import { textsIn } from './steps/texts.ts';
+
+const t = textsIn('en');
+
+test('whoever signs in next finds nothing of the account before', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const [contracts = ''] = await makeFolders(folder, 'Contracts');
+  await application.start(`--open-project=${contracts}`);
+  let page = await signIn(application, service.account);
+  await expect(page).toHaveTitle('Contracts');
+  await page.getByRole('treeitem').last().click();
+  await expect(page.getByRole('tab')).toHaveCount(1);
+
+  // In the middle of the uploads.
+  await page.locator('[data-ui="user-menu.button"]').click();
+  await page.getByRole('menuitem', { name: t('common:logout') }).click();
+  await application.attach();
+  const person = await newUser(service);
+  page = await application.window('auth');
+  await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+  await enterCredentials(page, person, t);
+  await answerSurvey(page, t);
+  page = await application.window('workspace');
+  await expect(page.getByText(person.email)).toBeVisible();
+  await expect(page).not.toHaveTitle('Contracts');
+
+  await application.shell.answerNextDialog({ paths: [contracts] });
+  await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();
+  await expect(page).toHaveTitle('Contracts');
+  await expect(page.locator('[data-ui="document-processing.summary"]')).toContainText('Processing 0');
+  await expect(page.getByRole('tab')).toHaveCount(0);
+  // It has started itself again, so that the end of the walk would not end it.
+  await application.quit();
+});
