@@ -1,5 +1,6 @@
 import { chromium } from 'playwright-core';
-import { DevelopmentPages } from '#e2e/development-pages.ts';
+import { developmentPages } from '#e2e/development-pages.ts';
+import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { longestFrame, reportFrames } from './measures/longest-frame.ts';
 
@@ -10,11 +11,11 @@ import { longestFrame, reportFrames } from './measures/longest-frame.ts';
 
 const FILES = 100_000;
 
-const pages = await DevelopmentPages.build();
+await build({ withDevelopmentPages: true });
 const browser = await chromium.launch({ executablePath: ensureChromium() });
 try {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-  await pages.open(page, { language: 'ko', files: `${FILES}` });
+  await developmentPages.open(page, { language: 'ko', files: `${FILES}` });
   const folder = page.getByRole('treeitem').first();
   await folder.waitFor({ timeout: 60_000 });
   await page.locator('[data-ui="document-processing.summary"]').waitFor({ timeout: 60_000 });
@@ -64,5 +65,4 @@ try {
   }
 } finally {
   await browser.close();
-  await pages.remove();
 }

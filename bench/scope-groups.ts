@@ -1,5 +1,6 @@
 import { chromium } from 'playwright-core';
-import { DevelopmentPages } from '#e2e/development-pages.ts';
+import { developmentPages } from '#e2e/development-pages.ts';
+import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { longestFrame, reportFrames } from './measures/longest-frame.ts';
 
@@ -7,11 +8,11 @@ import { longestFrame, reportFrames } from './measures/longest-frame.ts';
 
 const FOLDERS = 10_000;
 
-const pages = await DevelopmentPages.build();
+await build({ withDevelopmentPages: true });
 const browser = await chromium.launch({ executablePath: ensureChromium() });
 try {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-  await pages.open(page, { language: 'en', 'scope-groups': `${FOLDERS}` });
+  await developmentPages.open(page, { language: 'en', 'scope-groups': `${FOLDERS}` });
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   const box = page.getByRole('checkbox');
 
@@ -49,5 +50,4 @@ try {
   reportFrames(results);
 } finally {
   await browser.close();
-  await pages.remove();
 }

@@ -8,10 +8,11 @@
  * - Without a display, or with `TORVAN_HEADLESS=1`, nobody sees the windows.
  * - `--user-data-dir=` or `TORVAN_USER_DATA` chooses the folder for the user's data.
  * - With `--remote-debugging-port=0` tests work the pages as a user does.
+ * - `--password-store=gnome-libsecret` lets `safeStorage` encrypt; without it there is no key ring.
  *
  * What Electron does and this does not: it draws no menus and no notifications (menus work by their keys), asks
- * dialogs on the console, minimises windows that are to be hidden, only remembers zoom factors and global
- * shortcuts, and of several persistent sessions keeps one.
+ * dialogs on the console, minimises windows that are to be hidden, and only remembers zoom factors and global
+ * shortcuts. Its default session ends with the process where the application names a persistent one.
  */
 import { Session } from './session/session.ts';
 
@@ -31,4 +32,4 @@ export { shell } from './system/shell.ts';
 export { systemPreferences } from './system/system-preferences.ts';
 export { BrowserWindow } from './windows/browser-window.ts';
 export { Session as session };
-export const { protocol } = Session.defaultSession;
+export const { protocol } = Session;

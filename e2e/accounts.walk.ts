@@ -1,4 +1,7 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
+import { runsOnElectron } from '#scripts/running/application.ts';
 import type { TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { supportedLanguages } from '#shared/i18n/language.ts';
@@ -85,6 +88,17 @@ test('a failure says what happened', async ({ application, service }) => {
       await provoke(failure, { page, service, t });
     });
   }
+});
+
+test('a user stays signed in though the browser has lost its cookies', async ({ application, service }) => {
+  test.skip(runsOnElectron(), 'Electron keeps them elsewhere');
+  const { email } = service.account;
+  await application.start();
+  await signIn(application, service.account);
+  await application.quit();
+  await rm(join(application.userData, 'chromium-shell/profile'), { recursive: true });
+  await application.start();
+  await expect((await application.window('workspace')).getByText(email)).toBeVisible();
 });
 
 test('the owner of a team invites a member, changes their role and removes them', async ({

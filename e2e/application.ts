@@ -12,6 +12,8 @@ import { connectToShell, type RemoteShell } from './shell/remote.ts';
 
 const START_TIME_LIMIT_MS = 60_000;
 const END_TIME_LIMIT_MS = 10_000;
+/** Left to itself, a poll that has gone on for a second sleeps for a second at a time. */
+const POLL_INTERVALS = [50];
 
 interface ApplicationOptions {
   userData: string;
@@ -51,7 +53,7 @@ export class Application {
 
   /** Also joins an application that started itself again. */
   async attach(): Promise<void> {
-    await expect.poll(() => this.#browser?.isConnected() ?? false).toBe(false);
+    await expect.poll(() => this.#browser?.isConnected() ?? false, { intervals: POLL_INTERVALS }).toBe(false);
     this.#browser = await attachTo(this.userData, AbortSignal.timeout(START_TIME_LIMIT_MS));
     this.#shell = await connectToShell(this.userData);
   }
@@ -70,7 +72,7 @@ export class Application {
   async windows(type: WindowType, count: number): Promise<Page[]> {
     const find = () => this.pages.filter((page) => windowTypeOf(page) === type);
     await expect
-      .poll(() => find().length, { message: `windows of type ${type}` })
+      .poll(() => find().length, { message: `windows of type ${type}`, intervals: POLL_INTERVALS })
       .toBeGreaterThanOrEqual(count);
     return find();
   }
@@ -112,8 +114,8 @@ export class Application {
     const child = launchApplication({
       userData,
       settings,
-      // Before anybody has chosen one, the language is the system's.
-      args: ['--lang=en-US', OPEN_TO_ATTACH, ...args],
+      // Before anybody has chosen one, the language is the system's. People's systems have a key ring.
+      args: ['--lang=en-US', '--password-store=gnome-libsecret', OPEN_TO_ATTACH, ...args],
       env: { TORVAN_HEADLESS: '1', ...environment },
       built,
       preload: join(projectRoot, 'e2e/dist/control-server.cjs'),

@@ -1,12 +1,10 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { build } from 'vite';
 import { PAGE_ORIGIN } from '#main/core/protocol/app-url.ts';
 import { pageSecurityPolicy } from '#main/core/protocol/security-policy.ts';
-import { projectRoot } from '#scripts/lib/project.ts';
+import { developmentPagesFolder } from '#scripts/lib/project.ts';
 import { productionSettings } from '#shared/settings/build-settings.ts';
 
 const ORIGIN = 'https://components.test';
@@ -23,24 +21,7 @@ const mediaTypes: Record<string, string> = {
  * The pages as developers build them, with one that shows the shared components and the viewers by themselves. They
  * are served without the application, and held to the same security policy.
  */
-export class DevelopmentPages {
-  readonly #folder: string;
-
-  private constructor(folder: string) {
-    this.#folder = folder;
-  }
-
-  static async build(): Promise<DevelopmentPages> {
-    const outDir = await mkdtemp(join(tmpdir(), 'torvan-pages-'));
-    const configFile = join(projectRoot, 'renderer/vite.config.ts');
-    await build({ configFile, mode: 'development', logLevel: 'warn', build: { outDir, emptyOutDir: true } });
-    return new DevelopmentPages(outDir);
-  }
-
-  async remove(): Promise<void> {
-    await rm(this.#folder, { recursive: true });
-  }
-
+export const developmentPages = {
   /** Shows the components. Further sample documents may come along, by their names. */
   async open(
     page: Page,
@@ -53,7 +34,7 @@ export class DevelopmentPages {
       const { pathname } = url.pathname === '/proxy' ? new URL(url.searchParams.get('url') ?? '') : url;
       const path = decodeURIComponent(pathname);
       const sample = samples[path.replace('/samples/', '')];
-      const file = join(this.#folder, path);
+      const file = join(developmentPagesFolder, path);
       if (sample === undefined && !existsSync(file)) return route.fulfill({ status: 404 });
       await route.fulfill({
         headers: {
@@ -65,18 +46,7 @@ export class DevelopmentPages {
       });
     });
     await page.goto(`${ORIGIN}/components.html?${new URLSearchParams(query)}`);
-  }
-}
-
-/** For the tests that look at them, which a worker builds once. */
-export const developmentPages = [
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
-  async ({}, use: (pages: DevelopmentPages) => Promise<void>) => {
-    const pages = await DevelopmentPages.build();
-    await use(pages);
-    await pages.remove();
   },
-  { scope: 'worker' },
-] as const;
+};
 
 const policy = pageSecurityPolicy(productionSettings).replaceAll(PAGE_ORIGIN, ORIGIN);

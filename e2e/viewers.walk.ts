@@ -1,12 +1,7 @@
 import { buffer } from 'node:stream/consumers';
-import { test as base, expect } from '@playwright/test';
+import { expect, test } from '@playwright/test';
 import PDFDocument from 'pdfkit';
-import { type DevelopmentPages, developmentPages } from './development-pages.ts';
-
-const test = base.extend<object, { pages: DevelopmentPages }>({ pages: [...developmentPages] });
-
-// In one worker, which builds the pages once.
-test.describe.configure({ mode: 'default' });
+import { developmentPages } from './development-pages.ts';
 
 const filler = (line: string) => Array.from({ length: 200 }, (_, i) => `${line} ${i + 1}.`);
 const sentence = 'The cited sentence stands here.';
@@ -19,11 +14,8 @@ const texts: Record<string, string> = {
 };
 
 for (const file of Object.keys(texts)) {
-  test(`the cited passage of ${file} lands at a third of the pane, with its bookmark`, async ({
-    page,
-    pages,
-  }) => {
-    await pages.open(page, { viewers: 'one', file, quote: sentence }, texts);
+  test(`the cited passage of ${file} lands at a third of the pane, with its bookmark`, async ({ page }) => {
+    await developmentPages.open(page, { viewers: 'one', file, quote: sentence }, texts);
     const frame = file.endsWith('.html') ? page.frameLocator('iframe') : page;
     const mark = frame.locator('mark[data-passage]');
     await expect(mark).toHaveText(sentence);
@@ -41,9 +33,9 @@ for (const file of Object.keys(texts)) {
   });
 }
 
-test('the marks on a page of a PDF file lie under the cited words', async ({ page, pages }) => {
+test('the marks on a page of a PDF file lie under the cited words', async ({ page }) => {
   const quote = '소비 전력';
-  await pages.open(page, { viewers: 'one', file: '제품/GW-200 사용 설명서.pdf', quote });
+  await developmentPages.open(page, { viewers: 'one', file: '제품/GW-200 사용 설명서.pdf', quote });
   const mark = page.locator('mark[data-passage]');
   await expect(mark).toBeInViewport();
   const words = page.locator('.textLayer').getByText(quote, { exact: true });
@@ -56,9 +48,9 @@ test('the marks on a page of a PDF file lie under the cited words', async ({ pag
 const scan = '스캔/Delivery note 4471.png';
 
 for (const file of [scan, 'scan.pdf']) {
-  test(`${file} is read for what is cited in it`, async ({ page, pages }) => {
+  test(`${file} is read for what is cited in it`, async ({ page }) => {
     const quote = 'The driver waited 40 minutes';
-    await pages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan() });
+    await developmentPages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan() });
     await expect(page.locator('mark[data-passage]')).toBeInViewport();
   });
 }
@@ -81,14 +73,14 @@ const hostile = `<script>parent.hacked = hacked = 1</script><img src="${elsewher
 <a href="javascript:parent.hacked=1">Click</a>`;
 
 for (const file of ['hostile.html', 'hostile.md']) {
-  test(`${file} runs nothing and reaches nobody`, async ({ page, pages }) => {
+  test(`${file} runs nothing and reaches nobody`, async ({ page }) => {
     const reached: string[] = [];
     await page.route('https://elsewhere.example/**', (route) => {
       reached.push(route.request().url());
       return route.abort();
     });
     const markdown = `${hostile}\n\n![x](${elsewhere}) [y](javascript:parent.hacked=1)`;
-    await pages.open(
+    await developmentPages.open(
       page,
       { viewers: 'one', file, quote: sentence },
       { [file]: file.endsWith('.md') ? markdown : hostile },

@@ -1,10 +1,5 @@
-import { test as base, expect, type Locator } from '@playwright/test';
-import { type DevelopmentPages, developmentPages } from './development-pages.ts';
-
-const test = base.extend<object, { pages: DevelopmentPages }>({ pages: [...developmentPages] });
-
-// The pages are built once for all of them.
-test.describe.configure({ mode: 'default' });
+import { expect, type Locator, test } from '@playwright/test';
+import { developmentPages } from './development-pages.ts';
 
 /** Another canvas beside it shows nothing. */
 const CELLS = 'canvas >> visible=true';
@@ -28,10 +23,9 @@ function placeOfMark(pane: Locator): Promise<number | undefined> {
 
 test('workbooks side by side show their cited cells, and each is searched and read for itself', async ({
   page,
-  pages,
 }) => {
   await page.setViewportSize({ width: 1440, height: 600 });
-  await pages.open(page, { workbooks: 'all', language: 'en' });
+  await developmentPages.open(page, { workbooks: 'all', language: 'en' });
   const [prices, orders] = ['소비자 가격표', '주문'].map((name) =>
     page.locator(`[data-file*="${name}"]`),
   ) as [Locator, Locator];
@@ -59,8 +53,8 @@ test('workbooks side by side show their cited cells, and each is searched and re
   await expect.poll(() => placeOfMark(prices)).toBeUndefined();
 });
 
-test('nothing that is typed, pasted or cut changes a workbook', async ({ page, pages }) => {
-  await pages.open(page, { workbooks: 'all', language: 'en' });
+test('nothing that is typed, pasted or cut changes a workbook', async ({ page }) => {
+  await developmentPages.open(page, { workbooks: 'all', language: 'en' });
   const prices = page.locator('[data-file*="소비자 가격표"]');
   await expect(prices.getByRole('status')).toContainText('정수기');
   const cells = prices.locator(CELLS);
@@ -85,7 +79,7 @@ test('nothing that is typed, pasted or cut changes a workbook', async ({ page, p
   }
 });
 
-test('a hostile table runs nothing and reaches nobody', async ({ page, pages }) => {
+test('a hostile table runs nothing and reaches nobody', async ({ page }) => {
   const elsewhere = 'https://elsewhere.example/seen';
   const reached: string[] = [];
   await page.route('https://elsewhere.example/**', (route) => {
@@ -100,7 +94,11 @@ test('a hostile table runs nothing and reaches nobody', async ({ page, pages }) 
     elsewhere,
   ];
   const table = cells.map((cell) => `"${cell}"`).join('\n');
-  await pages.open(page, { workbooks: 'one', language: 'en', file: 'hostile.csv' }, { 'hostile.csv': table });
+  await developmentPages.open(
+    page,
+    { workbooks: 'one', language: 'en', file: 'hostile.csv' },
+    { 'hostile.csv': table },
+  );
   await expect(page.getByRole('status')).toHaveText('Sheet1 · Rows 1 · Columns A');
   for (const y of [30, 50, 70, 90, 110]) {
     await page.locator(CELLS).click({ position: { x: 100, y } });

@@ -1,10 +1,11 @@
 import { EventEmitter } from 'node:events';
 import type { JumpListCategory, RelaunchOptions } from 'electron';
-import { closeBrowser, type RunningBrowser, runningBrowser } from '../browser/running-browser.ts';
+import { browserTrouble, closeBrowsers, runningBrowser } from '../browser/running-browser.ts';
+import { announce } from '../environment/announce.ts';
 import { commandLine } from '../environment/command-line.ts';
 import { type FolderName, getFolder, getShellFolder, setFolder } from '../environment/folders.ts';
 import { programInfo } from '../environment/program-info.ts';
-import { announce } from '../pages/cancellable-event.ts';
+import { readiness } from '../environment/readiness.ts';
 import { type BrowserWindow, windowList } from '../windows/browser-window.ts';
 import { InstanceLock } from './instance-lock.ts';
 import { relaunch } from './relaunch.ts';
@@ -21,19 +22,16 @@ class App extends EventEmitter {
   name = programInfo.name;
 
   readonly #ready = Promise.withResolvers<void>();
-  #isLaunched = false;
-  #isReady = false;
   #phase: Phase = 'running';
   #lock = new InstanceLock(getShellFolder());
-  #browser: Promise<RunningBrowser> | undefined;
   #relaunchOptions: RelaunchOptions | undefined;
   #signalledAt: number | undefined;
 
   constructor() {
     super();
     windowList.on('created', (window) => this.#onWindowCreated(window));
-    windowList.on('focus', (window) => this.emit('browser-window-focus', {}, window));
-    windowList.on('blur', (window) => this.emit('browser-window-blur', {}, window));
+    windowList.on('focus', (window) => announce(this, 'browser-window-focus', {}, window));
+    windowList.on('blur', (window) => announce(this, 'browser-window-blur', {}, window));
     windowList.on('close-prevented', () => {
       if (this.#phase === 'quitting') this.#phase = 'running';
     });
@@ -46,29 +44,39 @@ class App extends EventEmitter {
    * uses it.
    */
   prepare(): void {
-    this.#isLaunched = true;
+    readiness.isLaunched = true;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => this.#obeySignal());
-    if (this.#lock.take()) this.#startBrowser();
+    browserTrouble.on('failed', (reason) => {
+      console.error(reason);
+      this.exit(1);
+    });
+    if (this.#lock.take()) runningBrowser().catch(() => {});
   }
 
   /** The program is ready once its main module has been evaluated. */
   async launch(mainModule: Promise<unknown>): Promise<void> {
-    await mainModule;
+    try {
+      await mainModule;
+    } catch (error) {
+      console.error('The application did not start:', error);
+      this.exit(1);
+      return;
+    }
     if (this.#phase !== 'running') return;
-    this.#startBrowser();
-    this.#isReady = true;
-    this.emit('will-finish-launching');
-    this.emit('ready', {}, {});
+    runningBrowser().catch(() => {});
+    readiness.isReady = true;
+    announce(this, 'will-finish-launching');
+    announce(this, 'ready', {}, {});
     this.#ready.resolve();
     if (!this.#lock.take()) return;
     this.#lock.watch(({ argv, workingDirectory, additionalData }) =>
-      this.emit('second-instance', {}, argv, workingDirectory, additionalData),
+      announce(this, 'second-instance', {}, argv, workingDirectory, additionalData),
     );
   }
 
   isReady(): boolean {
-    return this.#isReady;
+    return readiness.isReady;
   }
 
   whenReady(): Promise<void> {
@@ -134,7 +142,7 @@ class App extends EventEmitter {
     if (getShellFolder() === shellFolder) return;
     this.#lock.release();
     this.#lock = new InstanceLock(getShellFolder());
-    void closeBrowser();
+    void closeBrowsers();
   }
 
   getLocale(): string {
@@ -157,27 +165,10 @@ class App extends EventEmitter {
     return 'ok';
   }
 
-  #startBrowser(): void {
-    const browser = runningBrowser();
-    if (browser === this.#browser) return;
-    this.#browser = browser;
-    browser.then(
-      ({ chromium }) =>
-        chromium.once('failed', () => {
-          console.error('Chromium has ended unexpectedly.');
-          this.exit(1);
-        }),
-      (error) => {
-        console.error(error.message);
-        process.exit(1);
-      },
-    );
-  }
-
   #onWindowCreated(window: BrowserWindow): void {
     const { webContents } = window;
-    this.emit('web-contents-created', {}, webContents);
-    this.emit('browser-window-created', {}, window);
+    announce(this, 'web-contents-created', {}, webContents);
+    announce(this, 'browser-window-created', {}, window);
     webContents.on('render-process-gone', (event, details) =>
       this.emit('render-process-gone', event, webContents, details),
     );
@@ -186,7 +177,10 @@ class App extends EventEmitter {
   #onWindowClosed(): void {
     if (windowList.all.length > 0) return;
     if (this.#phase === 'quitting') this.#finishQuit();
-    if (this.#phase === 'running' && !this.emit('window-all-closed') && this.#isLaunched) this.quit();
+    if (this.#phase !== 'running') return;
+    const isHeard = this.listenerCount('window-all-closed') > 0;
+    announce(this, 'window-all-closed');
+    if (!isHeard && readiness.isLaunched) this.quit();
   }
 
   #finishQuit(): void {
@@ -195,8 +189,8 @@ class App extends EventEmitter {
   }
 
   async #end(exitCode: number): Promise<void> {
-    this.emit('quit', {}, exitCode);
-    await closeBrowser();
+    announce(this, 'quit', {}, exitCode);
+    await closeBrowsers();
     this.#lock.release();
     if (this.#relaunchOptions) relaunch(this.#relaunchOptions);
     process.exit(exitCode);

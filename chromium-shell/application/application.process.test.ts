@@ -26,10 +26,10 @@ function start(...args: string[]): RunningApplication {
   return application;
 }
 
-/** Every process of the browser names its profile. */
+/** Every process of the browsers names its profile. */
 async function expectNoBrowser(): Promise<void> {
   const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' });
-  await expect.poll(() => processes()).not.toContain(`${folder}/chromium-shell/profile`);
+  await expect.poll(() => processes()).not.toContain(`${folder}/chromium-shell/`);
 }
 
 test('quits in order, and not while a window objects', async () => {
@@ -57,6 +57,25 @@ test('exits at once, without asking', async () => {
   expect(application.since('loaded')).toEqual(['loaded', 'closed', 'quit']);
 });
 
+test('what needs a ready application is refused before, and what has to come first after', async () => {
+  const application = start();
+  await application.hear('refused', 'window', 'session', 'screen', 'request', 'notification');
+  await application.hear('loaded');
+  const shell = await connectToShell(folder);
+  await shell.clickMenuItem('application', 'Test', 'Try');
+  await application.hear('refused', 'schemes');
+});
+
+test('a mistake in a listener is shown, and harms neither the application nor its pages', async () => {
+  const application = start();
+  await application.hear('loaded');
+  const shell = await connectToShell(folder);
+  await shell.clickMenuItem('application', 'Test', 'Fail');
+  await application.hear('answer', 'Page');
+  const [dialog] = await shell.dialogs();
+  expect(dialog).toMatchObject({ kind: 'error', message: expect.stringContaining('A mistake') });
+});
+
 test('a second launch reaches the running application and ends', async () => {
   const first = start();
   await first.hear('loaded');
@@ -66,14 +85,21 @@ test('a second launch reaches the running application and ends', async () => {
   expect(second.told.map(([name]) => name)).toEqual(['started']);
 });
 
-test('a killed application leaves no browser behind and can start again, with its cookies', async () => {
+test('a killed application leaves no browser behind and can start again, with the cookies of all sessions', async () => {
+  const remember = async () =>
+    (await connectToShell(folder)).clickMenuItem('application', 'Test', 'Remember');
   const first = start();
   await first.hear('kept', []);
   await first.hear('loaded');
+  await remember();
+  await first.hear('remembered', []);
   first.process.kill('SIGKILL');
+  await first.exitCode();
   const second = start();
   await second.hear('kept', ['kept']);
   await second.hear('loaded');
+  await remember();
+  await second.hear('remembered', ['apart']);
 });
 
 test('starts anew in its own place', async () => {

@@ -1,5 +1,9 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+/** After that it is a browser that hangs, or another program with the number of one that was killed. */
+const HELD_TIME_LIMIT_MS = 20_000;
 
 const PREFERENCES = {
   // Chromium would offer these in the middle of the application's windows.
@@ -21,6 +25,22 @@ export function prepareProfile(folder: string): void {
   for (const [name, value] of Object.entries(PREFERENCES))
     preferences[name] = typeof value === 'object' ? { ...(preferences[name] as object), ...value } : value;
   writeFileSync(file, JSON.stringify(preferences));
+}
+
+/** A browser that is still ending holds its profile; a further one would only hand over to it. */
+export async function untilProfileIsFree(folder: string): Promise<void> {
+  const deadline = performance.now() + HELD_TIME_LIMIT_MS;
+  while (isHeld(folder) && performance.now() < deadline) await sleep(20);
+}
+
+/** Chromium leaves a link there to a name that ends with the number of its process; on Windows it doesn't. */
+function isHeld(folder: string): boolean {
+  try {
+    const holder = readlinkSync(path.join(folder, 'SingletonLock'));
+    return process.kill(Number(holder.slice(holder.lastIndexOf('-') + 1)), 0);
+  } catch {
+    return false;
+  }
 }
 
 function readPreferences(file: string): Record<string, unknown> {

@@ -7,8 +7,12 @@ import { DevToolsConnection, type DevToolsSession } from './devtools-connection.
 import { headlessScreen } from './headless-screen.ts';
 import { Page } from './page.ts';
 
-const CLOSE_TIME_LIMIT_MS = 3000;
+/** For one that hangs: a busy machine needs a while to write down what its pages keep. */
+const CLOSE_TIME_LIMIT_MS = 15_000;
 const START_ATTEMPTS = 30;
+
+/** Each costs a process or a page of the browser's own for every window, and nothing here needs them. */
+const UNUSED_FEATURES = ['SpareRendererForSitePerProcess', 'WebUIOmniboxAimPopup', 'WebUIOmniboxPopup'];
 
 const SWITCHES = [
   '--remote-debugging-pipe',
@@ -18,8 +22,11 @@ const SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-default-apps',
+  `--disable-features=${UNUSED_FEATURES}`,
   '--disable-popup-blocking',
   '--disable-search-engine-choice-screen',
+  // A page's frames live in its process, so that its session hears of all of them.
+  '--disable-site-isolation-trials',
   '--disable-sync',
   '--password-store=basic',
   '--use-mock-keychain',
@@ -73,6 +80,12 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     this.devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
       this.#receivePage(sessionId, targetInfo),
     );
+    this.devTools.on('Fetch.requestPaused', ({ requestId, frameId }) => {
+      const decision = this.#pages.get(frameId)?.isRefused
+        ? this.devTools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+        : this.devTools.send('Fetch.continueRequest', { requestId });
+      decision.catch(() => {});
+    });
     this.devTools.on('Target.detachedFromTarget', ({ sessionId, targetId = '' }) => {
       this.#connection.forget(sessionId);
       this.#pages.get(targetId)?.emit('closed');
@@ -121,6 +134,8 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     this.#process.stderr?.setEncoding('utf8').on('data', (text: string) => {
       complaint = (complaint + text).slice(-2000);
     });
+    // A page that the application refuses may have set out before this process learns of it.
+    this.devTools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }).catch(() => {});
     const notFound = new Promise<never>((_, reject) => this.#process.once('error', reject));
     const connected = this.devTools
       .send('Target.setAutoAttach', {
@@ -139,13 +154,16 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
   #receivePage(sessionId: string, targetInfo: Protocol.Target.TargetInfo): void {
     const page = new Page(targetInfo, this.#connection.session(sessionId), this.devTools);
     this.#pages.set(page.targetId, page);
-    const opener = this.#pages.get(targetInfo.openerId ?? '');
+    // Chromium does not tell which page had a link that was pressed with a key or the middle button.
+    const opener =
+      this.#pages.get(targetInfo.openerId ?? '') ??
+      [...this.#pages.values()].find((each) => each.wantsWindow);
     const welcome = this.#awaitedPages.get(page.initialUrl);
     this.#awaitedPages.delete(page.initialUrl);
     if (welcome) welcome(page);
-    else if (opener) opener.emit('popup', page);
+    else if (opener) opener.receivePopup(page);
     // A window that the user opened by the browser's own means belongs to no application.
-    else void page.close();
+    else void page.refuse();
   }
 
   #spawn(args: readonly string[], stdio: 'ignore' | ('ignore' | 'pipe')[]): ChildProcess {

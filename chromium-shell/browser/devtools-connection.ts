@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d.ts';
+import { emitUnharmed } from '../environment/announce.ts';
 
 type Commands = ProtocolMapping.Commands;
 
@@ -58,10 +59,10 @@ export class DevToolsConnection {
     input.on('data', (chunk: Buffer) => {
       let start = 0;
       for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
-        unfinished.push(chunk.subarray(start, end));
-        this.#receive(JSON.parse(Buffer.concat(unfinished).toString()));
+        const message = Buffer.concat([...unfinished, chunk.subarray(start, end)]);
         unfinished = [];
         start = end + 1;
+        this.#receive(JSON.parse(message.toString()));
       }
       if (start < chunk.length) unfinished.push(chunk.subarray(start));
     });
@@ -94,7 +95,7 @@ export class DevToolsConnection {
   #receive(message: IncomingMessage): void {
     if (message.id === undefined) {
       const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser;
-      session?.emit(message.method as keyof ProtocolMapping.Events, message.params as never);
+      if (session && message.method) emitUnharmed(session, message.method, message.params);
       return;
     }
     const command = this.#pending.get(message.id);

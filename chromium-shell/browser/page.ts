@@ -1,12 +1,36 @@
 import { EventEmitter } from 'node:events';
 import type { Protocol } from 'devtools-protocol';
+import type { HandlerDetails } from 'electron';
 import type { DevToolsSession } from './devtools-connection.ts';
+
+export interface WantedWindow {
+  /** As Chromium knows it. */
+  url: string;
+  frameName: string;
+  features: string;
+  disposition: HandlerDetails['disposition'];
+  /** Chromium itself sends the new page there, which no application's scheme survives. */
+  isLink: boolean;
+}
 
 interface PageEvents {
   /** This page has opened another one, which waits for `resume()` too. */
-  popup: [page: Page];
+  popup: [page: Page, wanted: WantedWindow];
   closed: [];
 }
+
+const UNKNOWN_WINDOW: WantedWindow = {
+  url: 'about:blank',
+  frameName: '',
+  features: '',
+  disposition: 'other',
+  isLink: false,
+};
+
+/** Of links that are pressed with a key or the middle button. */
+const LINK_DISPOSITIONS: Partial<
+  Record<Protocol.Page.ClientNavigationDisposition, HandlerDetails['disposition']>
+> = { newTab: 'background-tab', newWindow: 'new-window' };
 
 /** A top-level page of the browser. A new one stands still until `resume()`, so that it can be prepared. */
 export class Page extends EventEmitter<PageEvents> {
@@ -16,6 +40,9 @@ export class Page extends EventEmitter<PageEvents> {
   readonly initialUrl: string;
   readonly session: DevToolsSession;
   readonly #browser: DevToolsSession;
+  isRefused = false;
+  /** What the page asked for right before the new page appears. */
+  #wantedWindow: WantedWindow | undefined;
 
   constructor(
     { targetId, url }: Protocol.Target.TargetInfo,
@@ -27,6 +54,24 @@ export class Page extends EventEmitter<PageEvents> {
     this.initialUrl = url;
     this.session = session;
     this.#browser = browser;
+    session.on('Page.windowOpen', ({ url, windowName, windowFeatures }) => {
+      const disposition = windowFeatures.includes('menubar') ? 'foreground-tab' : 'new-window';
+      const features = windowFeatures.join();
+      this.#wantedWindow = { url, frameName: windowName, features, disposition, isLink: false };
+    });
+    session.on('Page.frameRequestedNavigation', ({ url, disposition: clientDisposition }) => {
+      const disposition = LINK_DISPOSITIONS[clientDisposition];
+      if (disposition) this.#wantedWindow = { url, frameName: '', features: '', disposition, isLink: true };
+    });
+  }
+
+  get wantsWindow(): boolean {
+    return this.#wantedWindow !== undefined;
+  }
+
+  receivePopup(popup: Page): void {
+    this.emit('popup', popup, this.#wantedWindow ?? UNKNOWN_WINDOW);
+    this.#wantedWindow = undefined;
   }
 
   async resume(): Promise<void> {
@@ -49,9 +94,14 @@ export class Page extends EventEmitter<PageEvents> {
 
   /** Closes it without asking. It may have gone already. */
   async close(): Promise<void> {
-    // A page that closes while it still stands still may hold up the one that opened it for ever.
-    const resuming = this.resume();
+    // One that still stands still loads nothing any more, and must go on, lest it hold up the one that opened it.
     const closing = this.#browser.send('Target.closeTarget', { targetId: this.targetId });
-    await Promise.allSettled([resuming, closing]);
+    await Promise.allSettled([closing, this.resume()]);
+  }
+
+  /** Closes a new page; until then the browser asks no site for what it was to show. */
+  async refuse(): Promise<void> {
+    this.isRefused = true;
+    await this.close();
   }
 }

@@ -1,8 +1,9 @@
+import { EventEmitter } from 'node:events';
 import path from 'node:path';
 import { commandLine } from '../environment/command-line.ts';
 import { getShellFolder } from '../environment/folders.ts';
 import { Chromium } from './chromium.ts';
-import { prepareProfile } from './chromium-profile.ts';
+import { prepareProfile, untilProfileIsFree } from './chromium-profile.ts';
 import { deleteCookies } from './delete-cookies.ts';
 import { findChromium } from './find-chromium.ts';
 import { PageServer } from './page-server.ts';
@@ -15,20 +16,31 @@ export interface RunningBrowser {
 /** Switches of the application's own command line that are meant for Chromium. */
 const FORWARDED_SWITCHES = ['remote-debugging-port', 'lang', 'force-device-scale-factor', 'proxy-server'];
 
-let running: Promise<RunningBrowser> | undefined;
+/** The one that every application has, in the shell's folder. */
+const MAIN_PROFILE = 'profile';
 
-/** The one browser of this process; the first call starts it. */
-export function runningBrowser(): Promise<RunningBrowser> {
-  running ??= startBrowser();
-  return running;
+const running = new Map<string, Promise<RunningBrowser>>();
+
+/** Hears when a browser did not start, and when one ends by itself. */
+export const browserTrouble = new EventEmitter<{ failed: [reason: string] }>();
+
+/** The browser of this profile; the first call starts it. */
+export function runningBrowser(profile = MAIN_PROFILE): Promise<RunningBrowser> {
+  const browser = running.get(profile) ?? startBrowser(path.join(getShellFolder(), profile));
+  running.set(profile, browser);
+  return browser;
 }
 
-export async function closeBrowser(): Promise<void> {
-  const closing = running;
-  running = undefined;
-  const browser = await closing?.catch(() => undefined);
-  await browser?.chromium.close();
-  browser?.pageServer.close();
+export async function closeBrowsers(): Promise<void> {
+  const closing = [...running.values()];
+  running.clear();
+  await Promise.all(
+    closing.map(async (starting) => {
+      const browser = await starting.catch(() => undefined);
+      await browser?.chromium.close();
+      browser?.pageServer.close();
+    }),
+  );
 }
 
 export function isHeadless(): boolean {
@@ -36,24 +48,30 @@ export function isHeadless(): boolean {
   return process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 }
 
-async function startBrowser(): Promise<RunningBrowser> {
-  const executable = findChromium();
-  if (!executable)
-    throw new Error('No Chromium, Chrome or Edge found. Install one, or name it in TORVAN_CHROMIUM.');
-  const pageServer = await PageServer.start();
-  const profileFolder = path.join(getShellFolder(), 'profile');
-  prepareProfile(profileFolder);
-  const forwarded = FORWARDED_SWITCHES.filter((name) => commandLine.hasSwitch(name));
-  const chromium = await Chromium.start({
-    executable,
-    profileFolder,
-    headless: isHeadless(),
-    switches: [
-      pageServer.chromiumSwitch,
-      ...forwarded.map((name) => `--${name}=${commandLine.getSwitchValue(name)}`),
-    ],
-  });
-  // Cookies without an expiry end with the process, but the profile keeps them for longer.
-  await deleteCookies(chromium.devTools, (cookie) => cookie.session);
-  return { chromium, pageServer };
+async function startBrowser(profileFolder: string): Promise<RunningBrowser> {
+  try {
+    const executable = findChromium();
+    if (!executable)
+      throw new Error('No Chromium, Chrome or Edge found. Install one, or name it in TORVAN_CHROMIUM.');
+    const pageServer = await PageServer.start();
+    await untilProfileIsFree(profileFolder);
+    prepareProfile(profileFolder);
+    const forwarded = FORWARDED_SWITCHES.filter((name) => commandLine.hasSwitch(name));
+    const chromium = await Chromium.start({
+      executable,
+      profileFolder,
+      headless: isHeadless(),
+      switches: [
+        pageServer.chromiumSwitch,
+        ...forwarded.map((name) => `--${name}=${commandLine.getSwitchValue(name)}`),
+      ],
+    });
+    chromium.once('failed', () => browserTrouble.emit('failed', 'Chromium has ended unexpectedly.'));
+    // Cookies without an expiry end with the process, but the profile keeps them for longer.
+    await deleteCookies(chromium.devTools, (cookie) => cookie.session);
+    return { chromium, pageServer };
+  } catch (error) {
+    browserTrouble.emit('failed', (error as Error).message);
+    throw error;
+  }
 }

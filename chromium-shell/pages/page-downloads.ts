@@ -29,7 +29,7 @@ export class PageDownloads {
         if (progress.state !== 'inProgress') browser.off('Browser.downloadProgress', onProgress);
         item.progress(progress.receivedBytes, progress.totalBytes);
         if (progress.state === 'completed' && progress.filePath) void item.complete(progress.filePath);
-        if (progress.state === 'canceled') item.fail('cancelled');
+        if (progress.state === 'canceled') item.fail();
       };
       browser.on('Browser.downloadProgress', onProgress);
     });
@@ -51,7 +51,7 @@ export class PageDownloads {
       if (!response.ok) throw new Error(`${url} answered ${response.status}`);
       await pipeline(Readable.fromWeb((response.body ?? []) as never), createWriteStream(file));
     } catch {
-      item.fail(stop.signal.aborted ? 'cancelled' : 'interrupted');
+      item.fail();
       return;
     }
     await item.complete(file);

@@ -3,10 +3,10 @@ import type { Protocol } from 'devtools-protocol';
 import type { IpcMainEvent } from 'electron';
 import type { Page } from '../browser/page.ts';
 import type { PageOrigins } from '../browser/page-origins.ts';
+import { announce, emitUnharmed } from '../environment/announce.ts';
 import type { PageQuestion, SentPageMessage, ShellMessage } from '../preload/messages.ts';
 import { preloadScripts } from '../preload/preload-scripts.ts';
 import { createWireFormat } from '../preload/wire-format.ts';
-import { announce } from './cancellable-event.ts';
 import { ipcMain } from './ipc-main.ts';
 import { WebFrame } from './web-frame.ts';
 
@@ -60,17 +60,23 @@ export class PageMessages {
 
   /** Nobody hears it where there is no document yet. */
   send(channel: string, args: string): void {
-    if (this.#worldId !== undefined) this.#tell({ type: 'event', channel, args }, this.#worldId);
+    if (this.#worldId !== undefined) void this.#tell({ type: 'event', channel, args }, this.#worldId);
   }
 
-  #tell(message: ShellMessage, worldId: number): void {
+  /** From now on only the page itself objects to that. */
+  async announceClosing(): Promise<void> {
+    if (this.#options.isVisible && this.#worldId !== undefined)
+      await this.#tell({ type: 'closing' }, this.#worldId);
+  }
+
+  async #tell(message: ShellMessage, worldId: number): Promise<void> {
     const call = {
       functionDeclaration: 'function (message) { hearMainProcess(message) }',
       arguments: [{ value: message }],
       executionContextId: worldId,
     };
     // The document may have gone meanwhile, and nobody waits for the answer any more.
-    this.#page.session.send('Runtime.callFunctionOn', call).catch(() => {});
+    await this.#page.session.send('Runtime.callFunctionOn', call).catch(() => {});
   }
 
   #hear(message: SentPageMessage, worldId: number): void {
@@ -85,7 +91,7 @@ export class PageMessages {
       case 'preload-error': {
         const error = decode(message.error);
         console.error('Unable to load preload script:', error);
-        sender.emit('preload-error', {}, this.#options.preload, error);
+        announce(sender, 'preload-error', {}, this.#options.preload, error);
         break;
       }
       case 'ask-input':
@@ -95,7 +101,7 @@ export class PageMessages {
       case 'send': {
         const args = argsOf(message.args);
         const reply = (channel: string, ...replies: unknown[]) => this.send(channel, encode(replies));
-        ipcMain.emit(message.channel, { type: 'frame', sender, senderFrame, reply }, ...args);
+        emitUnharmed(ipcMain, message.channel, { type: 'frame', sender, senderFrame, reply }, ...args);
         break;
       }
       case 'invoke':
@@ -107,10 +113,10 @@ export class PageMessages {
         );
         break;
       case 'focus':
-        sender.emit('focus');
+        announce(sender, 'focus');
         break;
       case 'title':
-        sender.emit('page-title-updated', {}, message.title, true);
+        announce(sender, 'page-title-updated', {}, message.title, true);
         break;
       case 'unhandled-key':
         sender.emit('unhandled-key', message.input);
@@ -131,10 +137,10 @@ export class PageMessages {
   ): Promise<void> {
     try {
       const value = encode(await ipcMain.invoke(channel, event as never, args));
-      this.#tell({ type: 'result', id, value }, worldId);
+      await this.#tell({ type: 'result', id, value }, worldId);
     } catch (error) {
       console.error(`Error occurred in handler for '${channel}':`, error);
-      this.#tell(
+      await this.#tell(
         { type: 'error', id, error: `Error invoking remote method '${channel}': ${error}` },
         worldId,
       );

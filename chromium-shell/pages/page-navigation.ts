@@ -2,7 +2,8 @@ import type { EventEmitter } from 'node:events';
 import type { Protocol } from 'devtools-protocol';
 import type { Page } from '../browser/page.ts';
 import type { PageOrigins } from '../browser/page-origins.ts';
-import { announce } from './cancellable-event.ts';
+import { announce } from '../environment/announce.ts';
+import { LoadError } from './load-error.ts';
 
 type Waiting = Pick<PromiseWithResolvers<void>, 'resolve' | 'reject'> & { address: string };
 
@@ -16,10 +17,15 @@ export class PageNavigation {
   readonly #events: EventEmitter;
   /** Frames that a page sends somewhere, as opposed to the application, and whether that is decided. */
   readonly #sentByPage = new Map<string, boolean>();
+  /** Addresses with the application's own schemes, on which frames are about to set out. */
+  readonly #ownAddresses = new Map<string, string>();
+  /** By the loader of a document that did not come. */
+  readonly #failures = new Map<string, string>();
   /** By the loader of the document that somebody waits for. */
   readonly #waiting = new Map<string, Waiting>();
   #loader = '';
   #hasFinished = false;
+  #hasFailed = false;
   #isSentByApplication = false;
   /** Of the document in the main frame, in the application's form; empty until the first one is there. */
   url = '';
@@ -31,6 +37,7 @@ export class PageNavigation {
     const { session } = page;
     session.on('Page.frameRequestedNavigation', (event) => this.#onRequested(event));
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      this.#takeOver(frameId, url);
       const isLoaded = url !== page.initialUrl && LOADED_SCHEMES.test(url);
       if (isLoaded && !/sameDocument/i.test(navigationType))
         this.#announce('did-start-navigation', frameId, url);
@@ -41,10 +48,13 @@ export class PageNavigation {
       this.#sentByPage.delete(frameId);
       if (frameId !== page.targetId) return;
       this.#isSentByApplication = false;
-      if (this.url) events.emit('did-stop-loading', {});
+      if (this.url) announce(events, 'did-stop-loading');
+    });
+    session.on('Network.loadingFailed', ({ requestId, type, errorText }) => {
+      if (type === 'Document') this.#failures.set(requestId, errorText);
     });
     session.on('Page.domContentEventFired', () => {
-      if (this.url) events.emit('dom-ready', {});
+      if (this.url) announce(events, 'dom-ready');
     });
     session.on('Page.loadEventFired', () => this.#onFinished());
   }
@@ -54,7 +64,7 @@ export class PageNavigation {
     const url = this.#origins.toServed(address);
     this.#isSentByApplication = true;
     const { errorText, loaderId } = await this.#page.session.send('Page.navigate', { url });
-    if (errorText) throw loadError(errorText, address);
+    if (errorText) throw new LoadError(errorText, address);
     // An address that only differs in its fragment needs no loader.
     if (!loaderId || (loaderId === this.#loader && this.#hasFinished)) return;
     const { promise, ...settle } = Promise.withResolvers<void>();
@@ -87,9 +97,20 @@ export class PageNavigation {
     const servedUrl = this.#origins.toServed(url);
     const isAskedFor = servedUrl === url && LOADED_SCHEMES.test(url);
     this.#sentByPage.set(frameId, !isAskedFor);
-    if (isAskedFor || !this.#allowsPage(frameId, url) || servedUrl === url) return;
-    // Chromium does not know the application's schemes: it needs the address that stands for this one.
-    this.#page.session.send('Page.navigate', { url: servedUrl, frameId }).catch(() => {});
+    if (!isAskedFor && this.#allowsPage(frameId, url) && servedUrl !== url)
+      this.#ownAddresses.set(frameId, url);
+  }
+
+  /**
+   * Chromium does not know the application's schemes: it needs the address that stands for this one. It takes that
+   * only once it has set out, or else its own attempt would come last and win.
+   */
+  #takeOver(frameId: string, url: string): void {
+    if (this.#ownAddresses.get(frameId) !== url) return;
+    this.#ownAddresses.delete(frameId);
+    const address = { url: this.#origins.toServed(url), frameId };
+    // The frame may have gone.
+    this.#page.session.send('Page.navigate', address).catch(() => {});
   }
 
   #onMovedWithinDocument({ frameId, url }: Protocol.Page.NavigatedWithinDocumentEvent): void {
@@ -97,23 +118,32 @@ export class PageNavigation {
     const address = this.#origins.toOriginal(url);
     if (isMainFrame) this.url = address;
     this.#announce('did-start-navigation', frameId, url, true);
-    this.#events.emit('did-navigate-in-page', {}, address, isMainFrame);
+    announce(this.#events, 'did-navigate-in-page', {}, address, isMainFrame);
   }
 
   #onCommitted(frame: Protocol.Page.Frame): void {
-    if (frame.parentId || frame.url === this.#page.initialUrl) return;
-    this.#loader = frame.loaderId;
-    this.#hasFinished = false;
-    this.#abandonLoads(this.#loader);
-    this.url = this.#origins.toOriginal(frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''));
-    if (frame.unreachableUrl) this.#events.emit('did-fail-load', {}, -2, 'ERR_FAILED', this.url, true);
-    else this.#events.emit('did-navigate', {}, this.url);
+    const failure = frame.unreachableUrl && (this.#failures.get(frame.loaderId) ?? 'net::ERR_FAILED');
+    this.#failures.clear();
+    if (frame.url === this.#page.initialUrl) return;
+    const url = this.#origins.toOriginal(frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''));
+    const isMainFrame = frame.parentId === undefined;
+    if (isMainFrame) {
+      this.url = url;
+      this.#loader = frame.loaderId;
+      this.#hasFinished = false;
+      this.#hasFailed = Boolean(failure);
+      this.#abandonLoads(this.#loader);
+    }
+    if (failure) {
+      const { errno, code } = new LoadError(failure, url);
+      announce(this.#events, 'did-fail-load', {}, errno, code, url, isMainFrame);
+    } else if (isMainFrame) announce(this.#events, 'did-navigate', {}, url);
   }
 
   #onFinished(): void {
     if (!this.url) return;
     this.#hasFinished = true;
-    this.#events.emit('did-finish-load', {});
+    if (!this.#hasFailed) announce(this.#events, 'did-finish-load');
     this.#waiting.get(this.#loader)?.resolve();
     this.#waiting.delete(this.#loader);
   }
@@ -122,7 +152,7 @@ export class PageNavigation {
     for (const [loader, { reject, address }] of this.#waiting) {
       if (loader === exceptLoader) continue;
       this.#waiting.delete(loader);
-      reject(loadError('net::ERR_ABORTED', address));
+      reject(new LoadError('net::ERR_ABORTED', address));
     }
   }
 
@@ -138,9 +168,4 @@ export class PageNavigation {
     const details = { url, isSameDocument, isMainFrame, frame: null, initiator: null };
     return announce(this.#events, event, details, url, isSameDocument, isMainFrame);
   }
-}
-
-function loadError(errorText: string, url: string): Error {
-  const code = errorText.replace('net::', '');
-  return Object.assign(new Error(`${code} loading '${url}'`), { code, url });
 }

@@ -29,13 +29,15 @@ interface PageRequestsOptions {
 export class PageRequests {
   readonly #page: Page;
   readonly #options: PageRequestsOptions;
+  readonly #session: Session;
   readonly #underWay = new Map<string, Details>();
   readonly #intercept = () => this.install();
 
   constructor(page: Page, options: PageRequestsOptions) {
     this.#page = page;
     this.#options = options;
-    options.session.webRequest.on('changed', this.#intercept);
+    this.#session = options.session;
+    this.#session.webRequest.on('changed', this.#intercept);
     page.session.on('Fetch.requestPaused', (request) => {
       // The page may close before its request is decided.
       this.#decide(request).catch(() => {});
@@ -50,22 +52,22 @@ export class PageRequests {
       // Refusals of this very class carry a mark of their own.
       const error = errorText.replace('.Inspector', '');
       // What the page's own security policy refuses has no error: it never became a request.
-      if (details && error) options.session.webRequest.reportError({ ...details, fromCache: false, error });
+      if (details && error) this.#session.webRequest.reportError({ ...details, fromCache: false, error });
     });
   }
 
   async install(): Promise<void> {
     const { session } = this.#page;
-    const { judgesRequests, reportsErrors } = this.#options.session.webRequest;
+    const { judgesRequests } = this.#session.webRequest;
     await Promise.all([
       // Documents alone, unless somebody wants to judge everything: each stop costs the page time.
       session.send('Fetch.enable', { patterns: [judgesRequests ? {} : { resourceType: 'Document' }] }),
-      reportsErrors && session.send('Network.enable', { maxTotalBufferSize: 0 }),
+      session.send('Network.enable', { maxTotalBufferSize: 0 }),
     ]);
   }
 
   close(): void {
-    this.#options.session.webRequest.off('changed', this.#intercept);
+    this.#session.webRequest.off('changed', this.#intercept);
   }
 
   async #decide(paused: Paused): Promise<void> {
@@ -75,13 +77,11 @@ export class PageRequests {
       await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }
-    const { webRequest } = this.#options.session;
+    const { webRequest } = this.#session;
     const { cancel, redirectURL } = await webRequest.judge(this.#describe(request, resourceType, frameId));
     if (cancel) await session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
     else if (redirectURL) {
-      const responseHeaders = [
-        { name: 'Location', value: this.#options.session.origins.toServed(redirectURL) },
-      ];
+      const responseHeaders = [{ name: 'Location', value: this.#session.origins.toServed(redirectURL) }];
       await session.send('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders });
     } else await session.send('Fetch.continueRequest', { requestId });
   }
@@ -94,7 +94,7 @@ export class PageRequests {
     const documentType = frameId === this.#page.targetId ? 'mainFrame' : 'subFrame';
     return {
       id: 0,
-      url: this.#options.session.origins.toOriginal(url),
+      url: this.#session.origins.toOriginal(url),
       method,
       webContentsId: this.#options.webContentsId,
       resourceType: type === 'Document' ? documentType : (RESOURCE_TYPES[type] ?? 'other'),

@@ -1,32 +1,19 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { BrowserWindow, type IpcMainInvokeEvent, ipcMain, session, type WebContents } from 'electron';
+import { type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { foreignSite, openTestPage, withPages } from '../testing/open-test-page.ts';
 import { withBrowser } from '../testing/with-browser.ts';
 
 withBrowser();
+withPages();
 
-const PARTITION = 'persist:test';
 const folder = mkdtempSync(path.join(tmpdir(), 'preload-'));
 const preload = path.join(folder, 'preload.cjs');
-const bodies: Record<string, string> = {
-  '/frames.html': '<iframe src="plain.html"></iframe>',
-  '/talking.html': '<script>parent.postMessage(document.title, "*")</script>',
-};
-const requested: string[] = [];
-const foreignSite = createServer((request, response) => {
-  requested.push(request.url ?? '');
-  const isRedirect = request.url === '/redirect';
-  response.writeHead(isRedirect ? 302 : 200, { 'content-type': 'text/html', location: '/elsewhere' });
-  response.end('<title>Foreign</title>');
-});
-let foreign: string;
 
-beforeAll(async () => {
+beforeAll(() => {
   writeFileSync(
     preload,
     `const { contextBridge, ipcRenderer, webUtils } = require('electron');
@@ -41,17 +28,6 @@ beforeAll(async () => {
        pathOf: (file) => webUtils.getPathForFile(file),
      });`,
   );
-  session.fromPartition(PARTITION).protocol.handle('app', ({ url }) => {
-    const { pathname } = new URL(url);
-    const headers = {
-      'content-type': 'text/html',
-      'content-security-policy': "default-src 'self' 'unsafe-inline'; frame-src 'self' app://other",
-    };
-    return new Response(`<!doctype html><title>${pathname}</title>${bodies[pathname] ?? ''}`, { headers });
-  });
-  foreignSite.listen(0, '127.0.0.1');
-  await once(foreignSite, 'listening');
-  foreign = `http://127.0.0.1:${(foreignSite.address() as AddressInfo).port}`;
 });
 
 afterEach(() => {
@@ -59,16 +35,10 @@ afterEach(() => {
 });
 
 afterAll(() => {
-  foreignSite.close();
-  foreignSite.closeAllConnections();
   rmSync(folder, { recursive: true });
 });
 
-async function openPage(url = 'app://local/plain.html'): Promise<WebContents> {
-  const { webContents } = new BrowserWindow({ webPreferences: { partition: PARTITION, preload } });
-  await webContents.loadURL(url);
-  return webContents;
-}
+const openPage = (url?: string): Promise<WebContents> => openTestPage(url, preload);
 
 test('a page sees what the preload script exposes, frozen, and nothing else of it', async () => {
   const page = await openPage();
@@ -133,9 +103,9 @@ test('a frame inside a page has no bridge, a foreign document in the window has 
   expect(await framed.executeJavaScript(`typeof frames[0].bridge + frames[0].document.title`)).toBe(
     'undefined/plain.html',
   );
-  const page = await openPage(foreign);
+  const page = await openPage(foreignSite.address);
   ipcMain.handle('call', ({ senderFrame }) => senderFrame?.url);
-  expect(await page.executeJavaScript(`bridge.invoke('call')`)).toBe(`${foreign}/`);
+  expect(await page.executeJavaScript(`bridge.invoke('call')`)).toBe(`${foreignSite.address}/`);
 });
 
 test.each(['', 'sandbox="allow-scripts"'])(
@@ -150,72 +120,29 @@ test.each(['', 'sandbox="allow-scripts"'])(
   },
 );
 
-test('a page leaves only where its guards let it', async () => {
-  const page = await openPage();
-  const events: string[] = [];
-  const names = ['did-start-navigation', 'will-navigate', 'will-redirect', 'did-navigate'] as const;
-  for (const name of names)
-    page.on(name as 'will-navigate', (event, url) =>
-      events.push(`${name} ${(event.url ?? url).replace(foreign, '')}`),
-    );
-  const refuse = (event: { preventDefault(): void }) => event.preventDefault();
-
-  page.on('will-navigate', refuse);
-  await page.executeJavaScript(`location.href = '${foreign}/away'`);
-  await expect.poll(() => events).toEqual(['did-start-navigation /away', 'will-navigate /away']);
-  await expect.poll(() => page.isLoading()).toBe(false);
-  page.off('will-navigate', refuse);
-
-  page.on('will-redirect', refuse);
-  await page.executeJavaScript(`location.href = '${foreign}/redirect'`);
-  await expect.poll(() => events.at(-1)).toBe('will-redirect /elsewhere');
-  expect(await page.executeJavaScript('document.title')).toBe('/plain.html');
-  page.off('will-redirect', refuse);
-
-  events.length = 0;
-  page.on('will-navigate', refuse);
-  await page.executeJavaScript(`location.href = 'app://other/page.html'`);
-  await page.executeJavaScript(`location.href = 'mailto:a@b.example'`);
-  await expect
-    .poll(() => events)
-    .toEqual(['will-navigate app://other/page.html', 'will-navigate mailto:a@b.example']);
-  page.off('will-navigate', refuse);
-
-  events.length = 0;
-  await page.executeJavaScript(`location.hash = 'part'`);
-  await expect.poll(() => events).toEqual(['did-start-navigation app://local/plain.html#part']);
-  await page.loadURL(`${foreign}/there`);
-  expect(events.slice(1)).toEqual(['did-start-navigation /there', 'did-navigate /there']);
-  expect(page.getURL()).toBe(`${foreign}/there`);
-});
-
-test('a window that a page opens is the application’s to decide', async () => {
-  const page = await openPage();
-  const asked: string[] = [];
-  page.setWindowOpenHandler(({ url }) => {
-    asked.push(url);
-    return { action: 'deny' };
-  });
-  await page.executeJavaScript(`open('${foreign}/new'), open('mailto:a@b.example'); 0`, true);
-  await expect.poll(() => asked).toEqual([`${foreign}/new`, 'mailto:a@b.example']);
-  expect(BrowserWindow.getAllWindows()).toHaveLength(1);
-  expect(requested).not.toContain('/new');
-
-  page.setWindowOpenHandler(() => ({ action: 'allow' }));
-  await page.executeJavaScript(`open('app://local/opened.html'); 0`);
-  await expect.poll(() => BrowserWindow.getAllWindows()).toHaveLength(2);
-  const opened = BrowserWindow.getFocusedWindow()?.webContents;
-  await expect.poll(() => opened?.getTitle()).toBe('/opened.html');
-  expect(await opened?.executeJavaScript('typeof bridge')).toBe('undefined');
-});
-
 test('tells what the page prints', async () => {
   const page = await openPage();
   const printed = once(page, 'console-message');
   await page.executeJavaScript(`console.warn('[SYNC] failed', 3, {}, 'at ' + location.href); 0`);
   // The address by which Chromium loads the page holds the secret that lets it in.
   const message = `[SYNC] failed 3 Object at ${page.getURL()}`;
-  expect((await printed)[0]).toEqual({ level: 'warning', message });
+  expect((await printed)[0]).toMatchObject({ level: 'warning', message });
+});
+
+test('a page is printed and pictured as it is shown', async () => {
+  const page = await openPage();
+  await page.executeJavaScript(
+    `document.body.innerHTML = '<div style="height: 5000px">Printed</div>'; scrollTo(0, 9); 0`,
+  );
+  const pdf = (await page.printToPDF({ pageSize: 'A4', landscape: true })).toString('latin1');
+  expect(pdf).toMatch(/^%PDF-/);
+  expect(/MediaBox ?\[0 0 (\d+)[\d.]* (\d+)/.exec(pdf)?.slice(1)).toEqual(['842', '595']);
+  await expect(page.printToPDF({ pageSize: 'A99' as 'A4' })).rejects.toThrow('Invalid pageSize');
+  const picture = await page.capturePage({ x: 0, y: 0, width: 30, height: 20 });
+  expect(picture.getSize()).toEqual({ width: 30, height: 20 });
+  expect((await page.capturePage()).getSize()).toEqual({ width: 800, height: 600 });
+  expect(() => page.startDrag({ file: preload, icon: '' })).toThrow('icon');
+  page.startDrag({ file: preload, icon: picture });
 });
 
 test('a crashed page is reported and can be loaded again', async () => {

@@ -18,6 +18,7 @@ export type PageMessage =
 export type SentPageMessage = PageMessage & { url: string };
 
 export type ShellMessage =
+  | { type: 'closing' }
   | { type: 'event'; channel: string; args: string }
   | { type: 'result'; id: number; value: string }
   | { type: 'error'; id: number; error: string };

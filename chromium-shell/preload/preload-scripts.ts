@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
+import { connectToMainProcess } from './connect-to-main-process.ts';
 import { joinWorlds } from './join-worlds.ts';
 import { pageWorld } from './page-world.ts';
 import { type PreloadOptions, preloadWorld } from './preload-world.ts';
+import { watchInput } from './watch-input.ts';
 import { createWireFormat } from './wire-format.ts';
 
 /** What Chromium runs in every new document of a window, in this order, before the page's own code. */
@@ -13,6 +15,10 @@ export function preloadScripts(
   const preload = `function (require, module, exports, process) {${script}\n}`;
   return {
     page: `(${pageWorld})(${joinWorlds})`,
-    preload: `(${preloadWorld})(${joinWorlds}, ${createWireFormat}, ${JSON.stringify(options)}, ${preload})`,
+    preload: `{
+      const main = (${connectToMainProcess})();
+      (${watchInput})(main, ${options.isVisible});
+      (${preloadWorld})(${joinWorlds}, ${createWireFormat}, main, ${JSON.stringify(options)}, ${preload});
+    }`,
   };
 }

@@ -1,6 +1,6 @@
-import type { Input } from 'electron';
+import type { connectToMainProcess } from './connect-to-main-process.ts';
 import type { joinWorlds } from './join-worlds.ts';
-import type { PageMessage, PageQuestion, ShellMessage } from './messages.ts';
+import type { ShellMessage } from './messages.ts';
 import type { createWireFormat } from './wire-format.ts';
 
 export interface PreloadOptions {
@@ -23,6 +23,7 @@ type PreloadScript = (
 export function preloadWorld(
   join: typeof joinWorlds,
   createFormat: typeof createWireFormat,
+  { tell, ask }: ReturnType<typeof connectToMainProcess>,
   options: PreloadOptions,
   preload: PreloadScript,
 ): void {
@@ -30,22 +31,39 @@ export function preloadWorld(
 
   type Listener = (event: object, ...args: unknown[]) => void;
   const { encode, decode } = createFormat();
-  const world = globalThis as unknown as {
-    tellMainProcess(message: string): void;
-    hearMainProcess(message: ShellMessage): void;
-  };
+  const world = globalThis as unknown as { hearMainProcess(message: ShellMessage): void };
   const listeners = new Map<string, Listener[]>();
   const invocations = new Map<number, PromiseWithResolvers<unknown>>();
   let lastInvocation = 0;
-  /** What came while the page stands still: its listeners would not run. */
-  let missed: ShellMessage[] | undefined;
+  /** By the application, which knows of it. */
+  let isClosing = false;
+
+  /** What came while the page stood still, at a question of its own or of a frame: its listeners did not run. */
+  const missed: ShellMessage[] = [];
+  const { port1, port2 } = new MessageChannel();
 
   world.hearMainProcess = (message) => {
-    if (missed) missed.push(message);
-    else hear(message);
+    if (missed.length === 0 && !standsStill()) return hear(message);
+    missed.push(message);
+    port2.postMessage('');
   };
+  port1.onmessage = () => missed.splice(0).forEach(hear);
+
+  function standsStill(): boolean {
+    let isHeard = false;
+    const probe = document.createElement('i');
+    probe.addEventListener('probe', () => {
+      isHeard = true;
+    });
+    probe.dispatchEvent(new Event('probe'));
+    return !isHeard;
+  }
 
   function hear(message: ShellMessage): void {
+    if (message.type === 'closing') {
+      isClosing = true;
+      return;
+    }
     if (message.type === 'event') {
       const args = decode(message.args) as unknown[];
       for (const listener of [...(listeners.get(message.channel) ?? [])])
@@ -56,23 +74,6 @@ export function preloadWorld(
     invocations.delete(message.id);
     if (message.type === 'result') invocation?.resolve(decode(message.value));
     else invocation?.reject(new Error(message.error));
-  }
-
-  function tell(message: PageMessage): void {
-    world.tellMainProcess(JSON.stringify({ ...message, url: location.href }));
-  }
-
-  /** The main process writes its answer while the page stands still. */
-  function askMainProcess(question: PageQuestion, _subject?: unknown): string {
-    const answer = { text: '' };
-    const waiting: ShellMessage[] = [];
-    missed = waiting;
-    tell(question);
-    // biome-ignore lint/suspicious/noDebugger: this is what makes the page stand still
-    debugger;
-    missed = undefined;
-    for (const message of waiting) queueMicrotask(() => hear(message));
-    return answer.text;
   }
 
   function addListener(channel: string, listener: Listener) {
@@ -127,45 +128,13 @@ export function preloadWorld(
       // The page's world offers one function from the start: the one that puts a value on its window.
       exposeInMainWorld: (name: string, api: unknown) => void call(1, [name, api]),
     },
-    webUtils: { getPathForFile: (file: File) => askMainProcess({ type: 'ask-file-path' }, file) },
+    webUtils: { getPathForFile: (file: File) => ask({ type: 'ask-file-path' }, file) },
   };
 
-  function toInput(event: KeyboardEvent): Input {
-    return {
-      type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
-      key: event.key,
-      code: event.code,
-      isAutoRepeat: event.repeat,
-      isComposing: event.isComposing,
-      shift: event.shiftKey,
-      control: event.ctrlKey,
-      alt: event.altKey,
-      meta: event.metaKey,
-      location: event.location,
-      modifiers: [],
-    };
-  }
-
-  function offerInput(event: KeyboardEvent): void {
-    if (!event.isTrusted) return;
-    const input = toInput(event);
-    if (askMainProcess({ type: 'ask-input', input }) === 'prevented') {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      return;
-    }
-    // The menu takes what the page leaves, and that shows once every listener has run.
-    setTimeout(() => {
-      if (input.type === 'keyDown' && !event.defaultPrevented) tell({ type: 'unhandled-key', input });
-    });
-  }
-
-  addEventListener('keydown', offerInput, true);
-  addEventListener('keyup', offerInput, true);
-  if (options.isVisible) {
-    addEventListener('focus', () => tell({ type: 'focus' }));
-    addEventListener('beforeunload', (event) => event.preventDefault());
-  } else addEventListener('pointerdown', () => tell({ type: 'focus' }), true);
+  addEventListener('beforeunload', (event) => {
+    if (options.isVisible && !isClosing) event.preventDefault();
+    isClosing = false;
+  });
 
   function reportTitles(): void {
     let reported = '';

@@ -3,19 +3,27 @@ import type { Protocol } from 'devtools-protocol';
 import { deleteCookies } from '../browser/delete-cookies.ts';
 import { type RunningBrowser, runningBrowser } from '../browser/running-browser.ts';
 import { getShellFolder } from '../environment/folders.ts';
+import type { SessionProfile } from './session-profile.ts';
+
+/** Whose document stands in whose page, as Chromium knows them. */
+export interface DocumentPlace {
+  origin: string;
+  embeddingOrigin: string;
+}
 
 /** The part of the browser that a session's pages live in, with cookies and storage of its own. */
 export class BrowserContext {
   readonly browser: RunningBrowser;
-  /** Undefined for the browser's own profile, which alone outlives the process. */
+  /** Undefined for the browser's own profile. */
   readonly id: string | undefined;
   /** Where files are until they are complete. */
   readonly downloadFolder = path.join(getShellFolder(), 'downloads');
 
-  static async open(inProfile: boolean): Promise<BrowserContext> {
-    const browser = await runningBrowser();
+  /** Without a profile it ends with the browser. */
+  static async open(profile: SessionProfile | undefined): Promise<BrowserContext> {
+    const browser = await runningBrowser(profile?.folder);
     const { devTools } = browser.chromium;
-    const context = inProfile
+    const context = profile
       ? new BrowserContext(browser)
       : new BrowserContext(browser, (await devTools.send('Target.createBrowserContext')).browserContextId);
     const downloads = {
@@ -53,11 +61,21 @@ export class BrowserContext {
     await this.browser.chromium.devTools.send('Storage.clearCookies', { browserContextId: this.id });
   }
 
-  /** Chromium obeys in order, as above. */
-  setPermission(permission: Protocol.Browser.PermissionDescriptor, isGranted: boolean): void {
-    const setting = isGranted ? 'granted' : 'denied';
-    const decision = { permission, setting, browserContextId: this.id } as const;
+  /** For the documents of one origin in those of another, or for all. Chromium obeys in order, as above. */
+  setPermission(name: string, isGranted: boolean, asking?: DocumentPlace): void {
+    const decision = {
+      permission: { name },
+      setting: isGranted ? 'granted' : 'denied',
+      origin: asking?.embeddingOrigin,
+      embeddedOrigin: asking?.origin,
+      browserContextId: this.id,
+    } as const;
     this.browser.chromium.devTools.send('Browser.setPermission', decision).catch(() => {});
+  }
+
+  resetPermissions(): void {
+    const { devTools } = this.browser.chromium;
+    devTools.send('Browser.resetPermissions', { browserContextId: this.id }).catch(() => {});
   }
 
   /** Of one origin, or of all by `*`. Only a page can ask for it, so one opens for that. */

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { Readable } from 'node:stream';
 import type { ReadableStream } from 'node:stream/web';
 import type { ClientRequestConstructorOptions } from 'electron';
+import { emitUnharmed } from '../environment/announce.ts';
 import { rethrowNetworkError } from './fetch-with-cookies.ts';
 import { Session } from './session.ts';
 
@@ -47,11 +48,13 @@ export class ClientRequest extends EventEmitter {
     const { status, statusText, body } = response;
     const headers = Object.fromEntries(response.headers);
     if (status >= 300 && status < 400 && headers.location) {
-      this.emit('redirect', status, this.#method, new URL(headers.location, this.#url).href, headers);
+      const target = new URL(headers.location, this.#url).href;
+      emitUnharmed(this, 'redirect', status, this.#method, target, headers);
       if (!this.#abortion.signal.aborted) throw new Error('Redirect was cancelled');
       return;
     }
     const message = body ? Readable.fromWeb(body as ReadableStream) : Readable.from([]);
-    this.emit('response', Object.assign(message, { statusCode: status, statusMessage: statusText, headers }));
+    const details = { statusCode: status, statusMessage: statusText, headers };
+    emitUnharmed(this, 'response', Object.assign(message, details));
   }
 }

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { DownloadItem as ElectronDownloadItem } from 'electron';
+import { announce } from '../environment/announce.ts';
 import { getFolder } from '../environment/folders.ts';
 
 type State = ReturnType<ElectronDownloadItem['getState']>;
@@ -19,6 +20,7 @@ export class DownloadItem extends EventEmitter {
   readonly #start: DownloadStart;
   #savePath = '';
   #state: State = 'progressing';
+  #isCancelled = false;
   #receivedBytes = 0;
   #totalBytes: number;
 
@@ -57,13 +59,16 @@ export class DownloadItem extends EventEmitter {
   }
 
   cancel(): void {
+    this.#isCancelled = true;
     this.#start.cancel();
   }
 
   progress(receivedBytes: number, totalBytes: number): void {
+    // Right at its beginning a download cannot be cancelled yet.
+    if (this.#isCancelled) this.#start.cancel();
     this.#receivedBytes = receivedBytes;
     this.#totalBytes = totalBytes;
-    this.emit('updated', {}, 'progressing');
+    announce(this, 'updated', {}, 'progressing');
   }
 
   /** Takes the complete file from where it was received. */
@@ -81,13 +86,13 @@ export class DownloadItem extends EventEmitter {
     }
   }
 
-  fail(state: 'cancelled' | 'interrupted'): void {
-    this.#end(state);
+  fail(): void {
+    this.#end(this.#isCancelled ? 'cancelled' : 'interrupted');
   }
 
   #end(state: State): void {
     this.#state = state;
-    this.emit('done', {}, state);
+    announce(this, 'done', {}, state);
   }
 }
 

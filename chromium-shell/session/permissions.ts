@@ -1,44 +1,106 @@
-import type { Protocol } from 'devtools-protocol';
-import type { Session as ElectronSession } from 'electron';
-import type { BrowserContext } from './browser-context.ts';
+import type {
+  Session as ElectronSession,
+  MediaAccessPermissionRequest,
+  PermissionCheckHandlerHandlerDetails,
+} from 'electron';
+import { callUnharmed } from '../environment/announce.ts';
+import type { BrowserContext, DocumentPlace } from './browser-context.ts';
 
 type ElectronHandler = NonNullable<Parameters<ElectronSession['setPermissionRequestHandler']>[0]>;
 type Permission = Parameters<ElectronHandler>[1];
-/** No page asks here, so there is none to tell of. */
-type RequestHandler =
-  | ((page: never, permission: Permission, answer: (isGranted: boolean) => void, details: never) => void)
-  | null;
+/** Sessions know no pages: the handlers do. */
+type RequestHandler = (
+  page: never,
+  permission: Permission,
+  answer: (isGranted: boolean) => void,
+  details: MediaAccessPermissionRequest,
+) => void;
+type CheckHandler = (
+  page: never,
+  permission: Permission,
+  requestingOrigin: string,
+  details: PermissionCheckHandlerHandlerDetails,
+) => boolean;
 
-/** Chromium's descriptions of those that it lets others decide about. */
-const DESCRIPTORS: Partial<Record<Permission, Protocol.Browser.PermissionDescriptor[]>> = {
-  'clipboard-read': [{ name: 'clipboard-read' }],
-  'clipboard-sanitized-write': [{ name: 'clipboard-write' }],
-  geolocation: [{ name: 'geolocation' }],
-  'idle-detection': [{ name: 'idle-detection' }],
-  media: [{ name: 'camera' }, { name: 'microphone' }],
-  midi: [{ name: 'midi' }],
-  notifications: [{ name: 'notifications' }],
-  'window-management': [{ name: 'window-management' }],
-};
+/** Whoever may ask for permissions: a document in a page. */
+interface AskingDocument extends DocumentPlace {
+  page: { isDestroyed(): boolean };
+  url: string;
+  isMainFrame: boolean;
+}
 
-/** As in Electron, pages get whatever they ask for until somebody decides. Here the answers are asked for beforehand. */
+/** Chromium's name of each permission that it lets others decide about. */
+const NAMES: [permission: Permission, name: string, mediaType?: 'video' | 'audio'][] = [
+  ['clipboard-read', 'clipboard-read'],
+  ['clipboard-sanitized-write', 'clipboard-write'],
+  ['geolocation', 'geolocation'],
+  ['idle-detection', 'idle-detection'],
+  ['keyboardLock', 'keyboard-lock'],
+  ['local-fonts', 'local-fonts'],
+  ['local-network-access', 'local-network-access'],
+  ['loopback-network', 'loopback-network'],
+  ['media', 'camera', 'video'],
+  ['media', 'microphone', 'audio'],
+  ['midi', 'midi'],
+  ['notifications', 'notifications'],
+  ['pointerLock', 'pointer-lock'],
+  ['screen-wake-lock', 'screen-wake-lock'],
+  ['window-management', 'window-management'],
+];
+
+/**
+ * As in Electron, pages get whatever they ask for until the application handles requests. Chromium has to know the
+ * answers beforehand, so the handlers are asked about every document before it loads.
+ */
 export class Permissions {
-  #handler: RequestHandler = null;
+  #requestHandler: RequestHandler | null = null;
+  #checkHandler: CheckHandler | null = null;
   #context: BrowserContext | undefined;
+  readonly #documents = new Map<string, AskingDocument>();
 
-  setHandler(handler: RequestHandler): void {
-    this.#handler = handler;
-    if (this.#context) this.applyTo(this.#context);
+  setRequestHandler(handler: RequestHandler | null): void {
+    this.#requestHandler = handler;
+    this.#decideAnew();
+  }
+
+  setCheckHandler(handler: CheckHandler | null): void {
+    this.#checkHandler = handler;
+    this.#decideAnew();
   }
 
   applyTo(context: BrowserContext): void {
     this.#context = context;
-    for (const permission of Object.keys(DESCRIPTORS) as Permission[]) {
-      const decide = (isGranted: boolean) => {
-        for (const descriptor of DESCRIPTORS[permission] ?? []) context.setPermission(descriptor, isGranted);
+    this.#decideAnew();
+  }
+
+  decideFor(document: AskingDocument): void {
+    this.#documents.set(`${document.embeddingOrigin} ${document.origin}`, document);
+    const requestHandler = this.#requestHandler;
+    if (!requestHandler) return;
+    const { url: requestingUrl, isMainFrame } = document;
+    const page = document.page as never;
+    const securityOrigin = `${URL.parse(requestingUrl)?.protocol}//${URL.parse(requestingUrl)?.host}/`;
+    for (const [permission, name, mediaType] of NAMES) {
+      const details = { requestingUrl, isMainFrame, ...(mediaType && { securityOrigin }) };
+      const check = this.#checkHandler;
+      const isChecked =
+        !check || callUnharmed(() => check(page, permission, securityOrigin, { ...details, mediaType }));
+      const answer = (isGranted: boolean) => {
+        // Meanwhile the application may have chosen another handler.
+        if (requestHandler === this.#requestHandler)
+          this.#context?.setPermission(name, isGranted && isChecked === true, document);
       };
-      if (this.#handler) this.#handler(null as never, permission, decide, null as never);
-      else decide(true);
+      const mediaTypes = mediaType && [mediaType];
+      callUnharmed(() => requestHandler(page, permission, answer, { ...details, mediaTypes }));
+    }
+  }
+
+  #decideAnew(): void {
+    this.#context?.resetPermissions();
+    if (!this.#requestHandler) for (const [, name] of NAMES) this.#context?.setPermission(name, true);
+    for (const [origins, document] of this.#documents) {
+      if (document.page.isDestroyed()) this.#documents.delete(origins);
+      else this.decideFor(document);
     }
   }
 }

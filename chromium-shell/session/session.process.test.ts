@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { BrowserWindow, type DownloadItem, net, session } from 'electron';
+import { BrowserWindow, type DownloadItem, net, session, type WebContents } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { withBrowser } from '../testing/with-browser.ts';
 
@@ -182,6 +182,31 @@ test.each(['a page', 'the application'])(
   },
 );
 
+test.each([
+  ['is cancelled', 'cancelled'],
+  ['breaks off', 'interrupted'],
+])('a download that %s ends as %s', async (_name, end) => {
+  answer = (_request, response) => {
+    const type = 'application/zip';
+    response.writeHead(200, { 'content-type': type, 'content-length': '1000' });
+    response.write('begun');
+    if (end === 'interrupted') setTimeout(100).then(() => response.destroy());
+  };
+  for (const start of [
+    (page: WebContents) => page.executeJavaScript(`location.href = '${site}/file'; 0`),
+    (page: WebContents) => page.downloadURL(`${site}/file`),
+  ]) {
+    const page = await openPage('app://local/page.html');
+    const started = once(shared, 'will-download');
+    void start(page);
+    const [, item] = (await started) as [unknown, DownloadItem];
+    const done = once(item, 'done');
+    if (end === 'cancelled') item.cancel();
+    expect((await done)[1]).toBe(end);
+    expect(item.getState()).toBe(end);
+  }
+});
+
 test('pages get what they ask for until the application decides', async () => {
   const page = await openPage();
   const states = () =>
@@ -190,7 +215,17 @@ test('pages get what they ask for until the application decides', async () => {
         (await navigator.permissions.query({ name })).state))`,
     );
   expect(await states()).toEqual(['granted', 'granted']);
-  shared.setPermissionRequestHandler((_page, permission, answer) => answer(permission !== 'geolocation'));
+  const asking = new Set<string>();
+  shared.setPermissionRequestHandler((contents, permission, answer, { requestingUrl, isMainFrame }) => {
+    asking.add(`${contents === page} ${requestingUrl} ${isMainFrame}`);
+    answer(permission !== 'geolocation');
+  });
   expect(await states()).toEqual(['denied', 'granted']);
+  shared.setPermissionCheckHandler((_page, permission) => permission === 'geolocation');
+  await page.loadURL(`${site}/elsewhere`);
+  expect(await states()).toEqual(['denied', 'denied']);
+  expect(asking).toContain(`true ${site}/elsewhere true`);
   shared.setPermissionRequestHandler(null);
+  shared.setPermissionCheckHandler(null);
+  expect(await states()).toEqual(['granted', 'granted']);
 });

@@ -1,12 +1,17 @@
 import { EventEmitter } from 'node:events';
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
 import type { ClearStorageDataOptions } from 'electron';
 import { PageOrigins } from '../browser/page-origins.ts';
+import { getShellFolder } from '../environment/folders.ts';
+import { requireReady, SESSION_COMPLAINT } from '../environment/readiness.ts';
 import { BrowserContext } from './browser-context.ts';
 import { Cookies } from './cookies/cookies.ts';
 import { fetchWithCookies } from './fetch-with-cookies.ts';
 import { fileResponse } from './file-response.ts';
 import { Permissions } from './permissions.ts';
 import { Protocol } from './protocol.ts';
+import { noteSession, profileOf } from './session-profile.ts';
 import { WebRequest } from './web-request.ts';
 
 type StorageName = NonNullable<ClearStorageDataOptions['storages']>[number];
@@ -25,30 +30,35 @@ const ALL_STORAGES = Object.keys(STORAGE_TYPES) as StorageName[];
 
 type FetchInit = RequestInit & { bypassCustomProtocolHandlers?: boolean };
 
-/**
- * One session lives in the browser's own profile and outlives the process: the first persistent one that the
- * application names, or the default session where it names none. The others end with the browser.
- */
 export class Session extends EventEmitter {
   static readonly #partitions = new Map<string, Session>();
-  static #profileOwner: Session | undefined;
 
   static fromPartition(partition: string): Session {
-    const session = Session.#partitions.get(partition) ?? new Session();
-    Session.#partitions.set(partition, session);
-    if (partition.startsWith('persist:')) Session.#profileOwner ??= session;
-    return session;
+    requireReady(SESSION_COMPLAINT);
+    return Session.#inPartition(partition);
   }
 
   static get defaultSession(): Session {
     return Session.fromPartition('');
   }
 
+  /** What the default session's pages are served; the schemes of all sessions are registered there, too. */
+  static get protocol(): Protocol {
+    return Session.#inPartition('').protocol;
+  }
+
+  static #inPartition(partition: string): Session {
+    const session = Session.#partitions.get(partition) ?? new Session(partition);
+    Session.#partitions.set(partition, session);
+    return session;
+  }
+
+  readonly #partition: string;
   readonly cookies = new Cookies(() => this.openContext());
   readonly webRequest = new WebRequest();
   readonly origins = new PageOrigins();
   readonly protocol = new Protocol((scheme) => this.origins.addScheme(scheme));
-  readonly #permissions = new Permissions();
+  readonly permissions = new Permissions();
   #context: Promise<BrowserContext> | undefined;
 
   readonly fetch = async (input: string | URL | Request, init?: FetchInit): Promise<Response> => {
@@ -61,7 +71,19 @@ export class Session extends EventEmitter {
     return this.webRequest.watch(request, () => fetchWithCookies(request, () => this.openContext()));
   };
 
+  constructor(partition: string) {
+    super();
+    this.#partition = partition;
+    noteSession(partition);
+  }
+
   async clearStorageData({ origin, storages = ALL_STORAGES }: ClearStorageDataOptions = {}): Promise<void> {
+    const { folder } = profileOf(this.#partition) ?? {};
+    if (!this.#context && folder && !origin && storages === ALL_STORAGES) {
+      // No browser has to start for that.
+      await rm(path.join(getShellFolder(), folder), { recursive: true, force: true });
+      return;
+    }
     const context = await this.openContext();
     if (!origin && storages.includes('cookies')) await context.clearCookies();
     const types = storages
@@ -72,25 +94,25 @@ export class Session extends EventEmitter {
     await context.clearStorage(servedOrigin, types.join());
   }
 
-  setPermissionRequestHandler(handler: Parameters<Permissions['setHandler']>[0]): void {
-    this.#permissions.setHandler(handler);
+  setPermissionRequestHandler(...[handler]: Parameters<Permissions['setRequestHandler']>): void {
+    this.permissions.setRequestHandler(handler);
   }
 
-  /** Chromium checks what was decided about requests. */
-  setPermissionCheckHandler(): void {}
+  setPermissionCheckHandler(...[handler]: Parameters<Permissions['setCheckHandler']>): void {
+    this.permissions.setCheckHandler(handler);
+  }
 
   openContext(): Promise<BrowserContext> {
-    if (this === Session.defaultSession) Session.#profileOwner ??= this;
     this.#context ??= this.#openContext();
     return this.#context;
   }
 
   async #openContext(): Promise<BrowserContext> {
-    const context = await BrowserContext.open(Session.#profileOwner === this);
+    const context = await BrowserContext.open(profileOf(this.#partition));
     const respond = async (request: Request) =>
       (await this.protocol.respond(request)) ?? new Response(null, { status: 404 });
     context.browser.pageServer.addSite(this.origins, respond);
-    this.#permissions.applyTo(context);
+    this.permissions.applyTo(context);
     return context;
   }
 }

@@ -5,6 +5,7 @@ import type {
   OnErrorOccurredListenerDetails,
   WebRequestFilter,
 } from 'electron';
+import { callUnharmed } from '../environment/announce.ts';
 
 type BeforeRequestListener = (
   details: OnBeforeRequestListenerDetails,
@@ -31,21 +32,16 @@ export class WebRequest extends EventEmitter<{ changed: [] }> {
 
   onErrorOccurred(...args: [WebRequestFilter, ErrorListener | null] | [ErrorListener | null]): void {
     this.#errorOccurred = toRegistered(args);
-    this.emit('changed');
   }
 
   get judgesRequests(): boolean {
     return this.#beforeRequest !== undefined;
   }
 
-  get reportsErrors(): boolean {
-    return this.#errorOccurred !== undefined;
-  }
-
   judge(details: OnBeforeRequestListenerDetails): Promise<CallbackResponse> {
     const registered = this.#beforeRequest;
     if (!registered || !isConcerned(registered.filter, details.url)) return Promise.resolve({});
-    return new Promise((resolve) => registered.listener(details, resolve));
+    return new Promise((resolve) => callUnharmed(() => registered.listener(details, resolve)));
   }
 
   /** For requests of the application itself. */
@@ -69,7 +65,8 @@ export class WebRequest extends EventEmitter<{ changed: [] }> {
 
   reportError(details: OnErrorOccurredListenerDetails): void {
     const registered = this.#errorOccurred;
-    if (registered && isConcerned(registered.filter, details.url)) registered.listener(details);
+    if (registered && isConcerned(registered.filter, details.url))
+      callUnharmed(() => registered.listener(details));
   }
 }
 

@@ -1,8 +1,11 @@
+import { requireReady } from '../environment/readiness.ts';
+
 /** Only remembers: no other program's keys reach this one. */
 class GlobalShortcut {
   readonly #callbacks = new Map<string, () => void>();
 
   register(accelerator: string, callback: () => void): boolean {
+    requireReady('globalShortcut cannot be used before the app is ready');
     if (this.#callbacks.has(accelerator)) return false;
     this.#callbacks.set(accelerator, callback);
     return true;

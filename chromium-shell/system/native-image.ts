@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
+import type { Size } from 'electron';
 
 const IMAGE_SIGNATURES = { 'image/png': '89504e470d0a1a0a', 'image/jpeg': 'ffd8ff' };
 
 /** Keeps an image as it came: nothing here decodes or converts it. */
-class NativeImage {
+export class NativeImage {
   readonly #data: Buffer;
   readonly #type: string | undefined;
 
@@ -17,6 +18,12 @@ class NativeImage {
     return this.#type === undefined;
   }
 
+  getSize(): Size {
+    if (this.#type === 'image/png')
+      return { width: this.#data.readUInt32BE(16), height: this.#data.readUInt32BE(20) };
+    return jpegSize(this.#data);
+  }
+
   toPNG(): Buffer {
     return this.#data;
   }
@@ -26,6 +33,16 @@ class NativeImage {
       ? `data:${this.#type};base64,${this.#data.toString('base64')}`
       : 'data:image/png;base64,';
   }
+}
+
+/** Stands in the first frame header; the parts before it tell how long they are. */
+function jpegSize(data: Buffer): Size {
+  for (let at = 2; at + 9 < data.length; at += 2 + data.readUInt16BE(at + 2)) {
+    const marker = data.readUInt8(at + 1);
+    const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
+    if (isFrame) return { width: data.readUInt16BE(at + 7), height: data.readUInt16BE(at + 5) };
+  }
+  return { width: 0, height: 0 };
 }
 
 export const nativeImage = {

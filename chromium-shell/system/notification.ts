@@ -1,5 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { NotificationConstructorOptions } from 'electron';
+import { announce } from '../environment/announce.ts';
+import { requireReady } from '../environment/readiness.ts';
 
 /** Nothing draws notifications. */
 export class Notification extends EventEmitter {
@@ -11,16 +13,17 @@ export class Notification extends EventEmitter {
   body: string;
 
   constructor({ title = '', body = '' }: NotificationConstructorOptions = {}) {
+    requireReady('Cannot create Notification before app is ready');
     super();
     this.title = title;
     this.body = body;
   }
 
   show(): void {
-    this.emit('show', {});
+    announce(this, 'show');
   }
 
   close(): void {
-    this.emit('close', {});
+    announce(this, 'close');
   }
 }

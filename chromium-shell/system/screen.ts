@@ -1,10 +1,12 @@
 import { EventEmitter } from 'node:events';
 import type { Display } from 'electron';
 import { headlessScreen } from '../browser/headless-screen.ts';
+import { requireReady } from '../environment/readiness.ts';
 
 /** One display, as large as the one that Chromium draws on when there is none. */
 class Screen extends EventEmitter {
   getPrimaryDisplay(): Display {
+    requireReady("The 'screen' module can't be used before the app 'ready' event");
     return {
       id: 1,
       label: '',
@@ -41,6 +43,7 @@ class Screen extends EventEmitter {
   }
 
   getCursorScreenPoint(): { x: number; y: number } {
+    requireReady("The 'screen' module can't be used before the app 'ready' event");
     return { x: 0, y: 0 };
   }
 }

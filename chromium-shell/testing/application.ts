@@ -1,6 +1,17 @@
 /** A small application for the tests: tells on the console what happens to it, does what its menu says. */
 import path from 'node:path';
-import { app, BrowserWindow, dialog, Menu, Notification, session, shell } from 'electron';
+import {
+  app,
+  BrowserWindow,
+  dialog,
+  Menu,
+  Notification,
+  net,
+  protocol,
+  screen,
+  session,
+  shell,
+} from 'electron';
 
 const PARTITION = 'persist:shared';
 
@@ -19,6 +30,15 @@ function openWindow(): void {
   window.webContents.on('before-input-event', (event, { type, key }) => {
     if (type === 'keyDown') tell('key', key);
     if (key === 'x') event.preventDefault();
+  });
+  window.webContents.setWindowOpenHandler(({ url, disposition }) => {
+    tell('open', url, disposition);
+    return { action: url.startsWith('app:') ? 'allow' : 'deny' };
+  });
+  window.webContents.on('will-prevent-unload', () => tell('will-prevent-unload'));
+  window.webContents.on('will-navigate', (event) => {
+    tell('navigate', event.url);
+    event.preventDefault();
   });
   void window.loadURL('app://local/page.html').then(() => tell('loaded'));
 }
@@ -43,6 +63,9 @@ function buildMenu(): Menu {
         { label: 'Visit', click: () => void shell.openExternal('https://example.com') },
         { label: 'List', click: () => app.setJumpList([{ type: 'recent' }]) },
         { label: 'Offer', click: offer },
+        { label: 'Try', click: tellRefusals },
+        { label: 'Remember', click: remember },
+        { label: 'Fail', click: fail },
         { label: 'Relaunch', click: relaunch },
         { label: 'Exit', click: () => app.exit(3) },
       ],
@@ -57,7 +80,49 @@ function notify(): void {
 }
 
 function offer(): void {
-  Menu.buildFromTemplate([{ label: 'Take', click: () => tell('taken') }]).popup();
+  const menu = Menu.buildFromTemplate([{ label: 'Take', click: () => tell('taken') }]);
+  menu.popup({ callback: () => tell('menu closed') });
+}
+
+/** In a session that only this opens; tells what is there from the last time. */
+async function remember(): Promise<void> {
+  const { cookies } = session.fromPartition('persist:apart');
+  const known = (await cookies.get({})).map(({ name }) => name);
+  const expirationDate = Date.now() / 1000 + 1000;
+  await cookies.set({ url: 'http://127.0.0.1', name: 'apart', value: 'yes', expirationDate });
+  tell('remembered', known);
+}
+
+/** In the midst of what the page tells. */
+async function fail(): Promise<void> {
+  const [window] = BrowserWindow.getAllWindows();
+  window?.webContents.once('did-navigate', () => {
+    throw new Error('A mistake');
+  });
+  await window?.loadURL('app://local/other.html');
+  tell('answer', await window?.webContents.executeJavaScript('document.title'));
+}
+
+const timely = {
+  window: () => new BrowserWindow({ show: false }).destroy(),
+  session: () => session.defaultSession,
+  screen: () => screen.getPrimaryDisplay(),
+  request: () => net.request('http://127.0.0.1'),
+  notification: () => new Notification(),
+  schemes: () => protocol.registerSchemesAsPrivileged([]),
+};
+
+/** Tells what of it is refused now. */
+function tellRefusals(): void {
+  const refused = Object.entries(timely).flatMap(([name, attempt]) => {
+    try {
+      attempt();
+      return [];
+    } catch {
+      return [name];
+    }
+  });
+  tell('refused', ...refused);
 }
 
 function relaunch(): void {
@@ -70,7 +135,8 @@ tell(
   process.pid,
   process.argv.slice(2).filter((argument) => !argument.includes('=')),
 );
-if (!app.requestSingleInstanceLock()) app.quit();
+if (app.requestSingleInstanceLock()) tellRefusals();
+else app.quit();
 app.on('second-instance', (_event, argv, workingDirectory) =>
   tell('second-instance', argv.at(-1), workingDirectory),
 );
@@ -83,7 +149,8 @@ app.on('quit', (_event, exitCode) => tell('quit', exitCode));
 
 void app.whenReady().then(async () => {
   const { protocol, cookies } = session.fromPartition(PARTITION);
-  const page = '<!doctype html><title>Page</title><input type="file"><input id="text">';
+  const page = `<!doctype html><title>Page</title><input type="file"><input id="text">
+    <iframe sandbox="allow-same-origin" srcdoc="<input>"></iframe>`;
   protocol.handle('app', () => new Response(page, { headers: { 'content-type': 'text/html' } }));
   tell(
     'kept',

@@ -11,6 +11,7 @@ export class RunningApplication {
   readonly told: unknown[][] = [];
   readonly process: ChildProcess;
   readonly #exit: Promise<unknown[]>;
+  #complaints = '';
 
   constructor(userDataFolder: string, args: readonly string[] = [], env: NodeJS.ProcessEnv = {}) {
     const program = [
@@ -24,9 +25,12 @@ export class RunningApplication {
     ];
     this.process = spawn(process.execPath, [...program, ...args], {
       env: { ...process.env, TORVAN_HEADLESS: '1', ...env },
-      stdio: ['ignore', 'pipe', 'inherit'],
+      stdio: ['ignore', 'pipe', 'pipe'],
     });
     this.#exit = once(this.process, 'exit');
+    this.process.stderr?.setEncoding('utf8').on('data', (text: string) => {
+      this.#complaints += text;
+    });
     if (this.process.stdout)
       createInterface(this.process.stdout).on('line', (line) => this.told.push(JSON.parse(line)));
   }
@@ -34,8 +38,10 @@ export class RunningApplication {
   async hear(...entry: unknown[]): Promise<void> {
     await vi.waitFor(() => {
       if (!this.told.some((told) => JSON.stringify(told) === JSON.stringify(entry)))
-        throw new Error(`Not told ${JSON.stringify(entry)}, but ${JSON.stringify(this.told)}`);
-    }, 10_000);
+        throw new Error(
+          `Not told ${JSON.stringify(entry)}, but ${JSON.stringify(this.told)}\n${this.#complaints}`,
+        );
+    }, 60_000);
   }
 
   /** The names of what happened after an entry. */

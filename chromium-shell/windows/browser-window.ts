@@ -1,9 +1,11 @@
 import { EventEmitter } from 'node:events';
 import type { BrowserWindowConstructorOptions, Rectangle } from 'electron';
 import type { Page } from '../browser/page.ts';
-import { announce } from '../pages/cancellable-event.ts';
+import { announce } from '../environment/announce.ts';
+import { requireReady } from '../environment/readiness.ts';
 import { WebContents } from '../pages/web-contents.ts';
 import { Session } from '../session/session.ts';
+import type { NativeImage } from '../system/native-image.ts';
 import { WindowFrame } from './window-frame.ts';
 import { WindowList } from './window-list.ts';
 
@@ -40,6 +42,7 @@ export class BrowserWindow extends EventEmitter {
 
   /** A page that another one opened already has its place in the browser. */
   constructor(options: BrowserWindowConstructorOptions = {}, openedPage?: Page) {
+    requireReady('Cannot create BrowserWindow before app is ready');
     super();
     lastId += 1;
     this.id = lastId;
@@ -70,14 +73,20 @@ export class BrowserWindow extends EventEmitter {
     this.webContents.reload();
   }
 
+  capturePage(area?: Rectangle): Promise<NativeImage> {
+    return this.webContents.capturePage(area);
+  }
+
   isDestroyed(): boolean {
     return this.#contents === undefined;
   }
 
-  /** Closes unless a listener objects. */
+  /** Closes unless a listener objects or, after all of them, the page. */
   close(): void {
     if (this.isDestroyed()) gone();
-    if (!this.#isClosing && this.#mayClose()) setImmediate(() => this.destroy());
+    if (this.#isClosing) return;
+    if (announce(this, 'close')) void this.#closePage();
+    else windowList.emit('close-prevented', this);
   }
 
   destroy(): void {
@@ -86,7 +95,7 @@ export class BrowserWindow extends EventEmitter {
     this.#contents = undefined;
     contents.destroy();
     windowList.remove(this);
-    this.emit('closed');
+    announce(this, 'closed');
     windowList.emit('closed', this);
   }
 
@@ -98,14 +107,14 @@ export class BrowserWindow extends EventEmitter {
   showInactive(): void {
     if (this.isVisible()) return;
     this.#placement.isShown = true;
-    this.emit('show', {});
+    announce(this, 'show');
   }
 
   hide(): void {
     if (!this.isVisible()) return;
     this.#placement.isShown = false;
     if (windowList.focused === this) windowList.blur();
-    this.emit('hide', {});
+    announce(this, 'hide');
   }
 
   isVisible(): boolean {
@@ -128,7 +137,7 @@ export class BrowserWindow extends EventEmitter {
   minimize(): void {
     this.#placement.isMinimized = true;
     this.blur();
-    this.emit('minimize', {});
+    announce(this, 'minimize');
   }
 
   isMinimized(): boolean {
@@ -138,18 +147,18 @@ export class BrowserWindow extends EventEmitter {
   restore(): void {
     if (!this.isMinimized()) return;
     this.#placement.isMinimized = false;
-    this.emit('restore', {});
+    announce(this, 'restore');
   }
 
   maximize(): void {
     this.#placement.size = 'maximized';
     this.show();
-    this.emit('maximize', {});
+    announce(this, 'maximize');
   }
 
   unmaximize(): void {
     this.#placement.size = 'normal';
-    this.emit('unmaximize', {});
+    announce(this, 'unmaximize');
   }
 
   isMaximized(): boolean {
@@ -158,7 +167,7 @@ export class BrowserWindow extends EventEmitter {
 
   setFullScreen(flag: boolean): void {
     this.#placement.size = flag ? 'fullscreen' : 'normal';
-    this.emit(flag ? 'enter-full-screen' : 'leave-full-screen', {});
+    announce(this, flag ? 'enter-full-screen' : 'leave-full-screen');
   }
 
   isFullScreen(): boolean {
@@ -171,7 +180,7 @@ export class BrowserWindow extends EventEmitter {
 
   setBounds(bounds: Partial<Rectangle>): void {
     this.#placement.bounds = bounds;
-    this.emit('resize', {});
+    announce(this, 'resize');
   }
 
   get #placement(): WindowFrame {
@@ -181,28 +190,29 @@ export class BrowserWindow extends EventEmitter {
   #listen(contents: WebContents): void {
     contents.once('dom-ready', () => {
       // The page may still say so while it is being closed.
-      if (!this.isDestroyed()) this.emit('ready-to-show', {});
+      if (!this.isDestroyed()) announce(this, 'ready-to-show');
     });
     contents.on('page-title-updated', (event, title) => this.emit('page-title-updated', event, title));
     contents.on('focus', () => windowList.focus(this));
-    contents.on('did-navigate', () => {
-      this.#isClosing = false;
-    });
-    contents.on('close-request', (answer: (mayClose: boolean) => void) => answer(this.#mayClose()));
+    contents.on('close-request', () => this.close());
     contents.on('page-closed', () => {
       // Chromium has closed the page without asking, so nobody can object any more.
       if (!this.#isClosing) announce(this, 'close');
       this.destroy();
     });
-    contents.on('allowed-popup', (options: BrowserWindowConstructorOptions, page) => {
+    contents.on('allowed-popup', (options: BrowserWindowConstructorOptions, target: Page | string) => {
       const webPreferences = { session: contents.session as never, ...options.webPreferences };
-      new BrowserWindow({ ...options, webPreferences }, page);
+      const hasPage = typeof target !== 'string';
+      const window = new BrowserWindow({ ...options, webPreferences }, hasPage ? target : undefined);
+      if (!hasPage) void window.loadURL(target);
     });
   }
 
-  #mayClose(): boolean {
-    this.#isClosing = announce(this, 'close');
-    if (!this.#isClosing) windowList.emit('close-prevented', this);
-    return this.#isClosing;
+  async #closePage(): Promise<void> {
+    this.#isClosing = true;
+    const hasClosed = await this.#contents?.close();
+    this.#isClosing = false;
+    if (hasClosed) this.destroy();
+    else windowList.emit('close-prevented', this);
   }
 }

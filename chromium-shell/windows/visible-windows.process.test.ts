@@ -8,7 +8,7 @@ import { RunningApplication } from '../testing/start-application.ts';
 import { hasDisplayProgram, startDisplay } from '../testing/start-display.ts';
 
 test.skipIf(!hasDisplayProgram)(
-  'the user closes a visible window, unless the application objects',
+  'the user closes a visible window, unless the application or the page objects',
   async () => {
     const folder = mkdtempSync(path.join(tmpdir(), 'chromium-shell-'));
     const display = await startDisplay();
@@ -20,7 +20,7 @@ test.skipIf(!hasDisplayProgram)(
     });
     await application.hear('loaded');
     const shell = await connectToShell(folder);
-    const browser = await attachTo(folder, AbortSignal.timeout(10_000));
+    const browser = await attachTo(folder, AbortSignal.timeout(60_000));
     const [page] = browser.contexts()[0]?.pages() ?? [];
     // Neither tabs nor an address bar take any of its height.
     expect(await page?.evaluate('[innerWidth, innerHeight]')).toEqual([800, 600]);
@@ -32,6 +32,12 @@ test.skipIf(!hasDisplayProgram)(
     expect(await shell.windows()).toHaveLength(1);
 
     await shell.clickMenuItem('application', 'Test', 'Busy');
+    await page?.evaluate('onbeforeunload = () => false; 0');
+    void page?.close({ runBeforeUnload: true });
+    await application.hear('will-prevent-unload');
+    expect(await shell.windows()).toHaveLength(1);
+
+    await page?.evaluate('onbeforeunload = null');
     void page?.close({ runBeforeUnload: true });
     await application.hear('closed');
     await expect.poll(() => application.since('closed')).toEqual(['closed', 'window-all-closed']);

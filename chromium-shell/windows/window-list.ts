@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events';
+import { announce } from '../environment/announce.ts';
 
-interface ListedWindow {
+interface ListedWindow extends EventEmitter {
   id: number;
   isVisible(): boolean;
-  emit(event: 'focus' | 'blur', details: object): boolean;
 }
 
 interface WindowListEvents<Window> {
@@ -47,7 +47,7 @@ export class WindowList<Window extends ListedWindow> extends EventEmitter<Window
     this.blur();
     this.#windows = [...this.#windows.filter((other) => other !== window), window];
     this.#focused = window;
-    window.emit('focus', {});
+    announce(window, 'focus');
     this.emit('focus', window);
   }
 
@@ -55,7 +55,7 @@ export class WindowList<Window extends ListedWindow> extends EventEmitter<Window
     const window = this.#focused;
     if (!window) return;
     this.#focused = null;
-    window.emit('blur', {});
+    announce(window, 'blur');
     this.emit('blur', window);
   }
 }

@@ -50,7 +50,10 @@ test('what reaches the desktop can be read and clicked, what the desktop sends c
   expect(await shell.jumpList()).toEqual([{ type: 'recent' }]);
   await shell.clickMenuItem('application', 'Test', 'Offer');
   await shell.clickMenuItem('context', 'Take');
-  await application.hear('taken');
+  await application.hear('menu closed');
+  await shell.clickMenuItem('application', 'Test', 'Offer');
+  await shell.dismissContextMenu();
+  await expect.poll(() => application.told.slice(-3)).toEqual([['taken'], ['menu closed'], ['menu closed']]);
   await shell.openUrl('torvan://link');
   await application.hear('open-url', 'torvan://link');
   await shell.activate();

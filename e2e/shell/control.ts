@@ -59,6 +59,12 @@ export class Control {
     }
     const window = BrowserWindow.getFocusedWindow();
     item?.click({}, window, window?.webContents);
+    if (name === 'context') this.#desktop.closeContextMenu();
+  }
+
+  /** By a press beside it: nothing is chosen. */
+  dismissContextMenu(): void {
+    this.#desktop.closeContextMenu();
   }
 
   dialogs(): DialogQuestion[] {
@@ -84,6 +90,11 @@ export class Control {
   /** Links, files and folders that were handed to the desktop. */
   opened(): string[] {
     return this.#desktop.opened;
+  }
+
+  /** The files that were dragged out of the application. */
+  dragged(): string[] {
+    return this.#desktop.dragged;
   }
 
   jumpList(): JumpListCategory[] | null {

@@ -9,8 +9,11 @@ export interface Desktop {
   notifications: Set<Notification>;
   /** Links, files and folders. */
   opened: string[];
-  /** The one that was opened last. */
+  /** The one that is open. */
   contextMenu: Menu | null;
+  closeContextMenu(): void;
+  /** Files that pages let go of outside the application. */
+  dragged: string[];
   jumpList: JumpListCategory[] | null;
 }
 
@@ -25,6 +28,8 @@ export function replaceDesktop(): Desktop {
     notifications: new Set(),
     opened: [],
     contextMenu: null,
+    closeContextMenu() {},
+    dragged: [],
     jumpList: null,
   };
 
@@ -52,9 +57,22 @@ export function replaceDesktop(): Desktop {
     desktop.opened.push(path);
   };
 
-  Menu.prototype.popup = function () {
+  Menu.prototype.popup = function ({ callback } = {}) {
+    desktop.closeContextMenu();
     desktop.contextMenu = this;
+    this.emit('menu-will-show', {});
+    desktop.closeContextMenu = () => {
+      desktop.contextMenu = null;
+      desktop.closeContextMenu = () => {};
+      this.emit('menu-will-close', {});
+      callback?.();
+    };
   };
+  app.on('web-contents-created', (_event, page) => {
+    page.startDrag = ({ file, files = [file] }) => {
+      desktop.dragged.push(...files);
+    };
+  });
   app.setJumpList = (categories) => {
     desktop.jumpList = categories;
     return 'ok';

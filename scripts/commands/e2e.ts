@@ -10,5 +10,5 @@ if (electronArgument !== -1) {
 }
 if (process.platform === 'linux') ensureChromium();
 if (runsOnElectron()) ensureElectron();
-await build();
+await build({ withDevelopmentPages: true });
 runTool('playwright', 'test', '--config=e2e');

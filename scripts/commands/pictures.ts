@@ -12,7 +12,7 @@ const pages = globSync('e2e/pictures/*.pictures.ts', { cwd: projectRoot }).map((
 );
 
 const chromium = ensureChromium();
-await build();
+await build({ withDevelopmentPages: true });
 // The name of a page takes the pictures of that page alone, and leaves the others as they are.
 if (process.argv.length === 2) rmSync(folder, { recursive: true, force: true });
 mkdirSync(folder, { recursive: true });

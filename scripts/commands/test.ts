@@ -17,7 +17,7 @@ const reports = mkdtempSync(join(tmpdir(), 'torvan-test-'));
 try {
   if (process.platform === 'linux') ensureChromium();
   if (runsOnElectron()) ensureElectron();
-  await build();
+  await build({ withDevelopmentPages: true });
   const counts = (await Promise.all([checks(), tests()])).flat();
   const passed = sum(counts.map((count) => count.passed));
   const failed = sum(counts.map((count) => count.failed));

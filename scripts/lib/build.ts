@@ -2,7 +2,7 @@ import { globSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node
 import { dirname, join } from 'node:path';
 import { build as viteBuild } from 'vite';
 import { buildMain } from './build-main.ts';
-import { projectRoot } from './project.ts';
+import { developmentPagesFolder, projectRoot } from './project.ts';
 
 const preloadSources = [
   'main/src/preload.ts',
@@ -23,11 +23,17 @@ const controlSources = ['e2e/shell/*.ts', 'chromium-shell/system/dialog/*.ts', '
  * Builds the pages, the script that runs before them, the main process and what lets walks control it, each only
  * when its sources have changed.
  */
-export async function build(): Promise<void> {
+export async function build({ withDevelopmentPages = false } = {}): Promise<void> {
   const { NODE_ENV } = process.env;
   await Promise.all([
     whenChanged('main/dist/preload.stamp', preloadSources, buildPreload),
     whenChanged('renderer/dist/pages.stamp', pageSources, buildPages),
+    withDevelopmentPages &&
+      whenChanged(
+        'out/development-pages/pages.stamp',
+        [...pageSources, 'service/samples/**/*.*'],
+        buildDevelopmentPages,
+      ),
     whenChanged('main/dist/main.stamp', mainSources, buildMain),
     whenChanged('e2e/dist/control.stamp', controlSources, buildControl),
   ]);
@@ -38,6 +44,15 @@ export async function build(): Promise<void> {
 
 async function buildPages(): Promise<void> {
   await viteBuild({ configFile: join(projectRoot, 'renderer/vite.config.ts'), logLevel: 'warn' });
+}
+
+async function buildDevelopmentPages(): Promise<void> {
+  await viteBuild({
+    configFile: join(projectRoot, 'renderer/vite.config.ts'),
+    mode: 'development',
+    logLevel: 'error',
+    build: { outDir: developmentPagesFolder, emptyOutDir: true },
+  });
 }
 
 /** One file in the old module form: the only one that runs in a sandboxed page. */

@@ -9,12 +9,16 @@ import type {
   SaveDialogReturnValue,
   SaveDialogSyncOptions,
 } from 'electron';
+import { requireReady } from '../../environment/readiness.ts';
 import { askOnConsole } from './ask-on-console.ts';
 import type { DialogAnswer, DialogQuestion } from './dialog-question.ts';
 
 type WithWindow<Options> = [options: Options] | [window: unknown, options: Options];
 
-export const dialog = createDialog(askOnConsole);
+export const dialog = createDialog((question) => {
+  if (question.kind !== 'error') requireReady('dialog module can only be used after app is ready');
+  return askOnConsole(question);
+});
 
 /** Dialogs that nobody draws: each is a question to `ask`, and cancelled where that has no answer. */
 export function createDialog(ask: (question: DialogQuestion) => DialogAnswer) {

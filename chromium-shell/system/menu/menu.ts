@@ -1,8 +1,11 @@
 import { EventEmitter } from 'node:events';
-import type { MenuItem as ElectronMenuItem, Input, MenuItemConstructorOptions } from 'electron';
+import type { MenuItem as ElectronMenuItem, Input, MenuItemConstructorOptions, PopupOptions } from 'electron';
+import { announce } from '../../environment/announce.ts';
 import { type BrowserWindow, windowList } from '../../windows/browser-window.ts';
 import { matchesAccelerator } from './accelerator.ts';
 import { menuRoles } from './menu-roles.ts';
+
+const ITEM_TYPES = ['normal', 'separator', 'submenu', 'checkbox', 'radio', 'header', 'palette'];
 
 type ClickListener = NonNullable<MenuItemConstructorOptions['click']>;
 
@@ -21,6 +24,8 @@ export class MenuItem {
   constructor({ submenu, role, click, ...options }: MenuItemConstructorOptions) {
     this.id = options.id ?? '';
     this.type = options.type ?? (submenu ? 'submenu' : 'normal');
+    if (!ITEM_TYPES.includes(this.type)) throw new Error(`Unknown menu item type: ${this.type}`);
+    if (this.type === 'submenu' && !submenu) throw new Error('Invalid submenu');
     this.role = role as ElectronMenuItem['role'];
     this.accelerator = options.accelerator ?? (role && menuRoles[role]?.accelerator) ?? null;
     this.submenu = Array.isArray(submenu) ? Menu.buildFromTemplate(submenu) : (submenu as Menu | undefined);
@@ -34,13 +39,15 @@ export class MenuItem {
   click(): void {
     const window: BrowserWindow | null = windowList.focused;
     if (this.type === 'checkbox') this.checked = !this.checked;
-    if (this.#onClick) {
-      this.#onClick(this as never, (window ?? undefined) as never, {} as never);
-      return;
-    }
-    const role = this.role && menuRoles[this.role];
-    role?.runWithoutWindow?.();
-    if (window) role?.run?.(window);
+    if (!this.#playRole(window)) this.#onClick?.(this as never, (window ?? undefined) as never, {} as never);
+  }
+
+  /** Whether the role alone says what happens. */
+  #playRole(window: BrowserWindow | null): boolean {
+    const { run, runWithoutWindow } = (this.role && menuRoles[this.role]) || {};
+    runWithoutWindow?.();
+    if (window) run?.(window);
+    return Boolean(runWithoutWindow || (window && run));
   }
 }
 
@@ -48,8 +55,13 @@ export class Menu extends EventEmitter {
   static #applicationMenu: Menu | null = null;
 
   static buildFromTemplate(template: readonly (MenuItemConstructorOptions | MenuItem)[]): Menu {
+    if (!Array.isArray(template))
+      throw new TypeError('Invalid template for Menu: Menu template must be an array');
+    if (!template.every((item) => item?.label ?? item?.role ?? item?.type))
+      throw new TypeError('Invalid template for MenuItem: must have at least one of label, role or type');
     const menu = new Menu();
-    for (const item of template) menu.append(item instanceof MenuItem ? item : new MenuItem(item));
+    for (const item of withoutLooseSeparators(template))
+      menu.append(item instanceof MenuItem ? item : new MenuItem(item));
     return menu;
   }
 
@@ -71,9 +83,13 @@ export class Menu extends EventEmitter {
     return this.#allItems().find((item) => item.id === id) ?? null;
   }
 
-  /** Nothing draws context menus. */
-  popup(): void {
-    this.emit('menu-will-show', {});
+  /** Nothing draws context menus, so nobody can choose, and this one closes again at once. */
+  popup({ callback }: PopupOptions = {}): void {
+    announce(this, 'menu-will-show');
+    setImmediate(() => {
+      announce(this, 'menu-will-close');
+      callback?.();
+    });
   }
 
   /** Clicks the item whose keys these are. */
@@ -86,4 +102,14 @@ export class Menu extends EventEmitter {
   #allItems(): MenuItem[] {
     return this.items.flatMap((item) => [item, ...(item.submenu ? item.submenu.#allItems() : [])]);
   }
+}
+
+/** They divide, so none stands at an end or next to another one. */
+function withoutLooseSeparators<Item extends Pick<MenuItemConstructorOptions, 'type'>>(
+  items: readonly Item[],
+): Item[] {
+  const isSeparator = (item: Item | undefined) => item?.type === 'separator';
+  const divided = items.filter((item, index) => !isSeparator(item) || !isSeparator(items[index - 1]));
+  const first = divided.findIndex((item) => !isSeparator(item));
+  return first === -1 ? [] : divided.slice(first, divided.findLastIndex((item) => !isSeparator(item)) + 1);
 }

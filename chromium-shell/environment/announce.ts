@@ -17,6 +17,22 @@ export function announce(
   ...args: unknown[]
 ): boolean {
   const event = Object.assign(new CancellableEvent(), details);
-  emitter.emit(name, event, ...args);
+  emitUnharmed(emitter, name, event, ...args);
   return !event.defaultPrevented;
+}
+
+export function emitUnharmed(emitter: EventEmitter, name: string, ...args: unknown[]): void {
+  callUnharmed(() => emitter.emit(name, ...args));
+}
+
+/** What the application's code throws is an uncaught exception, and keeps nobody else from going on. */
+export function callUnharmed<Result>(call: () => Result): Result | undefined {
+  try {
+    return call();
+  } catch (error) {
+    process.nextTick(() => {
+      throw error;
+    });
+    return undefined;
+  }
 }

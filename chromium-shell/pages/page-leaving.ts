@@ -1,0 +1,62 @@
+import type { EventEmitter } from 'node:events';
+import type { Page } from '../browser/page.ts';
+import { isHeadless } from '../browser/running-browser.ts';
+import { announce } from '../environment/announce.ts';
+import type { PageMessages } from './page-messages.ts';
+import type { PageNavigation } from './page-navigation.ts';
+
+interface PageLeavingOptions {
+  navigation: PageNavigation;
+  messages: PageMessages;
+  /** Hears `will-prevent-unload`, and `close-request` when the user closes the window. */
+  events: EventEmitter;
+}
+
+/** Lets a page object to being left, by its `beforeunload` handlers. */
+export class PageLeaving {
+  readonly #page: Page;
+  readonly #options: PageLeavingOptions;
+  #closing: PromiseWithResolvers<boolean> | undefined;
+
+  constructor(page: Page, options: PageLeavingOptions) {
+    this.#page = page;
+    this.#options = options;
+    page.session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type === 'beforeunload') this.#decide();
+    });
+    page.on('closed', () => this.#closing?.resolve(true));
+  }
+
+  /** Closes the page unless it objects; answers whether it has closed. */
+  async close(): Promise<boolean> {
+    this.#closing = Promise.withResolvers();
+    const { promise } = this.#closing;
+    await this.#options.messages.announceClosing();
+    this.#page.session.send('Page.close').catch(() => {});
+    return promise;
+  }
+
+  /**
+   * In a visible window the preload world makes Chromium ask in any case, so that the application learns of a user who
+   * closes it. Chromium does not tell this from a reload by its own keys.
+   */
+  #decide(): void {
+    const { navigation, events } = this.#options;
+    if (isHeadless() || this.#closing) {
+      const stays = announce(events, 'will-prevent-unload');
+      this.#answer(!stays);
+      if (!stays) return;
+      this.#closing?.resolve(false);
+      this.#closing = undefined;
+    } else if (navigation.isLeaving) this.#answer(true);
+    else {
+      this.#answer(false);
+      events.emit('close-request');
+    }
+  }
+
+  #answer(accept: boolean): void {
+    // Another client of the browser may have answered already.
+    this.#page.session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+  }
+}

@@ -1,0 +1,44 @@
+import type { Input } from 'electron';
+import type { connectToMainProcess } from './connect-to-main-process.ts';
+
+/**
+ * Runs in every frame's preload world, before the page's code: the application sees each key first, wherever the
+ * focus is, and its menu gets what the page leaves. Even frames that run no scripts of their own run this.
+ */
+export function watchInput({ tell, ask }: ReturnType<typeof connectToMainProcess>, isVisible: boolean): void {
+  function toInput(event: KeyboardEvent): Input {
+    const pressed = { shift: event.shiftKey, control: event.ctrlKey, alt: event.altKey, meta: event.metaKey };
+    return {
+      ...pressed,
+      type: event.type === 'keydown' ? 'keyDown' : 'keyUp',
+      key: event.key,
+      code: event.code,
+      isAutoRepeat: event.repeat,
+      isComposing: event.isComposing,
+      location: event.location,
+      modifiers: Object.entries(pressed).flatMap(([name, isPressed]) => (isPressed ? [name] : [])),
+    };
+  }
+
+  function offerInput(event: KeyboardEvent): void {
+    if (!event.isTrusted) return;
+    const input = toInput(event);
+    if (ask({ type: 'ask-input', input }) === 'prevented') {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      return;
+    }
+    // The menu takes what the page leaves, and that shows once every listener has run. Timers need scripts.
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      if (input.type === 'keyDown' && !event.defaultPrevented) tell({ type: 'unhandled-key', input });
+      port1.close();
+    };
+    port2.postMessage('');
+  }
+
+  addEventListener('keydown', offerInput, true);
+  addEventListener('keyup', offerInput, true);
+  if (isVisible) addEventListener('focus', () => tell({ type: 'focus' }));
+  else addEventListener('pointerdown', () => tell({ type: 'focus' }), true);
+}
