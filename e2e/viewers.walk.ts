@@ -1,7 +1,6 @@
-import { buffer } from 'node:stream/consumers';
 import { test as base, expect } from '@playwright/test';
-import PDFDocument from 'pdfkit';
 import { type DevelopmentPages, developmentPages } from './development-pages.ts';
+import { makeScan } from './steps/make-scan.ts';
 
 const test = base.extend<object, { pages: DevelopmentPages }>({ pages: [...developmentPages] });
 
@@ -58,17 +57,9 @@ const scan = '스캔/Delivery note 4471.png';
 for (const file of [scan, 'scan.pdf']) {
   test(`${file} is read for what is cited in it`, async ({ page, pages }) => {
     const quote = 'The driver waited 40 minutes';
-    await pages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan() });
+    await pages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan(`service/samples/${scan}`) });
     await expect(page.locator('mark[data-passage]')).toBeInViewport();
   });
-}
-
-/** A page that is nothing but a picture. */
-async function makeScan(): Promise<Buffer> {
-  const pdf = new PDFDocument({ size: 'A4' });
-  pdf.image(`service/samples/${scan}`, 0, 0, { width: pdf.page.width });
-  pdf.end();
-  return buffer(pdf);
 }
 
 const elsewhere = 'https://elsewhere.example/seen';

@@ -60,8 +60,8 @@ async function bytesAt(path = ''): Promise<Buffer> {
   return Buffer.from(await response.arrayBuffer());
 }
 
-test('a spreadsheet holds the table of the cited document', async () => {
-  const artifact = await make('부품 단가표를 엑셀로 만들어 줘');
+test('a spreadsheet holds the table of the cited document, once for all its cited rows', async () => {
+  const artifact = await make('입수 밸브와 필터 단가를 엑셀로 만들어 줘');
   expect(artifact).toMatchObject({ filename: '부품 단가표.xlsx', kind: 'xlsx', version_number: 1 });
   const { Sheets, SheetNames } = read(await bytesAt(artifact.download_url));
   const rows = utils.sheet_to_json(Sheets[SheetNames[0] ?? ''] ?? {}, { header: 1 });

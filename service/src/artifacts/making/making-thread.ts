@@ -49,13 +49,17 @@ export function convertHtml({ html, format, path }: HtmlOrder): Promise<void> {
   return writeFile({ title, blocks: title || !first ? others : [first, ...others] }, format, path);
 }
 
+/** What several citations lead to comes once. */
 async function readSources(sources: readonly Source[], isWhole: boolean): Promise<Block[]> {
-  const blocks: Block[] = [];
+  const parts = new Map<string, { name: string; blocks: Block[] }>();
   for (const source of sources) {
-    if (sources.length > 1) blocks.push({ kind: 'heading', text: source.file.filename });
-    blocks.push(...(await readSource(source, isWhole)));
+    const { path, filename: name } = source.file;
+    const blocks = await readSource(source, isWhole);
+    parts.set(JSON.stringify([path, blocks]), { name, blocks });
   }
-  return blocks;
+  return [...parts.values()].flatMap(({ name, blocks }): Block[] =>
+    parts.size > 1 ? [{ kind: 'heading', text: name }, ...blocks] : blocks,
+  );
 }
 
 export interface PreviewOrder {
