@@ -6,6 +6,7 @@ import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
 import { makePreview, type PreviewDetails } from './preview.ts';
 import { readSource, type Source } from './source-blocks.ts';
+import { toTable } from './table.ts';
 import { toHtmlBlocks } from './web-page.ts';
 import { writeFile } from './write-file.ts';
 
@@ -23,7 +24,13 @@ export interface FileOrder {
 export async function makeFile({ title, format, earlier, sources, folder }: FileOrder): Promise<number> {
   const earlierBlocks = earlier ? (await readContent(earlier)).blocks : [];
   const isTable = format === 'csv' || format === 'xlsx' || format === 'png';
-  const content = { title, blocks: [...earlierBlocks, ...(await readSources(sources, !isTable))] };
+  const parts = [earlierBlocks, await readSources(sources, !isTable)].filter(({ length }) => length > 0);
+  // Of texts and tables together only the tables would count.
+  const isJoined = isTable && parts.length > 1;
+  const blocks = isJoined
+    ? parts.map((part): Block => ({ kind: 'table', rows: toTable(part) }))
+    : parts.flat();
+  const content = { title, blocks };
   await write(join(folder, artifactFiles.content), JSON.stringify(content));
   await writeFile(content, format, join(folder, artifactFiles.file));
   return (await stat(join(folder, artifactFiles.file))).size;
