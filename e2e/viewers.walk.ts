@@ -1,6 +1,6 @@
 import { test as base, expect } from '@playwright/test';
+import { makeScan } from '#service/testing/make-scan.ts';
 import { type DevelopmentPages, developmentPages } from './development-pages.ts';
-import { makeScan } from './steps/make-scan.ts';
 
 const test = base.extend<object, { pages: DevelopmentPages }>({ pages: [...developmentPages] });
 
@@ -57,7 +57,11 @@ const scan = '스캔/Delivery note 4471.png';
 for (const file of [scan, 'scan.pdf']) {
   test(`${file} is read for what is cited in it`, async ({ page, pages }) => {
     const quote = 'The driver waited 40 minutes';
-    await pages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan(`service/samples/${scan}`) });
+    await pages.open(
+      page,
+      { viewers: 'one', file, quote },
+      { 'scan.pdf': await makeScan(`service/samples/${scan}`) },
+    );
     await expect(page.locator('mark[data-passage]')).toBeInViewport();
   });
 }
