@@ -116,15 +116,16 @@ test('the first reference of an answer leads to the cited words, whatever docume
     });
   }
 
-  const at = (place: string) => join(folder, place);
-  await rename(at('제품/개인정보 처리방침.txt'), at('인사/처리방침.txt'));
+  const moved = join(folder, '인사/처리방침.txt');
+  await rename(join(folder, '제품/개인정보 처리방침.txt'), moved);
   const reference = await ask(page, '고객 상담 기록은 언제까지 보관하나?');
-  await expect(page.getByRole('treeitem', { name: '처리방침.txt', exact: true })).toBeVisible();
+  const entry = page.getByRole('treeitem', { name: '처리방침.txt', exact: true });
+  await expect(entry).toHaveAttribute('data-state', 'COMPLETED');
   await reference.click();
   await expect(page.getByRole('tab', { name: '처리방침.txt', exact: true, selected: true })).toBeVisible();
   await expect.poll(() => readMarked(page)).toContain('고객 상담 기록은 3년');
-  await rm(at('인사/처리방침.txt'));
-  await expect(page.getByRole('treeitem', { name: '처리방침.txt', exact: true })).toBeHidden();
+  await rm(moved);
+  await expect(entry).toBeHidden();
   await reference.click();
   await expect(page.getByText(t('viewers:documentNavigationFailed'))).toBeVisible();
 });
