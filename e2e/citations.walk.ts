@@ -6,6 +6,7 @@ import { makeScan } from '#service/testing/make-scan.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
 import { encodeKorean } from './steps/encode-korean.ts';
+import { placeOfMark } from './steps/marked-cells.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 
@@ -105,6 +106,7 @@ test('the first reference of an answer leads to the cited words, whatever docume
       await expect(page.getByRole('tab', { name: file, selected: true })).toBeVisible();
       if (/\.(xlsx?|[ct]sv)$/.test(file)) {
         await expect(page.getByRole('status')).toContainText(marked);
+        await expect.poll(() => placeOfMark(page.locator('main'))).toBeGreaterThan(0);
         return;
       }
       const document = file.endsWith('.html') ? page.frameLocator('iframe') : page;
