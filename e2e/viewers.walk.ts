@@ -1,6 +1,5 @@
-import { buffer } from 'node:stream/consumers';
 import { expect, test } from '@playwright/test';
-import PDFDocument from 'pdfkit';
+import { makeScan } from '#service/testing/make-scan.ts';
 import { developmentPages } from './development-pages.ts';
 
 const filler = (line: string) => Array.from({ length: 200 }, (_, i) => `${line} ${i + 1}.`);
@@ -50,17 +49,13 @@ const scan = '스캔/Delivery note 4471.png';
 for (const file of [scan, 'scan.pdf']) {
   test(`${file} is read for what is cited in it`, async ({ page }) => {
     const quote = 'The driver waited 40 minutes';
-    await developmentPages.open(page, { viewers: 'one', file, quote }, { 'scan.pdf': await makeScan() });
+    await developmentPages.open(
+      page,
+      { viewers: 'one', file, quote },
+      { 'scan.pdf': await makeScan(`service/samples/${scan}`) },
+    );
     await expect(page.locator('mark[data-passage]')).toBeInViewport();
   });
-}
-
-/** A page that is nothing but a picture. */
-async function makeScan(): Promise<Buffer> {
-  const pdf = new PDFDocument({ size: 'A4' });
-  pdf.image(`service/samples/${scan}`, 0, 0, { width: pdf.page.width });
-  pdf.end();
-  return buffer(pdf);
 }
 
 const elsewhere = 'https://elsewhere.example/seen';

@@ -60,8 +60,8 @@ async function bytesAt(path = ''): Promise<Buffer> {
   return Buffer.from(await response.arrayBuffer());
 }
 
-test('a spreadsheet holds the table of the cited document', async () => {
-  const artifact = await make('부품 단가표를 엑셀로 만들어 줘');
+test('a spreadsheet holds the table of the cited document, once for all its cited rows', async () => {
+  const artifact = await make('입수 밸브와 필터 단가를 엑셀로 만들어 줘');
   expect(artifact).toMatchObject({ filename: '부품 단가표.xlsx', kind: 'xlsx', version_number: 1 });
   const { Sheets, SheetNames } = read(await bytesAt(artifact.download_url));
   const rows = utils.sheet_to_json(Sheets[SheetNames[0] ?? ''] ?? {}, { header: 1 });
@@ -116,7 +116,8 @@ test('a file is added to as its next version, and goes with its conversation', a
   const first = await make('출장비 규정의 숙박을 표로 정리해 줘');
   const second = await make('부품 단가도 추가해 줘');
   expect(second).toMatchObject({ root_artifact_id: first.artifact_id, version_number: 2 });
-  expect(`${await bytesAt(second.download_url)}`).toContain('입수 밸브,8700');
+  const text = `${await bytesAt(second.download_url)}`;
+  for (const row of ['숙박비는 하루 9만 원까지 준다', '입수 밸브,8700']) expect(text).toContain(row);
 
   const folder = join(service.folder, 'artifacts', `${conversation}`);
   expect(existsSync(folder)).toBe(true);

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { strToU8, zipSync } from 'fflate';
 import { afterAll, expect, test } from 'vitest';
+import { makeScan } from '../testing/make-scan.ts';
 import { unpack } from './archive.ts';
 import { processDocument } from './process-document.ts';
 import { readPdf } from './readers/pdf.ts';
@@ -55,6 +56,12 @@ test.each([
   expect(passages.find((passage) => passage.text.includes(text))).toMatchObject({ place, pageNumber });
 });
 
+test('the pages of a scan are read like pictures', { timeout: 60_000 }, async () => {
+  const passages = await readFile('scan.pdf', await makeScan(join(samples, '스캔/Delivery note 4471.png')));
+  const passage = passages.find(({ text }) => text.includes('The driver waited 40 minutes'));
+  expect(passage).toMatchObject({ pageNumber: 1, place: { kind: 'image_region' } });
+});
+
 test('a byte order mark moves no passage of a markdown file', async () => {
   const content = Buffer.from('\ufeff# 제목\n\n본문 글.\n\n| a | b |\n|---|---|\n| 하나 | 둘 |');
   const cited = (await readFile('a.md', content)).map(({ place }) => {
@@ -76,7 +83,10 @@ test.each(['계약/물류 위탁 계약서.hwpx', 'UK office/Employee handbook.d
   'what is cited of %s stands on that page of its PDF',
   async (name) => {
     const { passages, renderedPdf } = await readSample(name);
-    const pages = Map.groupBy(await readPdf(readFileSync(renderedPdf ?? '')), ({ pageNumber }) => pageNumber);
+    const pages = Map.groupBy(
+      await readPdf(readFileSync(renderedPdf ?? ''), ''),
+      ({ pageNumber }) => pageNumber,
+    );
     const letters = (texts: string[]) => texts.join('').replace(/[\s•]/g, '');
     for (const { text, quotes = [text], pageNumber } of passages) {
       const page = letters((pages.get(pageNumber) ?? []).flatMap((shown) => shown.quotes ?? [shown.text]));

@@ -4,6 +4,7 @@ import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { PaneId, Panel } from '../page-values/panels.ts';
 import { projectIdAtom } from '../page-values/project.ts';
 import { EmptyPane } from './empty-pane.tsx';
+import { FileNews } from './file-news.tsx';
 import { useRenderUrl } from './rendering/use-render-url.ts';
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx';
 import { isNonTextViewer, viewerKindForPath } from './viewer-kind.ts';
@@ -52,7 +53,7 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
     if (obstacle && navigation && !navigation.signal.aborted) navigation.settle(new Error(obstacle));
   }, [obstacle, navigation]);
 
-  if (status !== 'COMPLETED') return <EmptyPane />;
+  if (status !== 'COMPLETED') return <FileNews filePath={filePath} status={status} />;
   if (hasNoAddress) {
     return <ViewerLoadErrorView onRetry={renderUrlQuery.refetch} retrying={renderUrlQuery.isFetching} />;
   }

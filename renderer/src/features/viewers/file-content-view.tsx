@@ -3,6 +3,7 @@ import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { PaneId, Panel } from '../page-values/panels.ts';
 import { DocumentView } from './document-view.tsx';
 import styles from './file-content-view.module.css';
+import { FileNews } from './file-news.tsx';
 
 interface FileContentViewProps {
   pane: PaneId;
@@ -32,6 +33,7 @@ export function FileContentView({
       {activePanel && filePath !== undefined && document && (
         <DocumentView pane={pane} panel={activePanel} filePath={filePath} document={document} />
       )}
+      {filePath !== undefined && !document && <FileNews filePath={filePath} />}
     </div>
   );
 }

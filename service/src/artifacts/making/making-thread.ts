@@ -6,6 +6,7 @@ import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
 import { makePreview, type PreviewDetails } from './preview.ts';
 import { readSource, type Source } from './source-blocks.ts';
+import { toTable } from './table.ts';
 import { toHtmlBlocks } from './web-page.ts';
 import { writeFile } from './write-file.ts';
 
@@ -23,7 +24,13 @@ export interface FileOrder {
 export async function makeFile({ title, format, earlier, sources, folder }: FileOrder): Promise<number> {
   const earlierBlocks = earlier ? (await readContent(earlier)).blocks : [];
   const isTable = format === 'csv' || format === 'xlsx' || format === 'png';
-  const content = { title, blocks: [...earlierBlocks, ...(await readSources(sources, !isTable))] };
+  const parts = [earlierBlocks, await readSources(sources, !isTable)].filter(({ length }) => length > 0);
+  // Of texts and tables together only the tables would count.
+  const isJoined = isTable && parts.length > 1;
+  const blocks = isJoined
+    ? parts.map((part): Block => ({ kind: 'table', rows: toTable(part) }))
+    : parts.flat();
+  const content = { title, blocks };
   await write(join(folder, artifactFiles.content), JSON.stringify(content));
   await writeFile(content, format, join(folder, artifactFiles.file));
   return (await stat(join(folder, artifactFiles.file))).size;
@@ -49,13 +56,17 @@ export function convertHtml({ html, format, path }: HtmlOrder): Promise<void> {
   return writeFile({ title, blocks: title || !first ? others : [first, ...others] }, format, path);
 }
 
+/** What several citations lead to comes once. */
 async function readSources(sources: readonly Source[], isWhole: boolean): Promise<Block[]> {
-  const blocks: Block[] = [];
+  const parts = new Map<string, { name: string; blocks: Block[] }>();
   for (const source of sources) {
-    if (sources.length > 1) blocks.push({ kind: 'heading', text: source.file.filename });
-    blocks.push(...(await readSource(source, isWhole)));
+    const { path, filename: name } = source.file;
+    const blocks = await readSource(source, isWhole);
+    parts.set(JSON.stringify([path, blocks]), { name, blocks });
   }
-  return blocks;
+  return [...parts.values()].flatMap(({ name, blocks }): Block[] =>
+    parts.size > 1 ? [{ kind: 'heading', text: name }, ...blocks] : blocks,
+  );
 }
 
 export interface PreviewOrder {

@@ -13,8 +13,16 @@ const MIN_CONFIDENCE = 50;
 const MAX_PIXELS = 100_000_000;
 
 export async function readImage(bytes: Buffer, workDir: string): Promise<Passage[]> {
-  const { width: columns, height: rows } = imageSize(bytes);
-  if (columns * rows > MAX_PIXELS) throw new Error('The image is too large');
+  const { width, height } = imageSize(bytes);
+  if (width * height > MAX_PIXELS) throw new Error('The image is too large');
+  await using recognizer = await startRecognizer(workDir);
+  return await recognizer.read(bytes, 1);
+}
+
+export type Recognizer = Awaited<ReturnType<typeof startRecognizer>>;
+
+/** Reads the letters in pictures. */
+export async function startRecognizer(workDir: string) {
   await Promise.all(languages.map((language) => copyLanguage(language, workDir)));
   const worker = await createWorker(languages, OEM.LSTM_ONLY, {
     langPath: workDir,
@@ -22,27 +30,30 @@ export async function readImage(bytes: Buffer, workDir: string): Promise<Passage
     // Failures reach whoever waits for the result.
     errorHandler: () => {},
   });
-  try {
-    await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_COLUMN, debug_file: '/dev/null' });
-    const { data } = await worker.recognize(bytes, {}, { blocks: true, tsv: true });
-    // The first line of the table is the page: level, numbers, then left, top, width and height.
-    const [width = 1, height = 1] = (data.tsv ?? '').split('\t').slice(8, 10).map(Number);
-    const lines = (data.blocks ?? [])
-      .flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
-      .filter(({ confidence }) => confidence >= MIN_CONFIDENCE)
-      .flatMap(toPageLine);
-    return readLines(lines).map(({ boxes, ...statement }) => {
-      const regions = boxes.map((box) => ({
-        x: box.x / width,
-        y: box.y / height,
-        width: box.width / width,
-        height: box.height / height,
-      }));
-      return { ...statement, pageNumber: 1, place: { kind: 'image_region', regions } };
-    });
-  } finally {
-    await worker.terminate();
-  }
+  await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_COLUMN, debug_file: '/dev/null' });
+  return {
+    async read(picture: Buffer, pageNumber: number): Promise<Passage[]> {
+      const { data } = await worker.recognize(picture, {}, { blocks: true, tsv: true });
+      // The first line of the table is the page: level, numbers, then left, top, width and height.
+      const [width = 1, height = 1] = (data.tsv ?? '').split('\t').slice(8, 10).map(Number);
+      const lines = (data.blocks ?? [])
+        .flatMap(({ paragraphs }) => paragraphs.flatMap((paragraph) => paragraph.lines))
+        .filter(({ confidence }) => confidence >= MIN_CONFIDENCE)
+        .flatMap(toPageLine);
+      return readLines(lines).map(({ boxes, ...statement }) => {
+        const regions = boxes.map((box) => ({
+          x: box.x / width,
+          y: box.y / height,
+          width: box.width / width,
+          height: box.height / height,
+        }));
+        return { ...statement, pageNumber, place: { kind: 'image_region', regions } };
+      });
+    },
+    async [Symbol.asyncDispose]() {
+      await worker.terminate();
+    },
+  };
 }
 
 /** Rulers of tables are read as bars, their columns are set apart by several blanks. */

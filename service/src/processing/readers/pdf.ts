@@ -1,12 +1,24 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
-import { getDocument, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import type { Canvas } from '@napi-rs/canvas';
+import {
+  getDocument,
+  type PDFDocumentProxy,
+  type PDFPageProxy,
+  VerbosityLevel,
+} from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { findLines, type PlacedText, readLines } from '../page-lines.ts';
 import type { Passage } from '../types.ts';
+import { type Recognizer, startRecognizer } from './image.ts';
 
 const pdfjs = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
 
-export async function readPdf(bytes: NonSharedBuffer): Promise<Passage[]> {
+/** After so long the rest of a scan stays unread: the document can be shown all the same. */
+const SCAN_TIME_MS = 45_000;
+const SCAN_DPI = 300;
+const MAX_SCAN_PIXELS = 16_000_000;
+
+export async function readPdf(bytes: NonSharedBuffer, workDir: string): Promise<Passage[]> {
   const loading = getDocument({
     // The same bytes: a copy of a large document would double what it takes.
     data: new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length),
@@ -15,6 +27,8 @@ export async function readPdf(bytes: NonSharedBuffer): Promise<Passage[]> {
     standardFontDataUrl: join(pdfjs, 'standard_fonts/'),
     verbosity: VerbosityLevel.ERRORS,
   });
+  let recognizer: Recognizer | undefined;
+  let scanTimeMs = SCAN_TIME_MS;
   try {
     const pdf = await loading.promise;
     const passages: Passage[] = [];
@@ -26,6 +40,12 @@ export async function readPdf(bytes: NonSharedBuffer): Promise<Passage[]> {
         const [, , , , x, baseline] = item.transform;
         return [{ text: item.str, x, y: -baseline, width: item.width, height: item.height }];
       });
+      if (words.length === 0 && scanTimeMs > 0) {
+        const start = performance.now();
+        recognizer ??= await startRecognizer(workDir);
+        passages.push(...(await recognizer.read(await drawPage(pdf, page), pageNumber)));
+        scanTimeMs -= performance.now() - start;
+      }
       page.cleanup();
       for (const { boxes, ...statement } of readLines(findLines(words))) {
         passages.push({ ...statement, pageNumber, place: { kind: 'page_text' } });
@@ -33,6 +53,18 @@ export async function readPdf(bytes: NonSharedBuffer): Promise<Passage[]> {
     }
     return passages;
   } finally {
+    await recognizer?.[Symbol.asyncDispose]();
     await loading.destroy();
   }
+}
+
+async function drawPage(pdf: PDFDocumentProxy, page: PDFPageProxy): Promise<Buffer> {
+  const { width, height } = page.getViewport({ scale: 1 });
+  const scale = Math.min(SCAN_DPI / 72, Math.sqrt(MAX_SCAN_PIXELS / (width * height)));
+  const viewport = page.getViewport({ scale });
+  // The library's own, since it can't draw on that of another version.
+  const factory = pdf.canvasFactory as { create(width: number, height: number): { canvas: Canvas } };
+  const { canvas } = factory.create(Math.ceil(viewport.width), Math.ceil(viewport.height));
+  await page.render({ canvas: canvas as never, viewport }).promise;
+  return await canvas.encode('png');
 }

@@ -1,6 +1,10 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
+import {
+  md5ToDocumentAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+} from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
   activePanelAtom,
@@ -42,6 +46,7 @@ beforeEach(() => {
       ['scan.PNG', 'png'],
     ]),
   );
+  pageStore.set(syncablePathsAtom, new Set(['a.pdf', 'copy.pdf', 'scan.PNG']));
 });
 
 const shown = () => pageStore.get(activePanelAtom);
@@ -67,6 +72,14 @@ test('of several files with the cited content, the open one is used', () => {
   openPanel(filePanel('copy.pdf'));
   void openReference(highlighter, citation, '1');
   expect([...pageStore.get(panelMapAtom).keys()]).toEqual(['copy.pdf']);
+});
+
+test('a document that was moved is found where it is now, one that was deleted is not', async () => {
+  pageStore.set(syncablePathsAtom, new Set(['copy.pdf']));
+  void openReference(highlighter, citation, '1');
+  expect(shown()?.id).toBe('copy.pdf');
+  await openReference(highlighter, { ...citation, document_id: 2 }, '1');
+  expect(toast.error).toHaveBeenCalledTimes(1);
 });
 
 test('a document that is gone, or a passage that can’t be shown, is said', async () => {

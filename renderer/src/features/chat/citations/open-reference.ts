@@ -1,11 +1,11 @@
 import i18next from 'i18next';
 import { atom } from 'jotai';
 import { toast } from 'sonner';
-import { docIdToMd5Atom, md5ToPathsAtom } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/page-values/panels.ts';
 import { baseName, extensionOf } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
+import { citedPathAtom } from './cited-path.ts';
 import type { DocumentHighlighter } from './document-highlighter.ts';
 
 /** They are found by their regions and need no text. */
@@ -28,7 +28,7 @@ export async function openReference(
   citation: Citation,
   number: string,
 ): Promise<void> {
-  const filePath = pathOf(citation.document_id);
+  const filePath = pageStore.get(citedPathAtom)(citation.document_id);
   if (filePath === undefined) {
     console.error('페이지 이동 오류: 파일 경로를 찾지 못함');
     toast.error(i18next.t('viewers:documentNavigationFailed'));
@@ -65,11 +65,4 @@ export async function openReference(
     console.error('하이라이팅 실패:', error);
     toast.error(i18next.t('viewers:documentNavigationFailed'));
   }
-}
-
-/** Of several files with the cited content, one that is open already. */
-function pathOf(documentId: number): string | undefined {
-  const md5 = pageStore.get(docIdToMd5Atom)?.get(documentId);
-  const paths = (md5 === undefined ? undefined : pageStore.get(md5ToPathsAtom)?.get(md5)) ?? [];
-  return paths.find((path) => pageStore.get(panelMapAtom).has(path)) ?? paths[0];
 }

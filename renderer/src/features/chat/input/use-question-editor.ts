@@ -41,12 +41,12 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
       ],
       content: toEditorContent(pageStore.get(composer.documentAtom)),
       editorProps: {
-        attributes: {
+        attributes: () => ({
           role: 'textbox',
           'aria-multiline': 'true',
-          'aria-label': placeholder,
+          'aria-label': latest.current.placeholder,
           ...(id && { id }),
-        },
+        }),
         handleKeyDown: (view, event) => {
           // An Enter that ends a Korean syllable is none that sends. Some systems tell so by the code alone.
           if (event.isComposing || view.composing || event.keyCode === 229) return false;
@@ -66,6 +66,8 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
   );
 
   useEffect(() => keepInStep(editor, composer), [editor, composer]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the field shows a new one only when it is drawn again
+  useEffect(() => editor.setOptions(), [editor, placeholder]);
   return editor;
 }
 

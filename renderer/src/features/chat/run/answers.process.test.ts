@@ -131,3 +131,13 @@ test('a sign-in that runs out is renewed without the user', async () => {
   await isComplete(await ask());
   expect(tryReauth).toHaveBeenCalledOnce();
 });
+
+test('a question from somebody whom the service no longer knows is kept, and answered after the next sign-in', async () => {
+  tryReauth.mockResolvedValueOnce({ ok: false });
+  const effect = { kind: 'status', status: 401 };
+  await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });
+  const id = await ask();
+  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('signed_out'));
+  chatSubmissionService.retry(id);
+  await isComplete(id);
+});

@@ -1,11 +1,10 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
 import { resolveInProject, toProjectRelativePath } from '#renderer/shared/paths.ts';
+import { forceSync } from '../force-sync.ts';
 import { addToChat } from './add-to-chat.ts';
 import { fileManagerDisplayName } from './file-manager-display-name.ts';
 
@@ -41,11 +40,6 @@ export function useFileContextMenuItems({
 
   const absolutePath = resolveInProject(filePath, projectPath);
   const manager = fileManagerDisplayName(i18n.language || 'ko');
-  const forceSync = (id: number) => {
-    pageStore.set(hashClearRequestAtom, filePath);
-    pageStore.set(isLocalSyncingAtom, true);
-    void window.torvan.docSync.forceRefreshFile(id, filePath);
-  };
 
   return [
     { type: 'divider', key: `file-divider-reveal-start-${variant}` },
@@ -84,7 +78,7 @@ export function useFileContextMenuItems({
             type: 'item',
             key: 'force-sync',
             label: t('contextMenu.forceSync'),
-            onSelect: () => forceSync(projectId),
+            onSelect: () => forceSync(projectId, filePath),
           },
         ] as const)),
   ];

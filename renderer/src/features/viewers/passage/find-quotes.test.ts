@@ -11,7 +11,8 @@ test.each([
     ['six months’'],
     ['six', 'months’'],
   ],
-  ['in other signs', ['“Six  months’ ﬁne”, he said'], ['"six months\' fine"'], ['Six  months’ ﬁne”']],
+  ['in other signs', ['“Six  months’ ﬁne”, he said'], ['"six months\' fine"'], ['“Six  months’ ﬁne”']],
+  ['a sum with its currency', ['Revenue', '(£3.2 million)'], ['£3.2 million'], ['(£3.2 million)']],
   [
     'in Korean that is put together differently',
     ['계약 해지는'.normalize('NFD'), '6개월 전'],

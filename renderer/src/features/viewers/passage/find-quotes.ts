@@ -12,6 +12,8 @@ interface Stretch {
 
 /** Belong to the words before them, as the full stop to its sentence. */
 const closingSigns = /^[.!?…%"'\p{Pe}\p{Pf}]+/u;
+/** Belong to the words after them, as the pound to its sum. */
+const openingSigns = /[\p{Sc}\p{Ps}\p{Pi}]+$/u;
 
 /** Of a very common word the first places will do. */
 const MAX_STARTS = 1000;
@@ -69,6 +71,8 @@ function toPieces(
       const [from, to] = [Math.max(0, start - before), Math.min(count, end - before)];
       if (to <= from) continue;
       const range = withinPiece(text, from, to);
+      if (start - before === from)
+        range.start -= openingSigns.exec(text.slice(0, range.start))?.[0].length ?? 0;
       if (end - before === to) range.end += closingSigns.exec(text.slice(range.end))?.[0].length ?? 0;
       ranges.push({ piece, ...range });
     }

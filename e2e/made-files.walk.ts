@@ -1,0 +1,52 @@
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from './fixtures.ts';
+import { signIn } from './steps/sign-in.ts';
+import { textsIn } from './steps/texts.ts';
+
+const t = textsIn('en');
+
+const documents = {
+  '사무실 임대차 계약서.txt': '월세는 80만 원이다.',
+  '정수기 렌탈 계약서.txt': '렌탈료는 3만 원이다.',
+  '부품 단가표.csv': '부품,단가\n입수 밸브,8700\n필터,400',
+};
+
+test('an unclear question is asked back, and a file that an answer makes is shown, changed and kept', async ({
+  application,
+  service,
+  folder,
+}) => {
+  for (const [name, text] of Object.entries(documents)) await writeFile(join(folder, name), text);
+  await application.start();
+  const page = await signIn(application, service.account);
+  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
+  await expect(page.getByText('Done 3')).toBeVisible();
+
+  const answer = page.locator('article').last();
+  const say = async (text: string) => {
+    const field = page.locator('[contenteditable]:visible');
+    await field.fill(text);
+    await field.press('Enter');
+  };
+  await say('계약서 보여줘');
+  await answer.getByRole('button', { name: '정수기 렌탈 계약서.txt' }).click();
+  await expect(answer).toContainText('렌탈료는 3만 원이다.');
+
+  await say('부품 단가표를 엑셀로 만들어 줘');
+  const file = '부품 단가표.xlsx';
+  await answer.getByRole('button', { name: file }).click();
+  await expect(page.getByRole('tab', { name: file, selected: true })).toBeVisible();
+  await expect(page.locator('[data-ui="excel-viewer.grid"] canvas >> visible=true').first()).toBeVisible();
+
+  await say('월세도 추가해 줘');
+  await expect(page.getByText(t('viewers:previewUpdatedToVersion', { version: 2 }))).toBeVisible();
+  await page.getByRole('button', { name: t('viewers:previewShowPreviousVersion', { version: 1 }) }).click();
+  await expect(page.getByText(t('viewers:previewViewingPreviousVersion', { version: 1 }))).toBeVisible();
+
+  await answer.getByRole('button', { name: t('chat:artifactDownload') }).click();
+  await expect.poll(() => application.shell.opened()).toHaveLength(1);
+  const [kept = ''] = await application.shell.opened();
+  expect((await readFile(kept)).subarray(0, 2).toString()).toBe('PK');
+  await rm(kept);
+});

@@ -1,0 +1,9 @@
+import { hashClearRequestAtom, isLocalSyncingAtom } from '../page-values/documents.ts';
+import { pageStore } from '../page-values/page-store.ts';
+
+/** Has a file read anew, whatever is known of it. */
+export function forceSync(projectId: number, filePath: string): void {
+  pageStore.set(hashClearRequestAtom, filePath);
+  pageStore.set(isLocalSyncingAtom, true);
+  void window.torvan.docSync.forceRefreshFile(projectId, filePath);
+}

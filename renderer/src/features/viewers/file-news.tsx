@@ -1,0 +1,47 @@
+import { useAtomValue } from 'jotai';
+import { useTranslation } from 'react-i18next';
+import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
+import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
+import type { DocumentStatus } from '#shared/service-api/documents.ts';
+import { describeFailure } from '../document-sync/describe-state.ts';
+import { forceSync } from '../document-sync/force-sync.ts';
+import {
+  fileTreeLoadStatusAtom,
+  invalidFilesAtom,
+  jobFailuresAtom,
+  syncablePathsAtom,
+} from '../page-values/documents.ts';
+import { projectIdAtom } from '../page-values/project.ts';
+import styles from './file-news.module.css';
+
+interface FileNewsProps {
+  filePath: string;
+  /** Of its document, where the service has one. */
+  status?: DocumentStatus;
+}
+
+/** Stands in place of a file whose document is not ready, or won't be, and says which. */
+export function FileNews({ filePath, status }: FileNewsProps) {
+  const { t } = useTranslation(['viewers', 'common', 'file']);
+  const projectId = useAtomValue(projectIdAtom);
+  const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
+  const isOnItsWay = useAtomValue(syncablePathsAtom).has(filePath);
+  const invalid = useAtomValue(invalidFilesAtom)?.find((file) => file.filePath === filePath);
+  const failure = useAtomValue(jobFailuresAtom).get(filePath) ?? invalid;
+
+  if (failure || status === 'FAILED') {
+    return (
+      <Failure
+        title={failure ? describeFailure(failure) : t('file:uploadFailed')}
+        description={t('displayFailedHelp')}
+        onRetry={() => projectId !== null && forceSync(projectId, filePath)}
+      />
+    );
+  }
+  if (isFolderKnown && !isOnItsWay && !status) return <p className={styles.news}>{t('fileNotInFolder')}</p>;
+  return (
+    <div className={styles.news}>
+      <Pending label={isFolderKnown ? t('common:processingStatus.title') : undefined} />
+    </div>
+  );
+}
