@@ -22,11 +22,13 @@ try {
     CHARACTERS_A_FRAME,
   });
 
+  // What the page fetches for answers is there long before anybody has written a question.
+  await page.waitForFunction(() => [...document.fonts].every(({ status }) => status === 'loaded'));
   const field = page.getByRole('textbox').first();
   await field.fill('Everything, please');
   const streaming = await longestStretch(async () => {
     await field.press('Enter');
-    await page.getByText('The end.').waitFor({ timeout: 120_000 });
+    await page.evaluate(timeToShow, { lastWords: 'The end.' });
   });
   const conversations = page.locator('[data-ui="workspace-sidebar.nav-chat"]');
   const open = async (title: string, lastWords: string) => {
@@ -146,8 +148,11 @@ function answerFromHere({ answer, turn, TURNS, CHARACTERS_A_FRAME }: Answers): v
   };
 }
 
-/** Runs in the page: from the click on a conversation until its last words are painted. */
-async function timeToShow({ title, lastWords }: { title: string; lastWords: string }): Promise<number> {
+/**
+ * Runs in the page: from the click on a conversation, or from now, until its last words are painted. It looks at the
+ * end alone, since a search of the whole page would be the longest work in it.
+ */
+async function timeToShow({ title, lastWords }: { title?: string; lastWords: string }): Promise<number> {
   const entry = [...document.querySelectorAll('button')].find((button) => button.title === title);
   const start = performance.now();
   entry?.click();
