@@ -1,3 +1,4 @@
+import { longestTask } from './measures/longest-task.ts';
 import { openWorkspace } from './measures/open-workspace.ts';
 
 /**
@@ -26,7 +27,7 @@ try {
   await page.waitForFunction(() => [...document.fonts].every(({ status }) => status === 'loaded'));
   const field = page.getByRole('textbox').first();
   await field.fill('Everything, please');
-  const streaming = await longestStretch(async () => {
+  const streaming = await longestTask(browser, async () => {
     await field.press('Enter');
     await page.evaluate(timeToShow, { lastWords: 'The end.' });
   });
@@ -39,7 +40,7 @@ try {
   };
   const few = await open('Few turns', 'Question 8 of few');
   const many = await open('Many turns', `Question ${TURNS} of many`);
-  const drawing = await longestStretch(() => open('Long answer', 'The end.'));
+  const drawing = await longestTask(browser, () => open('Long answer', 'The end.'));
 
   console.table({
     'answer of 50,000': {
@@ -161,37 +162,4 @@ async function timeToShow({ title, lastWords }: { title?: string; lastWords: str
   }
   await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
   return performance.now() - start;
-}
-
-interface TraceEvent {
-  name: string;
-  pid: number;
-  tid: number;
-  /** Computing time in microseconds. */
-  tdur?: number;
-  args: { name?: string };
-}
-
-/** The computing time of the page's longest task, in which it can neither paint nor listen. */
-async function longestStretch(act: () => Promise<unknown>): Promise<number> {
-  const events: TraceEvent[] = [];
-  const session = await browser.newBrowserCDPSession();
-  session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
-  await session.send('Tracing.start', {
-    transferMode: 'ReportEvents',
-    traceConfig: { includedCategories: ['toplevel', '__metadata'] },
-  });
-  await act();
-  const complete = new Promise((resolve) => session.once('Tracing.tracingComplete', resolve));
-  await session.send('Tracing.end');
-  await complete;
-  await session.detach();
-  const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
-  const tasks = events.filter(
-    ({ name, tdur = 0, ...own }) =>
-      tdur > 0 &&
-      name.endsWith('RunTask') &&
-      pages.some(({ pid, tid }) => pid === own.pid && tid === own.tid),
-  );
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
 }
