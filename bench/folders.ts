@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import { TimeSlices } from '#main/core/async/time-slices.ts';
 import { runSyncCycle } from '#main/features/document-sync/cycle/run-cycle.ts';
 import { HashCacheSummary } from '#main/features/document-sync/hash/cache-summary.ts';
 import { HasherRuntimeMonitor } from '#main/features/document-sync/hash/monitor/runtime-monitor.ts';
@@ -16,6 +15,7 @@ import type { FolderScanEntry } from '#main/features/document-sync/scan/entry.ts
 import { FolderScanner } from '#main/features/document-sync/scan/scanner.ts';
 import { SnapshotStore } from '#main/features/document-sync/snapshots/store.ts';
 import { NativeHasherPool } from '#main/features/document-sync/workers/hasher-pool.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 
 /**
