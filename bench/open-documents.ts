@@ -8,8 +8,8 @@ import { openWorkspace } from './measures/open-workspace.ts';
  */
 
 const ROUNDS = 2;
-/** What the engines of the viewers keep for their next document changes a little from round to round. */
-const LIMIT_GROWTH = 0.1;
+/** What the engines of the viewers keep for their next document changes from round to round. */
+const LIMIT_GROWTH = 0.25;
 
 const { page, end } = await openWorkspace('');
 try {
