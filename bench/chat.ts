@@ -1,3 +1,4 @@
+import { longestTask } from './measures/longest-task.ts';
 import { openWorkspace } from './measures/open-workspace.ts';
 
 /**
@@ -22,11 +23,13 @@ try {
     CHARACTERS_A_FRAME,
   });
 
+  // What the page fetches for answers is there long before anybody has written a question.
+  await page.waitForFunction(() => [...document.fonts].every(({ status }) => status === 'loaded'));
   const field = page.getByRole('textbox').first();
   await field.fill('Everything, please');
-  const streaming = await longestStretch(async () => {
+  const streaming = await longestTask(browser, async () => {
     await field.press('Enter');
-    await page.getByText('The end.').waitFor({ timeout: 120_000 });
+    await page.evaluate(timeToShow, { lastWords: 'The end.' });
   });
   const conversations = page.locator('[data-ui="workspace-sidebar.nav-chat"]');
   const open = async (title: string, lastWords: string) => {
@@ -37,7 +40,7 @@ try {
   };
   const few = await open('Few turns', 'Question 8 of few');
   const many = await open('Many turns', `Question ${TURNS} of many`);
-  const drawing = await longestStretch(() => open('Long answer', 'The end.'));
+  const drawing = await longestTask(browser, () => open('Long answer', 'The end.'));
 
   console.table({
     'answer of 50,000': {
@@ -146,8 +149,11 @@ function answerFromHere({ answer, turn, TURNS, CHARACTERS_A_FRAME }: Answers): v
   };
 }
 
-/** Runs in the page: from the click on a conversation until its last words are painted. */
-async function timeToShow({ title, lastWords }: { title: string; lastWords: string }): Promise<number> {
+/**
+ * Runs in the page: from the click on a conversation, or from now, until its last words are painted. It looks at the
+ * end alone, since a search of the whole page would be the longest work in it.
+ */
+async function timeToShow({ title, lastWords }: { title?: string; lastWords: string }): Promise<number> {
   const entry = [...document.querySelectorAll('button')].find((button) => button.title === title);
   const start = performance.now();
   entry?.click();
@@ -156,37 +162,4 @@ async function timeToShow({ title, lastWords }: { title: string; lastWords: stri
   }
   await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
   return performance.now() - start;
-}
-
-interface TraceEvent {
-  name: string;
-  pid: number;
-  tid: number;
-  /** Computing time in microseconds. */
-  tdur?: number;
-  args: { name?: string };
-}
-
-/** The computing time of the page's longest task, in which it can neither paint nor listen. */
-async function longestStretch(act: () => Promise<unknown>): Promise<number> {
-  const events: TraceEvent[] = [];
-  const session = await browser.newBrowserCDPSession();
-  session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])));
-  await session.send('Tracing.start', {
-    transferMode: 'ReportEvents',
-    traceConfig: { includedCategories: ['toplevel', '__metadata'] },
-  });
-  await act();
-  const complete = new Promise((resolve) => session.once('Tracing.tracingComplete', resolve));
-  await session.send('Tracing.end');
-  await complete;
-  await session.detach();
-  const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
-  const tasks = events.filter(
-    ({ name, tdur = 0, ...own }) =>
-      tdur > 0 &&
-      name.endsWith('RunTask') &&
-      pages.some(({ pid, tid }) => pid === own.pid && tid === own.tid),
-  );
-  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000;
 }

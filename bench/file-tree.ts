@@ -6,7 +6,7 @@ import { longestFrame, reportFrames } from './measures/longest-frame.ts';
 
 /**
  * The longest that a folder of 100,000 files keeps the page from showing the next frame, in what people do with
- * it all day. Beside it stands the longest frame of the same page while nobody does anything.
+ * it all day.
  */
 
 const FILES = 100_000;
@@ -21,32 +21,34 @@ try {
   await page.locator('[data-ui="document-processing.summary"]').waitFor({ timeout: 60_000 });
 
   const toggleAll = () =>
-    page.evaluate(() => void window.dispatchEvent(new Event('file-tree:toggle-collapse')));
+    page.evaluate(async () => {
+      window.dispatchEvent(new Event('file-tree:toggle-collapse'));
+      for (let frame = 0; frame < 2; frame += 1) await new Promise(requestAnimationFrame);
+    });
   const search = page.getByRole('combobox');
   const results = {
-    idle: await longestFrame(page, () => page.waitForTimeout(500)),
-    'read the folder': await longestFrame(page, async () => {
+    'read the folder': await longestFrame(browser, async () => {
       await page.getByRole('button', { name: 'Read again' }).click();
       await page.waitForTimeout(1500);
     }),
-    'unfold and fold everything': await longestFrame(page, async () => {
+    'unfold and fold everything': await longestFrame(browser, async () => {
       await toggleAll();
       await toggleAll();
     }),
     'unfold and fold a folder among all': await longestFrame(
-      page,
+      browser,
       async () => {
         await folder.press('ArrowLeft');
         await folder.press('ArrowRight');
       },
       toggleAll,
     ),
-    scroll: await longestFrame(page, scrollThrough),
-    'go to the end by keyboard': await longestFrame(page, async () => {
+    scroll: await longestFrame(browser, scrollThrough),
+    'go to the end by keyboard': await longestFrame(browser, async () => {
       await folder.press('End');
       await page.keyboard.press('Home');
     }),
-    'search by name': await longestFrame(page, async () => {
+    'search by name': await longestFrame(browser, async () => {
       await search.fill('');
       await search.pressSequentially('budget 12');
     }),

@@ -21,13 +21,12 @@ try {
     await box.nth(1).waitFor();
   };
   const results = {
-    idle: await longestFrame(page, () => page.waitForTimeout(500)),
-    'open and close': await longestFrame(page, async () => {
+    'open and close': await longestFrame(browser, async () => {
       await open();
       await page.keyboard.press('Escape');
     }),
     'unfold and fold everything': await longestFrame(
-      page,
+      browser,
       async () => {
         await press('Expand all');
         await press('Collapse all');
@@ -35,14 +34,14 @@ try {
       open,
     ),
     'tick and free the whole project': await longestFrame(
-      page,
+      browser,
       async () => {
         await box.first().check();
         await box.first().uncheck();
       },
       () => press('Expand all'),
     ),
-    'tick and free a folder': await longestFrame(page, async () => {
+    'tick and free a folder': await longestFrame(browser, async () => {
       await box.nth(3).check();
       await box.nth(3).uncheck();
     }),

@@ -14,15 +14,15 @@ interface OpenWorkspace {
   end(): Promise<void>;
 }
 
-/** The workspace of the built application, with the sample documents and a service of its own. */
-export async function openWorkspace(): Promise<OpenWorkspace> {
+/** The workspace of the built application, with a folder of the sample documents and a service of its own. */
+export async function openWorkspace(samples = 'UK office'): Promise<OpenWorkspace> {
   ensureChromium();
   await build();
   await using started = new AsyncDisposableStack();
   const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
   started.defer(() => rmSync(folder, { recursive: true, force: true }));
   const documents = join(folder, 'documents');
-  cpSync(join(projectRoot, 'service/samples/UK office'), documents, { recursive: true });
+  cpSync(join(projectRoot, 'service/samples', samples), documents, { recursive: true });
   const service = await startTestService();
   started.defer(() => service.stop());
   const application = await startToFirstWindow(

@@ -3,10 +3,7 @@ import { join } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { projectRoot } from './project.ts';
 
-/**
- * The main process as plain JavaScript, for the packaged application. The files keep their places among
- * each other, so that what they find by their own address is there.
- */
+/** The main process as plain JavaScript, for the packaged application: in few files, since each one delays its start. */
 export async function buildMain(): Promise<void> {
   await build({
     configFile: false,
@@ -24,16 +21,20 @@ export async function buildMain(): Promise<void> {
           (file) => join(projectRoot, file),
         ),
         external: ['electron'],
-        output: { preserveModules: true, preserveModulesRoot: 'main/src', entryFileNames: '[name].js' },
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
       },
     },
   });
 }
 
-/** A thread is started by the address of its file, which the bundler leaves as it stands. */
+/** A thread is started by the address of its file, which the bundler leaves as it stands; all lie in one folder now. */
 function threadsAsJavaScript(): Plugin {
   return {
     name: 'threads-as-javascript',
-    transform: (code) => code.replace(/(new URL\(['"][^'"]+)\.ts(['"], import\.meta\.url\))/g, '$1.js$2'),
+    transform: (code) =>
+      code.replace(
+        /new URL\(['"](?:[^'"]*\/)?([^'"/]+)\.ts['"], import\.meta\.url\)/g,
+        "new URL('./$1.js', import.meta.url)",
+      ),
   };
 }

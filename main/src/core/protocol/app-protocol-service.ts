@@ -35,6 +35,8 @@ export class AppProtocolService {
           secure: true,
           supportFetchAPI: true,
           allowServiceWorkers: true,
+          // Scripts are compiled once, and not at every start.
+          codeCache: true,
           stream: true,
         },
       },

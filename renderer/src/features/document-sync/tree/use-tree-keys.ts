@@ -3,6 +3,7 @@ import {
   type KeyboardEvent,
   type RefObject,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
 } from 'react';
@@ -23,7 +24,7 @@ interface TreeKeysOptions {
 /** Leads the keyboard focus through a tree. One line at a time can be reached with the tabulator. */
 export function useTreeKeys({ rowsRef, items, expandedPaths, onToggle }: TreeKeysOptions) {
   const [current, setCurrent] = useState({ path: '', index: 0 });
-  const currentIndex = findCurrent(items, current);
+  const currentIndex = useMemo(() => findCurrent(items, current), [items, current]);
   const isFocusDue = useRef(false);
   const typing = useRef({ text: '', at: 0 });
 
@@ -77,7 +78,8 @@ function findCurrent(
   items: readonly FileTreeItem[],
   { path, index }: { path: string; index: number },
 ): number {
-  if (items[index]?.node.path === path) return index;
+  const isUntouched = path === '';
+  if (isUntouched || items[index]?.node.path === path) return index;
   const found = items.findIndex(({ node }) => node.path === path);
   return found === -1 ? Math.max(0, Math.min(index, items.length - 1)) : found;
 }
