@@ -85,6 +85,18 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     return choosePassages(text, wanted, rated);
   }
 
+  function findBeginning(documentIds: readonly number[]): RatedPassage[] {
+    const [row] = sql.all`
+      select sections.id, document_id as documentId, title, passages
+      from sections join documents on documents.id = document_id
+      where document_id in (select value from json_each(${JSON.stringify(documentIds)}))
+      order by sections.id limit 1`;
+    if (!row) return [];
+    const section = { ...row, passages: JSON.parse(row.passages as string) } as Section;
+    const passage = section.passages.find(({ isHeading }) => !isHeading) ?? section.passages[0];
+    return passage ? [{ section, passage, met: [], hasWords: true, couldAnswer: true }] : [];
+  }
+
   /** What came along may hold the answer itself, such as the picture of a receipt. */
   function findInContext({ question, context }: Question): RatedPassage[] {
     const wanted = findWantedWords(question, vocabulary, false);
@@ -128,6 +140,7 @@ export function openAnswerIndex(folder: string): AnswerIndex {
       for (const attempt of attempts) {
         if (found.length === 0) found = find(text, documentIds, attempt);
       }
+      if (found.length === 0 && question.namesDocuments) found = findBeginning(documentIds);
       return writeAnswer(question, found.length > 0 || !context ? found : findInContext(question));
     },
 

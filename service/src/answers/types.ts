@@ -11,6 +11,8 @@ export interface Question {
   language: LanguageCode;
   /** Where the answer may come from. */
   documentIds: readonly number[];
+  /** These very documents were asked for: where nothing in them stands out, the answer is how they begin. */
+  namesDocuments?: boolean;
 }
 
 export type AnswerPart =

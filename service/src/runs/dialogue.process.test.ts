@@ -33,6 +33,13 @@ test('a question that could mean several documents is asked back, and the reply 
   expect((await client.get(`/core/conversations/${conversation}/active-task`)).body).toEqual({ task: null });
   const { search_results } = await ask('정수기 렌탈 계약서.txt');
   expect(search_results?.map(({ document_id }) => document_id)).toEqual([documentIds[1]]);
+
+  // Among many contracts the word says nothing any more, but which one is meant is settled all the same.
+  const others = Array.from({ length: 30 }, (_, i) => ({ filename: `${i}.txt`, content: `${i}번 계약서` }));
+  await addDocuments(client, await createProject(client), others);
+  conversation = (await client.post('/core/conversations', { project_id: projectId })).body.id;
+  await ask('계약서 보여줘');
+  expect((await ask('정수기 렌탈 계약서.txt')).content).toContain('렌탈료는 3만 원이다');
 });
 
 test('a question that says nothing is asked back only where nothing was said before', async () => {

@@ -47,6 +47,7 @@ export async function* documentEvents(
       earlierQuestion: lastQuestion(earlier),
       language: request.language,
       documentIds: chosen.length > 0 ? chosen : candidates,
+      namesDocuments: chosen.length > 0,
     };
     // Named documents are made into something as a whole where no passage stands out.
     citations = yield* quote(needs.index, search, (!file && !draft) || tagged.length === 0, signal);
