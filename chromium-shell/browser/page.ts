@@ -41,6 +41,7 @@ export class Page extends EventEmitter<PageEvents> {
   readonly session: DevToolsSession;
   readonly #browser: DevToolsSession;
   isRefused = false;
+  #standsStill = true;
   /** What the page asked for right before the new page appears. */
   #wantedWindow: WantedWindow | undefined;
 
@@ -75,6 +76,7 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   async resume(): Promise<void> {
+    this.#standsStill = false;
     await this.session.send('Runtime.runIfWaitingForDebugger');
   }
 
@@ -94,12 +96,12 @@ export class Page extends EventEmitter<PageEvents> {
 
   /** Closes it without asking. It may have gone already. */
   async close(): Promise<void> {
-    // One that still stands still loads nothing any more, and must go on, lest it hold up the one that opened it.
-    const closing = this.#browser.send('Target.closeTarget', { targetId: this.targetId });
-    await Promise.allSettled([closing, this.resume()]);
+    // One that still stands still holds up the page that opened it, for good if it closes like that.
+    if (this.#standsStill) await this.resume().catch(() => {});
+    await this.#browser.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
   }
 
-  /** Closes a new page; until then the browser asks no site for what it was to show. */
+  /** Closes a new page; the browser asks no site for what it was to show. */
   async refuse(): Promise<void> {
     this.isRefused = true;
     await this.close();

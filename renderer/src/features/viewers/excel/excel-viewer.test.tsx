@@ -121,6 +121,6 @@ test.each([
   answer.mockImplementation(() => new Response('', { status: 403 }));
   render(viewer(renderUrl, { renewRenderUrl }));
   expect((await screen.findByRole('alert')).textContent).toMatch(/불러오는데 실패/);
-  expect(settled.mock.calls).toEqual([[expect.objectContaining(error)]]);
+  await waitFor(() => expect(settled.mock.calls).toEqual([[expect.objectContaining(error)]]));
   expect(fetched).toHaveLength(tries);
 });
