@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
+import { CELLS } from './steps/marked-cells.ts';
 import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
 
@@ -86,4 +87,28 @@ test('two folders in two windows, arranged by hand and by keys, come back as the
   await expect(headings).toHaveText([/^b.md of/, /^c.md of/]);
   const other = await openWindow(application, folders[1]);
   await expect.poll(() => arrangementOf(other)).toEqual(arrangedByKeys);
+});
+
+test('an open workbook lies beneath what slides out over it, and takes what is dropped on it', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await writeFile(join(folder, 'orders.csv'), 'number,price\n1,20');
+  await writeFile(join(folder, 'notes.md'), '# Notes');
+  await application.start();
+  await signIn(application, service.account);
+  const page = await openWindow(application, folder);
+  await file(page, 'orders.csv').click();
+  await expect(page.locator(CELLS)).toBeVisible();
+
+  await page.getByRole('button', { name: 'Search', exact: true }).click();
+  await page.keyboard.type('notes');
+  await page.getByRole('option', { name: 'notes.md' }).click();
+  await expect(tab(page, 'notes.md')).toHaveAttribute('aria-selected', 'true');
+
+  await tab(page, 'orders.csv').click();
+  await expect(page.locator(CELLS)).toBeVisible();
+  await drag(page, file(page, 'notes.md'), { x: 900, y: 500 });
+  await expect(page.locator('[data-workspace-pane="sub"]').getByRole('heading')).toHaveText('Notes');
 });
