@@ -45,6 +45,7 @@ test('an answer is read while it comes in, complete although its page went in th
   await field(page).fill('How much is the rent?');
   await field(page).press('Enter');
   await expect(lastTurn(page)).toContainText('The rent is 800 pounds');
+  await expect(field(page)).toBeFocused();
   await expect(page.getByRole('button', { name: t('chat:cancel'), exact: true })).toBeVisible();
 
   // What its reader scrolls to stays in view, however much comes in below.

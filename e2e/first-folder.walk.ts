@@ -1,4 +1,5 @@
-import { basename } from 'node:path';
+import { writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { expect, test } from './fixtures.ts';
 import { textsIn } from './steps/texts.ts';
 
@@ -9,6 +10,7 @@ test('a newcomer reaches a first folder by keyboard alone, and comes back to it 
   service,
   folder,
 }) => {
+  await writeFile(join(folder, 'notes.md'), '# Notes');
   await application.start();
   const welcome = await application.window('auth');
   await expect(welcome.getByRole('button', { name: t('auth:loginOrSignup') })).toBeFocused();
@@ -32,6 +34,8 @@ test('a newcomer reaches a first folder by keyboard alone, and comes back to it 
   }
   await expect(guide).toBeHidden();
   await expect(workspace.getByRole('heading', { name: t('content:mainContent.searchPrompt') })).toBeVisible();
+  const field = workspace.getByRole('textbox').and(workspace.locator(':visible'));
+  await expect(field).toBeFocused();
   await expect(workspace).toHaveTitle(basename(folder));
   await application.quit();
 

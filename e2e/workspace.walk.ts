@@ -1,8 +1,10 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
+import { projectRoot } from '#scripts/lib/project.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
+import { CELLS } from './steps/marked-cells.ts';
 import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
 
@@ -86,4 +88,60 @@ test('two folders in two windows, arranged by hand and by keys, come back as the
   await expect(headings).toHaveText([/^b.md of/, /^c.md of/]);
   const other = await openWindow(application, folders[1]);
   await expect.poll(() => arrangementOf(other)).toEqual(arrangedByKeys);
+});
+
+test('an open workbook lies beneath what slides out over it, and takes what is dropped on it', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await writeFile(join(folder, 'orders.csv'), 'number,price\n1,20');
+  await writeFile(join(folder, 'notes.md'), '# Notes');
+  await application.start();
+  await signIn(application, service.account);
+  const page = await openWindow(application, folder);
+  await file(page, 'orders.csv').click();
+  await expect(page.locator(CELLS)).toBeVisible();
+
+  await page.getByRole('button', { name: 'Search', exact: true }).click();
+  await page.keyboard.type('notes');
+  await page.getByRole('option', { name: 'notes.md' }).click();
+  await expect(tab(page, 'notes.md')).toHaveAttribute('aria-selected', 'true');
+
+  await tab(page, 'orders.csv').click();
+  await expect(page.locator(CELLS)).toBeVisible();
+  await drag(page, file(page, 'notes.md'), { x: 900, y: 500 });
+  await expect(page.locator('[data-workspace-pane="sub"]').getByRole('heading')).toHaveText('Notes');
+});
+
+test('a document whose tab comes back is where its reader left it', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const paragraphs = Array.from({ length: 100 }, (_, i) => `Paragraph ${i + 1}.`);
+  await writeFile(join(folder, 'long.md'), paragraphs.join('\n\n'));
+  await copyFile(join(projectRoot, 'service/samples/인사/취업규칙.pdf'), join(folder, 'rules.pdf'));
+  await application.start();
+  await signIn(application, service.account);
+  const page = await openWindow(application, folder);
+  const ends = {
+    'long.md': page.getByText('Paragraph 100.'),
+    'rules.pdf': page.locator('.page').last(),
+  };
+  await expect(page.getByText('Done 2')).toBeVisible();
+  for (const [name, end] of Object.entries(ends)) {
+    await file(page, name).click();
+    await expect(end).toBeAttached();
+    await expect(end).not.toBeInViewport({ ratio: 0.5 });
+    await page.mouse.move(600, 500);
+    await expect(async () => {
+      await page.mouse.wheel(0, 5000);
+      await expect(end).toBeInViewport({ ratio: 0.5, timeout: 1000 });
+    }).toPass();
+  }
+  for (const [name, end] of Object.entries(ends)) {
+    await tab(page, name).click();
+    await expect(end).toBeInViewport({ ratio: 0.5 });
+  }
 });

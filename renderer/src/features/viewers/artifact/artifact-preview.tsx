@@ -66,6 +66,7 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
         <Content>
           <DocumentTextView
             content={preview.text_content}
+            documentKey={artifact.artifactId}
             hasError={false}
             format={preview.text_format === 'markdown' ? 'markdown' : 'plain'}
           />

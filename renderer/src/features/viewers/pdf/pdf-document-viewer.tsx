@@ -5,6 +5,7 @@ import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx
 import { topOf } from '../passage/passage-marks.tsx';
 import { PictureBeingRead } from '../passage/picture-being-read.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';
+import { useReadingPlace } from '../passage/use-reading-place.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import { ViewerErrorView } from '../viewer-error-boundary.tsx';
 import { CitedPassage } from './passage/cited-passage.tsx';
@@ -35,6 +36,7 @@ export function PdfDocumentViewer({
   const passage = useCitedPassage(view, citation);
   const [showsThumbnails, setShowsThumbnails] = useState(false);
   const isShown = view !== undefined && (!citation || passage !== undefined);
+  useReadingPlace(containerRef, filePath, { isReady: view !== undefined, isCited: citation !== undefined });
 
   useEffect(() => {
     if (error) onContentSettled?.(error);

@@ -5,12 +5,15 @@ import { MarkdownRenderer } from '../../markdown/markdown-renderer.tsx';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { Bookmark } from '../passage/bookmark.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';
+import { useReadingPlace } from '../passage/use-reading-place.ts';
 import styles from './document-text-view.module.css';
 import { PlainText } from './plain-text.tsx';
 
 interface DocumentTextViewProps {
   /** Null while it is not read yet. */
   content: string | null;
+  /** Its reader's place in it is kept under this. */
+  documentKey: string;
   hasError: boolean;
   format: 'markdown' | 'plain';
   /** What to mark. */
@@ -28,6 +31,7 @@ const MAX_MARKDOWN_LENGTH = 500_000;
 /** Shows a text to read, with its cited passage in view. */
 export function DocumentTextView({
   content,
+  documentKey,
   hasError,
   format,
   textRanges,
@@ -60,6 +64,11 @@ export function DocumentTextView({
       passage.style.removeProperty('anchor-name');
     };
   }, [content, textRanges, format, citationKey]);
+
+  useReadingPlace(scrollerRef, documentKey, {
+    isReady: content !== null,
+    isCited: citation !== undefined,
+  });
 
   if (hasError) return <p className={styles.failed}>{t('fileLoadFailed')}</p>;
   if (content === null) return <div className={styles.scroller} />;

@@ -33,6 +33,7 @@ export function LocalTextFileViewer({
       {content !== null && quote !== '' && textRanges.length === 0 && <CitationNotFoundNotice />}
       <DocumentTextView
         content={content}
+        documentKey={filePath}
         hasError={hasError}
         format={format}
         textRanges={textRanges}

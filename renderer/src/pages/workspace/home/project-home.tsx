@@ -1,7 +1,10 @@
+import { useAtomValue } from 'jotai';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { HomeComposer } from '#renderer/features/chat/composer/home-composer.tsx';
 import { QuickActionGrid } from '#renderer/features/chat/quick-actions/quick-action-grid.tsx';
-import { showChat } from '#renderer/features/page-values/layout.ts';
+import { composers } from '#renderer/features/page-values/composer.ts';
+import { rightSidebarStateAtom, showChat } from '#renderer/features/page-values/layout.ts';
 import { IntegratedSourceSummary } from '../project/integrated/integrated-source-summary.tsx';
 import { ProjectDropdown } from '../project/integrated/project-dropdown.tsx';
 import styles from './home.module.css';
@@ -9,6 +12,11 @@ import styles from './home.module.css';
 /** Where a question begins. */
 export function ProjectHome() {
   const { t } = useTranslation('content');
+  const isBehindChat = useAtomValue(rightSidebarStateAtom) === 'maximized';
+  // Whoever comes here can type at once, and goes on typing in the chat.
+  useEffect(() => {
+    composers[isBehindChat ? 'chatWindow' : 'home'].requestFocus();
+  }, [isBehindChat]);
   return (
     <div className={`${styles.home} ${styles.asking}`}>
       <h1>{t('mainContent.searchPrompt')}</h1>

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { composers } from '#renderer/features/page-values/composer.ts';
 import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
@@ -25,6 +26,8 @@ export function OnboardingGuideDialog() {
   const finish = () => {
     setIsOnboarding(false);
     keepLocally(DONE_KEY, 'true');
+    // What led here has gone meanwhile; the first question comes next.
+    composers.home.requestFocus();
   };
   const title = t(`onboarding.${step.key}.title`);
   const addressOf = (file?: string) => file && `${buildSettings.assetsBaseUrl}/onboarding/${file}`;
