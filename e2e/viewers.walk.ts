@@ -93,3 +93,26 @@ for (const file of ['hostile.html', 'hostile.md']) {
     expect(reached).toEqual([]);
   });
 }
+
+test('a passage near the end of a PDF file returns to its place with the size of the window', async ({
+  page,
+}) => {
+  const quote = '냉수 온도';
+  await developmentPages.open(page, { viewers: 'one', file: '제품/GW-200 사용 설명서.pdf', quote });
+  const mark = page.locator('mark[data-passage]');
+  await expect(mark).toBeInViewport();
+  const place = async () => Math.round((await mark.boundingBox())?.y ?? 0);
+  const isDrawnToFit = () =>
+    page.locator('[role="document"]').evaluate((pane) => {
+      const pages = pane.querySelector<HTMLElement>('.pdfViewer');
+      const width = pages?.querySelector('.page')?.clientWidth ?? 0;
+      return !pages?.style.transform && Math.abs(width - pane.clientWidth) <= 1;
+    });
+  const before = await place();
+  const size = page.viewportSize() ?? { width: 0, height: 0 };
+  for (const width of [500, 1000, size.width]) {
+    await page.setViewportSize({ ...size, width });
+    await expect.poll(isDrawnToFit).toBe(true);
+  }
+  expect(await place()).toBe(before);
+});

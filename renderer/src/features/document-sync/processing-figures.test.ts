@@ -30,6 +30,7 @@ test.each<[FileCase, keyof ProcessingStats]>([
   [{ isHashed: false }, 'fileProcessingWaiting'],
   [{ stage: 'pending', status: 'COMPLETED' }, 'fileProcessingWaiting'],
   [{ stage: 'hashing' }, 'fileReading'],
+  [{ stage: 'upload_queued', status: 'PENDING' }, 'uploadWaiting'],
   [{ stage: 'retrying' }, 'uploadWaiting'],
   [{ stage: 'requesting_ticket' }, 'uploading'],
   [{}, 'serverProcessing'],
@@ -39,8 +40,11 @@ test.each<[FileCase, keyof ProcessingStats]>([
   expect(stats).toMatchObject({ [count]: 1, total: 1, completed: 0, remaining: 1, isProcessing: true });
 });
 
-test('a document that was read stays done while its file is out of reach', async () => {
-  const { stats } = await sumUp({ obstacle: 'FolderPermissionDenied', status: 'COMPLETED' });
+test.each<[string, FileCase]>([
+  ['is out of reach', { obstacle: 'FolderPermissionDenied' }],
+  ['is looked up once more', { stage: 'upload_queued' }],
+])('a document that was read stays done while its file %s', async (_case, file) => {
+  const { stats } = await sumUp({ ...file, status: 'COMPLETED' });
   expect(stats).toMatchObject({ total: 1, completed: 1, failed: 0, invalid: 0, isProcessing: false });
 });
 

@@ -70,6 +70,9 @@ const countOfStage = {
   uploading: 'uploading',
 } as const satisfies Record<JobStage, keyof ProcessingStats>;
 
+/** Here a content that the service has read already is only looked up, for every file after a changed setting. */
+const lookupStages = new Set<JobStage>(['upload_queued', 'requesting_ticket']);
+
 /** How far the files of a folder have come, and which got stuck. */
 export async function sumUpProcessing(state: FolderState): Promise<ProcessingFigures> {
   const { syncablePaths, failures, progress, hashes, documents } = state;
@@ -106,8 +109,8 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     if (failure) {
       const category = readFailures.has(failure.errorKey) ? 'fileReadFailed' : 'fileUploadFailed';
       filesByCategory[category].push({ path, reason: failure });
-    } else if (stage) counts[countOfStage[stage]] += 1;
-    else if (status === 'COMPLETED') counts.completed += 1;
+    } else if (status === 'COMPLETED' && (!stage || lookupStages.has(stage))) counts.completed += 1;
+    else if (stage) counts[countOfStage[stage]] += 1;
     else if (status === 'FAILED') {
       filesByCategory.serverFailed.push({ path, reason: { errorKey: 'serverFailed' } });
     } else if (obstacle) filesByCategory.fileReadFailed.push({ path, reason: obstacle });

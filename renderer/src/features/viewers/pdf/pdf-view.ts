@@ -5,6 +5,7 @@ import { findQuotes } from '../passage/find-quotes.ts';
 import { findSimilar } from '../passage/find-similar.ts';
 import { components, pdfjs } from './engine/pdfjs.ts';
 import { silentL10n } from './engine/silent-l10n.ts';
+import { keepPlace } from './keep-place.ts';
 import { measureText } from './measure-text.ts';
 import { regionsOf } from './passage/passage-regions.ts';
 import { stretchWhileResizing } from './stretch-while-resizing.ts';
@@ -199,12 +200,13 @@ export class PdfView {
     on('updatefindcontrolstate', setMatches);
 
     const isFitted = () => FOLLOWS_PANE.has(this.state.scaleValue);
+    const drawInPlace = keepPlace(this.#viewer, this.#events);
     const stop = stretchWhileResizing(this.container, {
       isFitted,
-      draw: () => {
-        if (isFitted()) this.#viewer.currentScaleValue = this.state.scaleValue;
-        this.#viewer.update();
-      },
+      draw: () =>
+        drawInPlace(() => {
+          if (isFitted()) this.#viewer.currentScaleValue = this.state.scaleValue;
+        }),
     });
     this.#end.signal.addEventListener('abort', stop);
   }

@@ -48,3 +48,11 @@ test('a long text comes in blocks of whole lines, and a passage goes on from one
   const runs = renderTextWithHighlights(text, [{ start_byte: 50, end_byte: text.length - 50 }]).flat();
   expect(runs.map(({ isCited }) => isCited)).toEqual([false, true, true, true, false]);
 });
+
+test.each(['😀', 'some words '])('an endless line of "%s" is cut without losing any of it', (words) => {
+  const text = `:${words.repeat(50_000 / words.length)}`;
+  const blocks = renderTextWithHighlights(text, []).map((runs) => runs.map((run) => run.text).join(''));
+  expect(blocks.join('')).toBe(text);
+  expect(Math.max(...blocks.map(({ length }) => length))).toBeLessThanOrEqual(20_000);
+  for (const block of blocks.slice(0, -1)) expect(block).toMatch(/[😀 ]$/u);
+});

@@ -9,7 +9,7 @@ export interface TextRun {
 /** Lines that are laid out together, or not at all while they are out of sight. */
 const BLOCK_LENGTH = 10_000;
 
-/** A text in blocks of whole lines, and these in runs that are cited or not. */
+/** A text in blocks of whole lines, if they are not endless, and these in runs that are cited or not. */
 export function renderTextWithHighlights(text: string, ranges: readonly TextRange[]): TextRun[][] {
   const cuts = byteRangesToCodeUnitRanges(text, ranges).flatMap(({ start, end }) => [
     { at: start, depth: 1 },
@@ -43,10 +43,14 @@ function blocksOf(text: string): { start: number; end: number }[] {
   const blocks: { start: number; end: number }[] = [];
   let start = 0;
   while (start + BLOCK_LENGTH < text.length) {
-    const end = text.indexOf('\n', start + BLOCK_LENGTH);
-    if (end === -1) break;
+    const rest = text.slice(start + BLOCK_LENGTH, start + 2 * BLOCK_LENGTH);
+    const lineBreak = rest.indexOf('\n');
+    if (lineBreak === -1 && start + 2 * BLOCK_LENGTH >= text.length) break;
+    // A line that goes on for so long is cut, between two words where it has any.
+    let end = start + BLOCK_LENGTH + (lineBreak === -1 ? rest.lastIndexOf(' ') + 1 : lineBreak);
+    if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end++;
     blocks.push({ start, end });
-    start = end + 1;
+    start = lineBreak === -1 ? end : end + 1;
   }
   blocks.push({ start, end: text.length });
   return blocks;
