@@ -17,33 +17,16 @@ await build();
 const folder = mkdtempSync(join(tmpdir(), 'torvan-start-bench-'));
 const service = await startService(join(folder, 'service'));
 try {
-  const emptyPage = await medianOf(async () => {
-    const startedAt = performance.now();
-    const context = await chromium.launchPersistentContext(mkdtempSync(join(folder, 'browser-')), {
-      executablePath,
-    });
-    await context.pages()[0]?.evaluate(() => 1);
-    const time = performance.now() - startedAt;
-    await context.close();
-    return time;
-  });
-  const firstWindow = await medianOf(async () => {
-    const application = await startToFirstWindow(
-      {
-        userData: mkdtempSync(join(folder, 'application-')),
-        settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
-        env: { TORVAN_HEADLESS: '1' },
-      },
-      AbortSignal.timeout(30_000),
-    );
-    await application.stop();
-    return application.startMs;
-  });
-  const times = firstWindow / emptyPage;
+  const starts: { emptyPage: number; firstWindow: number }[] = [];
+  // In turns, so that what else the machine does meets both.
+  for (let start = 0; start < STARTS; start += 1) {
+    starts.push({ emptyPage: await openEmptyPage(), firstWindow: await openFirstWindow() });
+  }
+  const times = median(starts.map(({ emptyPage, firstWindow }) => firstWindow / emptyPage));
   console.table({
     start: {
-      'first window ms': Math.round(firstWindow),
-      'empty page ms': Math.round(emptyPage),
+      'first window ms': Math.round(median(starts.map(({ firstWindow }) => firstWindow))),
+      'empty page ms': Math.round(median(starts.map(({ emptyPage }) => emptyPage))),
       times: Math.round(times * 100) / 100,
       'limit times': LIMIT,
     },
@@ -54,8 +37,31 @@ try {
   rmSync(folder, { recursive: true, force: true });
 }
 
-async function medianOf(measure: () => Promise<number>): Promise<number> {
-  const times: number[] = [];
-  for (let start = 0; start < STARTS; start += 1) times.push(await measure());
-  return times.toSorted((a, b) => a - b)[STARTS >> 1] ?? Number.NaN;
+async function openEmptyPage(): Promise<number> {
+  const startedAt = performance.now();
+  const context = await chromium.launchPersistentContext(mkdtempSync(join(folder, 'browser-')), {
+    executablePath,
+  });
+  await context.pages()[0]?.evaluate(() => 1);
+  const time = performance.now() - startedAt;
+  await context.close();
+  return time;
+}
+
+async function openFirstWindow(): Promise<number> {
+  const application = await startToFirstWindow(
+    {
+      userData: mkdtempSync(join(folder, 'application-')),
+      settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
+      env: { TORVAN_HEADLESS: '1' },
+      built: true,
+    },
+    AbortSignal.timeout(30_000),
+  );
+  await application.stop();
+  return application.startMs;
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 }

@@ -50,7 +50,9 @@ export default defineConfig(({ mode }) => ({
           groups: [
             { name: 'react', test: /[\\/]node_modules[\\/](?:react|react-dom|scheduler)[\\/]/, priority: 1 },
             // The tables of both languages, with the instance that looks texts up, ready before any page starts.
-            { name: 'texts', test: /[\\/]shared[\\/](?:src[\\/])?i18n[\\/]/ },
+            { name: 'texts', test: /[\\/]shared[\\/](?:src[\\/])?i18n[\\/]/, priority: 1 },
+            // What most pages share, in one file in place of a dozen small ones that each delay the start.
+            { name: 'common', test: /[\\/]renderer[\\/]src[\\/]shared[\\/]/, minShareCount: 4 },
           ],
         },
       },

@@ -1,7 +1,8 @@
+import { Suspense } from 'react';
 import type { StateFrom } from 'xstate';
+import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { Message } from '#shared/service-api/conversations.ts';
 import { ChatEmptyState } from './chat-empty-state.tsx';
-import { MessageList } from './message-list.tsx';
 import { MessageListError } from './message-list-error.tsx';
 import type { messageListMachine } from './message-list-machine.ts';
 import { MessageListSkeleton } from './message-list-skeleton.tsx';
@@ -18,6 +19,9 @@ interface ConversationBodyProps {
 
 const none: readonly Message[] = [];
 
+/** Brings all that answers are drawn with. */
+export const MessageList = loadLater(async () => (await import('./message-list.tsx')).MessageList);
+
 export function ConversationBody({
   viewingChatId,
   machine,
@@ -32,11 +36,13 @@ export function ConversationBody({
   if (machine.matches('historyLoading')) return <MessageListSkeleton />;
   if (machine.matches({ idle: 'empty' }) || viewingChatId === null) return <ChatEmptyState />;
   return (
-    <MessageList
-      viewingChatId={viewingChatId}
-      messages={messageHistory}
-      isActive={machine.matches('streaming') || machine.matches('streamRequesting')}
-      aiMessageHandlers={aiMessageHandlers}
-    />
+    <Suspense fallback={<MessageListSkeleton />}>
+      <MessageList
+        viewingChatId={viewingChatId}
+        messages={messageHistory}
+        isActive={machine.matches('streaming') || machine.matches('streamRequesting')}
+        aiMessageHandlers={aiMessageHandlers}
+      />
+    </Suspense>
   );
 }

@@ -1,6 +1,6 @@
+import { loadLater } from '#renderer/shared/load-later.tsx';
 import { SplitViewGuide } from '../main/split-view-guide.tsx';
 import type { PanelContents } from '../panels/panel-contents-context.ts';
-import { ScheduledJobsHub } from '../scheduled/scheduled-jobs-hub.tsx';
 import { ArtifactPanel } from './artifact-panel.tsx';
 import { FilePanel } from './file-panel.tsx';
 
@@ -9,5 +9,7 @@ export const panelContents: PanelContents = {
   file: FilePanel,
   'artifact-preview': ArtifactPanel,
   'split-guide': SplitViewGuide,
-  'scheduled-jobs': ScheduledJobsHub,
+  'scheduled-jobs': loadLater(
+    async () => (await import('../scheduled/scheduled-jobs-hub.tsx')).ScheduledJobsHub,
+  ),
 };

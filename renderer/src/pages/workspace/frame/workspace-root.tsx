@@ -6,7 +6,7 @@ import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confi
 import { WorkspaceModes } from '../modes/workspace-modes.tsx';
 import { OnboardingGuideDialog } from '../onboarding/onboarding-guide-dialog.tsx';
 import { PanelContentsContext } from '../panels/panel-contents-context.ts';
-import { SettingsModal } from '../settings/settings-dialog.tsx';
+import { SettingsModal } from '../settings/settings-modal.tsx';
 import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
 import { FileDropGuard } from './file-drop-guard.tsx';
 import { panelContents } from './panel-contents.ts';

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
@@ -8,7 +8,7 @@ import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import { openSettings } from './is-settings-open.ts';
-import { SettingsModal } from './settings-dialog.tsx';
+import { SettingsModal } from './settings-modal.tsx';
 
 const user: User = { id: 1, username: 'Mina', email: 'mina@example.com', is_email_verified: true };
 const version = { currentVersion: '1.0.0', latestVersion: '1.0.0', updateAvailable: false };
@@ -28,11 +28,13 @@ beforeEach(async () => {
 });
 
 async function show() {
-  render(
-    <QueryProvider>
-      <SettingsModal />
-      <Toaster />
-    </QueryProvider>,
+  await act(async () =>
+    render(
+      <QueryProvider>
+        <SettingsModal />
+        <Toaster />
+      </QueryProvider>,
+    ),
   );
   await screen.findByText('Mina');
   return userEvent.setup();

@@ -1,15 +1,12 @@
-import { useAtom } from 'jotai';
 import { ArrowLeft, ArrowUpRight, Blocks, Database, type LucideIcon, Settings, Users } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import type { ComponentType } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
-import { Modal } from '#renderer/shared/components/dialogs/modal.tsx';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { GeneralSettings } from './general/general-settings.tsx';
 import { IntegrationsSettings } from './integrations/integrations-settings.tsx';
-import { isSettingsOpenAtom } from './is-settings-open.ts';
 import styles from './settings-dialog.module.css';
 import { ProjectDataSettings } from './sync/project-data-settings.tsx';
 
@@ -31,18 +28,7 @@ const projectTab: SettingsTab = {
   content: ProjectDataSettings,
 };
 
-/** Stands ready for whatever sets `isSettingsOpenAtom`. */
-export function SettingsModal() {
-  const { t } = useTranslation();
-  const [isOpen, setIsOpen] = useAtom(isSettingsOpenAtom);
-  return (
-    <Modal open={isOpen} onOpenChange={setIsOpen} label={t('settings')} className={styles.modal}>
-      <SettingsDialog onClose={() => setIsOpen(false)} />
-    </Modal>
-  );
-}
-
-function SettingsDialog({ onClose }: { onClose: () => void }) {
+export function SettingsDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTranslation(['settings', 'common']);
   const role = useAuth().user?.team_plan?.my_role;
   const shownTabs = buildSettings.customSyncConfig ? [...tabs, projectTab] : tabs;

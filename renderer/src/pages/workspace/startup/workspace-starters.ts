@@ -1,5 +1,5 @@
-import { prepareForAnswers } from '#renderer/features/chat/answer/prepare-for-answers.ts';
 import { watchActivePanelHighlight } from '#renderer/features/chat/citations/document-highlighter.ts';
+import { prepareForAnswers } from '#renderer/features/chat/messages/prepare-for-answers.ts';
 import { startModelChoiceSanitizer } from '#renderer/features/chat/models/model-choice-sanitizer.ts';
 import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-viewed-chat-changes.ts';
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';

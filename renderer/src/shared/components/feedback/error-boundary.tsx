@@ -1,6 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { reportRenderError } from '../../diagnostics/render-errors.ts';
+import { forgetFailedLoads } from '../../load-later.tsx';
 import { Failure } from './failure.tsx';
 
 interface ErrorBoundaryProps {
@@ -31,7 +32,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
     this.props.onError?.(error);
   }
 
-  readonly #retry = () => this.setState({ hasFailed: false });
+  readonly #retry = () => {
+    forgetFailedLoads();
+    this.setState({ hasFailed: false });
+  };
 
   override render(): ReactNode {
     const { children, fallback } = this.props;
