@@ -84,6 +84,13 @@ test('a batch that cannot be handed over counts as drops of the next one, and it
   expect(batches).toMatchObject([{ seqStart: 2, seqEnd: 2, droppedSummary: { f: 1 } }]);
 });
 
+test('what is due when the page has gone harms nobody', () => {
+  logger.info(details('last'));
+  vi.stubGlobal('window', undefined);
+  vi.advanceTimersByTime(500);
+  expect(batches).toEqual([]);
+});
+
 test('outside the application nothing is kept', () => {
   vi.stubGlobal('window', {});
   logger.info(details('e'));

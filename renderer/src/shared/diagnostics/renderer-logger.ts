@@ -42,7 +42,8 @@ export class RendererLogger {
     this.#flushTimer = undefined;
     if (this.#queue.length === 0 && !this.#queue.hasDrops) return;
 
-    const send = window.diagnostics?.logBatch;
+    // A page that has gone has no window any more.
+    const send = globalThis.window?.diagnostics?.logBatch;
     if (!send) {
       this.#queue.takeAll();
       this.#queue.takeDropCounts();

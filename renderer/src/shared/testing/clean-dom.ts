@@ -1,4 +1,5 @@
 import './missing-features.ts';
+import './page-timers.ts';
 import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
 
