@@ -5,6 +5,9 @@ import { announce } from '../environment/announce.ts';
 import type { PageMessages } from './page-messages.ts';
 import type { PageNavigation } from './page-navigation.ts';
 
+/** A page that hangs, or is just on its way elsewhere, never answers; the browser goes on without it, too. */
+const ANSWER_TIME_LIMIT_MS = 10_000;
+
 interface PageLeavingOptions {
   navigation: PageNavigation;
   messages: PageMessages;
@@ -17,6 +20,7 @@ export class PageLeaving {
   readonly #page: Page;
   readonly #options: PageLeavingOptions;
   #closing: PromiseWithResolvers<boolean> | undefined;
+  #timer: NodeJS.Timeout | undefined;
 
   constructor(page: Page, options: PageLeavingOptions) {
     this.#page = page;
@@ -24,15 +28,21 @@ export class PageLeaving {
     page.session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') this.#decide();
     });
-    page.on('closed', () => this.#closing?.resolve(true));
+    page.on('closed', () => {
+      clearTimeout(this.#timer);
+      this.#closing?.resolve(true);
+    });
   }
 
   /** Closes the page unless it objects; answers whether it has closed. */
   async close(): Promise<boolean> {
     this.#closing = Promise.withResolvers();
     const { promise } = this.#closing;
-    await this.#options.messages.announceClosing();
-    this.#page.session.send('Page.close').catch(() => {});
+    this.#timer = setTimeout(() => void this.#page.close(), ANSWER_TIME_LIMIT_MS);
+    void this.#options.messages
+      .announceClosing()
+      .then(() => this.#page.session.send('Page.close'))
+      .catch(() => {});
     return promise;
   }
 
@@ -41,6 +51,7 @@ export class PageLeaving {
    * closes it. Chromium does not tell this from a reload by its own keys.
    */
   #decide(): void {
+    clearTimeout(this.#timer);
     const { navigation, events } = this.#options;
     if (isHeadless() || this.#closing) {
       const stays = announce(events, 'will-prevent-unload');
