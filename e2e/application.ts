@@ -7,11 +7,15 @@ import { projectRoot } from '#scripts/lib/project.ts';
 import { launchApplication, runsOnElectron } from '#scripts/running/application.ts';
 import { attachTo, OPEN_TO_ATTACH, windowTypeOf } from '#scripts/running/attach.ts';
 import { untilNoneRuns } from '#scripts/running/until-none-runs.ts';
+import { supportedLanguages } from '#shared/i18n/language.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { connectToShell, type RemoteShell } from './shell/remote.ts';
+import { textsIn } from './steps/texts.ts';
 
 const START_TIME_LIMIT_MS = 60_000;
-const END_TIME_LIMIT_MS = 10_000;
+const END_TIME_LIMIT_MS = 60_000;
+/** For an end that nobody waits for. */
+const KILL_AFTER_MS = 10_000;
 /** Left to itself, a poll that has gone on for a second sleeps for a second at a time. */
 const POLL_INTERVALS = [50];
 
@@ -84,12 +88,26 @@ export class Application {
 
   async hasEnded(): Promise<void> {
     const child = this.#process;
-    if (child && child.exitCode === null && child.signalCode === null) await once(child, 'exit');
+    if (child && child.exitCode === null && child.signalCode === null) {
+      const signal = AbortSignal.timeout(END_TIME_LIMIT_MS);
+      await once(child, 'exit', { signal }).catch((cause) => {
+        throw new Error('The application still runs', { cause });
+      });
+    }
     if (runsOnElectron()) await untilNoneRuns(this.userData, this.#stopping.signal);
   }
 
+  /** As people do who don't mind that documents are still on their way to the service. */
   async quit(): Promise<void> {
     await this.shell.quit();
+    for (const t of supportedLanguages.map(textsIn)) {
+      for (const page of this.pages) {
+        const question = page.getByRole('dialog', { name: t('common:closeConfirm.title') });
+        const answer = question.getByText(t('common:closeConfirm.confirm'), { exact: true });
+        // Most pages ask nothing, and end.
+        void answer.click().catch(() => {});
+      }
+    }
     await this.hasEnded();
   }
 
@@ -103,7 +121,7 @@ export class Application {
     this.#stopping.abort(new Error('The walk is over'));
     await this.#browser?.close().catch(() => {});
     // Its pages may ask about documents on their way, and nobody answers any more.
-    const end = setTimeout(() => this.#process?.kill('SIGKILL'), END_TIME_LIMIT_MS);
+    const end = setTimeout(() => this.#process?.kill('SIGKILL'), KILL_AFTER_MS);
     await this.kill('SIGTERM');
     clearTimeout(end);
   }
