@@ -25,7 +25,7 @@ const job = (id: number, title: string, changes: Partial<ScheduledJob> = {}) => 
 
 let jobs: ReturnType<typeof job>[];
 let runs: Partial<ScheduledRun>[];
-let answers: Record<string, Response>;
+let answers: Record<string, Response | Promise<Response>>;
 /** What the page has sent, as in ["PATCH /1", {...}]. */
 let sent: [string, unknown][];
 
@@ -33,7 +33,7 @@ async function answer(url: string, { method = 'GET', body }: RequestInit): Promi
   const path = new URL(url).pathname.replace('/core/scheduled-jobs', '');
   const call = `${method} ${path}`;
   if (method !== 'GET') sent.push([call, JSON.parse(String(body ?? null))]);
-  if (answers[call]) return answers[call].clone();
+  if (answers[call]) return (await answers[call]).clone();
   if (call === 'GET ') return Response.json({ jobs });
   if (call === 'GET /inbox') return Response.json({ runs: [], unseen_count: 0, now: '' });
   return Response.json(path.endsWith('/runs') ? { runs } : {});
@@ -117,7 +117,7 @@ test('without a project nothing can be scheduled', async () => {
 });
 
 test('an edited job sends what has changed, and nothing where nothing has', async () => {
-  jobs = [job(1, 'Minutes')];
+  jobs = [job(1, 'Minutes'.repeat(20), { prompt: 'Ask for Minutes' })];
   const user = show();
   const edit = async () => {
     await user.click(await screen.findByRole('button', { name: 'Task menu' }));
@@ -159,6 +159,35 @@ test.each([
   await user.click(await screen.findByRole('button', { name: 'Minutes' }));
   await user.click(screen.getByRole('button', { name: 'Run now' }));
   await screen.findByText(text);
+});
+
+test('its user hears of every call that fails, also of one that was left behind', async () => {
+  jobs = [job(1, 'Minutes'), job(2, 'Orders')];
+  const held = [0, 1].map(() => Promise.withResolvers<Response>());
+  const fail = (index: number, message: string) =>
+    held[index]?.resolve(Response.json({ error: 'HEADLESS_RUN_START_FAILED', message }, { status: 503 }));
+  answers = Object.fromEntries(held.map(({ promise }, index) => [`POST /${index + 1}/run`, promise]));
+  const user = show();
+  for (const menu of await screen.findAllByRole('button', { name: 'Task menu' })) {
+    await user.click(menu);
+    await user.click(screen.getByRole('menuitem', { name: 'Run now' }));
+  }
+  fail(0, 'No minutes today');
+  await screen.findByText('No minutes today');
+  fail(1, 'No orders today');
+  await screen.findByText('No orders today');
+
+  const saving = Promise.withResolvers<Response>();
+  answers = { 'PATCH /1': saving.promise };
+  await user.click(screen.getByRole('button', { name: 'Minutes' }));
+  await user.click(screen.getByRole('button', { name: 'Edit' }));
+  await user.type(screen.getByRole('textbox', { name: 'Title' }), ' of the week');
+  await user.click(screen.getByRole('button', { name: 'Save' }));
+  await user.click(screen.getByRole('button', { name: 'Cancel' }));
+  await user.click(screen.getByRole('button', { name: 'Edit' }));
+  saving.resolve(Response.json({}));
+  await screen.findByText('Task saved');
+  expect(screen.getByRole('dialog').textContent).toContain('Edit task');
 });
 
 test('a job is gone once the service says so, and its page with it', async () => {
