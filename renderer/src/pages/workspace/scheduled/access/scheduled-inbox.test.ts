@@ -134,7 +134,11 @@ test('the conversation on view shows the new answer at once', async () => {
   pageStore.set(viewingChatIdAtom, '71');
   runs = [run(1)];
   await poller.poll();
-  expect(queryClient.getQueryData(['conversation', '71'])).toMatchObject({ messages: [{ content: 'news' }] });
+  await vi.waitFor(() =>
+    expect(queryClient.getQueryData(['conversation', '71'])).toMatchObject({
+      messages: [{ content: 'news' }],
+    }),
+  );
 });
 
 test('a failed look at the inbox is made up for by the next', async () => {
@@ -146,6 +150,31 @@ test('a failed look at the inbox is made up for by the next', async () => {
   vi.stubGlobal('fetch', answer);
   await poller.poll();
   expect(announced()).toEqual(["'Job 1' finished"]);
+});
+
+test('an answer that never comes does not keep the next look waiting', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal);
+  const hang = (_url: string, { signal }: RequestInit) =>
+    new Promise((_answer, refuse) => signal?.addEventListener('abort', refuse));
+  vi.stubGlobal('fetch', hang);
+  const hanging = poller.poll();
+  limit.abort();
+  await hanging;
+  vi.stubGlobal('fetch', answer);
+  await poller.poll();
+  expect(pageStore.get(scheduledJobsUnseenCountAtom)).toBe(0);
+});
+
+test('what was looked at meanwhile is counted once more', async () => {
+  runs = [run(1)];
+  await poller.poll();
+  const poll = poller.poll();
+  // The service has answered that look already.
+  runs = [run(1, { seen_at: new Date(now).toISOString() })];
+  await Promise.all([poll, poller.pollAgain()]);
+  expect(pageStore.get(scheduledJobsUnseenCountAtom)).toBe(0);
 });
 
 test('it looks each minute, and when its user comes back after a while', async () => {
