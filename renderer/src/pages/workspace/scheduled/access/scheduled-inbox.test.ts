@@ -8,6 +8,7 @@ import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { i18nOptions } from '#shared/i18n/options.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { isSettingsOpenAtom, openSettings } from '../../settings/is-settings-open.ts';
 import { ScheduledInboxPoller, scheduledJobsUnseenCountAtom } from './scheduled-inbox.ts';
 
 const MINUTE = 60_000;
@@ -121,12 +122,14 @@ test('a notification leads to the conversation, but not out of its project', asy
   expect(notification?.target).toEqual({ conversationId: '71', projectId: 5 });
   const click = () =>
     bridge.emit('app', 'conversationNotificationClick', { conversationId: '71', projectId: 5 });
+  const onView = () => [pageStore.get(viewingChatIdAtom), pageStore.get(isSettingsOpenAtom)];
+  openSettings();
   pageStore.set(projectIdAtom, 6);
   click();
-  expect(pageStore.get(viewingChatIdAtom)).toBeNull();
+  expect(onView()).toEqual([null, true]);
   pageStore.set(projectIdAtom, 5);
   click();
-  expect(pageStore.get(viewingChatIdAtom)).toBe('71');
+  expect(onView()).toEqual(['71', false]);
 });
 
 test('the conversation on view shows the new answer at once', async () => {
