@@ -132,6 +132,16 @@ test('a notification leads to the conversation, but not out of its project', asy
   expect(onView()).toEqual(['71', false]);
 });
 
+test('what a run has changed is read again', async () => {
+  await poller.poll();
+  const changed = [['scheduled-jobs'], ['scheduled-jobs', 'runs', 7], ['conversations', 5]];
+  const keys = [...changed, ['scheduled-jobs', 'runs', 8]];
+  for (const key of keys) queryClient.setQueryData(key, { jobs: [{ id: 7, project_id: 5 }] });
+  runs = [run(1)];
+  await poller.poll();
+  expect(keys.filter((key) => queryClient.getQueryState(key)?.isInvalidated)).toEqual(changed);
+});
+
 test('the conversation on view shows the new answer at once', async () => {
   await poller.poll();
   pageStore.set(viewingChatIdAtom, '71');
