@@ -24,6 +24,7 @@ let answers: Record<string, () => Response | Promise<Response>>;
 beforeEach(async () => {
   await openTestPage('en');
   queryClient.clear();
+  queryClient.setDefaultOptions({ queries: { retry: false } });
   integrations = [];
   answers = {};
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
@@ -83,6 +84,15 @@ test('Kelbrin says whether it is offered at all', async () => {
   await user.click(connect);
   await kelbrinCard.findByText(/^Not available yet/);
   expect(opened()).toEqual([]);
+});
+
+test('Kelbrin waits for the list, and says when it does not come', async () => {
+  const { promise, resolve } = Promise.withResolvers<Response>();
+  answers['GET /integrations'] = () => promise;
+  const { kelbrinCard } = show();
+  expect(kelbrinCard.getByRole<HTMLButtonElement>('button', { name: 'Connect' }).disabled).toBe(true);
+  resolve(Response.json({}, { status: 500 }));
+  await kelbrinCard.findByText(/^Unable to confirm the connection/);
 });
 
 test('nothing opens for those who have left the settings', async () => {
