@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ScheduledInbox, ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
-import { askIn } from '../testing/ask-question.ts';
+import { askIn, askQuestion } from '../testing/ask-question.ts';
 import { type ServiceProcess, startServiceProcess } from '../testing/start-service-process.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { addDocuments, createProject } from '../testing/test-documents.ts';
@@ -167,6 +167,11 @@ test('a job that was asked for in a conversation adds its answers there, once it
   const { messages } = (await client.get(`/core/conversations/${id}`)).body;
   expect(messages).toHaveLength(5);
   expect(messages.at(-1)).toMatchObject({ scheduled_run: true, content: expect.stringContaining('80만 원') });
+});
+
+test('a time that no clock shows is refused in the conversation', async () => {
+  const { message } = await askQuestion(client, projectId, '매일 25시에 월세를 알려 줘');
+  expect(message.content).toContain('실행 시각이 올바르지 않');
 });
 
 test('a turn that comes while the last one still runs is skipped', async () => {

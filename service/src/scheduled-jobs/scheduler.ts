@@ -97,8 +97,10 @@ export class Scheduler {
       .ofConversation(turn.conversationId)
       .some(({ cron, prompt }) => cron === job.cron && prompt === job.prompt);
     const texts = scheduledJobTexts[language];
-    const isRefused = !isAdded && typeof this.add(job) === 'string';
-    return isRefused ? texts.limit : texts.added(scheduleText(job, language));
+    const outcome = isAdded || this.add(job);
+    if (outcome === 'SCHEDULED_JOBS_LIMIT') return texts.limit;
+    if (outcome === 'SCHEDULE_INVALID') return texts.scheduleInvalid;
+    return texts.added(scheduleText(job, language));
   }
 
   runNow(job: StoredJob): StoredRun {

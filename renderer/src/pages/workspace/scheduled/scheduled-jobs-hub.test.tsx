@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
-import { render, screen, waitFor, within } from '@testing-library/react';
+import { act, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
@@ -8,6 +10,7 @@ import { QueryProvider, queryClient } from '#renderer/shared/account/query-clien
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { scheduledJobsUnseenCountAtom } from './access/scheduled-inbox.ts';
 import { ScheduledJobsHub } from './scheduled-jobs-hub.tsx';
 
 const job = (id: number, title: string, changes: Partial<ScheduledJob> = {}) => ({
@@ -25,7 +28,7 @@ const job = (id: number, title: string, changes: Partial<ScheduledJob> = {}) => 
 
 let jobs: ReturnType<typeof job>[];
 let runs: Partial<ScheduledRun>[];
-let answers: Record<string, Response>;
+let answers: Record<string, () => Response | Promise<Response>>;
 /** What the page has sent, as in ["PATCH /1", {...}]. */
 let sent: [string, unknown][];
 
@@ -33,7 +36,7 @@ async function answer(url: string, { method = 'GET', body }: RequestInit): Promi
   const path = new URL(url).pathname.replace('/core/scheduled-jobs', '');
   const call = `${method} ${path}`;
   if (method !== 'GET') sent.push([call, JSON.parse(String(body ?? null))]);
-  if (answers[call]) return answers[call].clone();
+  if (answers[call]) return answers[call]();
   if (call === 'GET ') return Response.json({ jobs });
   if (call === 'GET /inbox') return Response.json({ runs: [], unseen_count: 0, now: '' });
   return Response.json(path.endsWith('/runs') ? { runs } : {});
@@ -42,6 +45,8 @@ async function answer(url: string, { method = 'GET', body }: RequestInit): Promi
 beforeEach(async () => {
   await openTestPage('en');
   queryClient.clear();
+  queryClient.setDefaultOptions({ queries: { retry: false } });
+  toast.dismiss();
   jobs = [];
   runs = [];
   answers = {};
@@ -94,7 +99,8 @@ test('a new job says what to do, and when by the clock of this machine', async (
   await screen.findByText('Pick at least one day');
   expect(sent).toEqual([]);
 
-  answers['POST '] = Response.json({ error: 'SCHEDULED_JOBS_LIMIT', data: { limit: 10 } }, { status: 409 });
+  answers['POST '] = () =>
+    Response.json({ error: 'SCHEDULED_JOBS_LIMIT', data: { limit: 10 } }, { status: 409 });
   await user.click(screen.getByRole('button', { name: 'Fri' }));
   await user.click(create);
   await screen.findByText('You can have up to 10 scheduled tasks');
@@ -117,7 +123,7 @@ test('without a project nothing can be scheduled', async () => {
 });
 
 test('an edited job sends what has changed, and nothing where nothing has', async () => {
-  jobs = [job(1, 'Minutes')];
+  jobs = [job(1, 'Minutes'.repeat(20), { prompt: 'Ask for Minutes' })];
   const user = show();
   const edit = async () => {
     await user.click(await screen.findByRole('button', { name: 'Task menu' }));
@@ -131,6 +137,65 @@ test('an edited job sends what has changed, and nothing where nothing has', asyn
   await user.type(screen.getByRole('textbox', { name: 'Request' }), ', in short');
   await user.click(screen.getByRole('button', { name: 'Save' }));
   await waitFor(() => expect(sent).toEqual([['PATCH /1', { prompt: 'Ask for Minutes, in short' }]]));
+});
+
+test('what is done with a job shows at once, and its run as it goes on', async () => {
+  jobs = [job(1, 'Minutes')];
+  const change = (changes: Partial<ScheduledJob>) => () => {
+    jobs = [job(1, 'Minutes', changes)];
+    return Response.json({ id: 1 });
+  };
+  const beginning = Promise.withResolvers<Response>();
+  answers = {
+    'POST /1/pause': change({ status: 'paused' }),
+    'POST /1/resume': change({ status: 'active' }),
+    'POST /1/run': () => beginning.promise,
+  };
+  const user = show();
+  await user.click(await screen.findByRole('button', { name: 'Minutes' }));
+  await user.click(screen.getByRole('button', { name: 'Pause' }));
+  await user.click(await screen.findByRole('button', { name: 'Resume' }));
+  await screen.findByRole('button', { name: 'Pause' });
+
+  const runNow = screen.getByRole<HTMLButtonElement>('button', { name: 'Run now' });
+  await user.click(runNow);
+  expect(runNow.disabled).toBe(true);
+  runs = [{ id: 4, status: 'running', seen_at: null, conversation_id: null }];
+  beginning.resolve(Response.json({ job_id: 1, status: 'running' }));
+  await screen.findByText('Running');
+  expect(runNow.disabled).toBe(false);
+
+  pageStore.set(scheduledJobsUnseenCountAtom, 1);
+  runs = [{ id: 4, status: 'completed', seen_at: null, conversation_id: null }];
+  await screen.findByText('Succeeded', {}, { timeout: 30_000 });
+  await waitFor(() => expect(pageStore.get(scheduledJobsUnseenCountAtom)).toBe(0));
+});
+
+test('the service words schedules in the language of the page', async () => {
+  jobs = [job(1, 'Minutes', { schedule_text: 'Every day at 09:00' })];
+  show();
+  await screen.findByText('Every day at 09:00');
+  jobs = [job(1, 'Minutes', { schedule_text: '매일 09:00' })];
+  await act(() => i18next.changeLanguage('ko'));
+  await screen.findByText('매일 09:00');
+});
+
+test('lists that do not come can be asked for again', async () => {
+  jobs = [job(1, 'Minutes', { source_conversation_id: 3, project_id: 6 })];
+  const fail = () => Response.json({}, { status: 500 });
+  answers = { 'GET ': fail, 'GET /1/runs': fail };
+  const user = show();
+  await screen.findByText("Couldn't load scheduled tasks");
+  answers = { 'GET /1/runs': fail };
+  await user.click(within(screen.getByRole('alert')).getByRole('button', { name: 'Refresh' }));
+  await user.click(await screen.findByRole('button', { name: 'Minutes' }));
+  await screen.findByText("Couldn't load run history");
+  answers = {};
+  await user.click(screen.getByRole('button', { name: 'Refresh' }));
+  await screen.findByText("This task hasn't run yet");
+
+  await user.click(screen.getByRole('button', { name: 'A new turn in the source conversation' }));
+  await screen.findByText(/^This conversation belongs to another project/);
 });
 
 test('whoever opens a job has seen how its runs ended', async () => {
@@ -154,16 +219,45 @@ test.each([
   [{ status: 'failed', error: 'No documents' }, 'No documents'],
 ])('a run that begins as %o says so', async (run, text) => {
   jobs = [job(1, 'Minutes')];
-  answers['POST /1/run'] = Response.json({ job_id: 1, error: null, ...run });
+  answers['POST /1/run'] = () => Response.json({ job_id: 1, error: null, ...run });
   const user = show();
   await user.click(await screen.findByRole('button', { name: 'Minutes' }));
   await user.click(screen.getByRole('button', { name: 'Run now' }));
   await screen.findByText(text);
 });
 
+test('its user hears of every call that fails, also of one that was left behind', async () => {
+  jobs = [job(1, 'Minutes'), job(2, 'Orders')];
+  const held = [0, 1].map(() => Promise.withResolvers<Response>());
+  const fail = (index: number, message: string) =>
+    held[index]?.resolve(Response.json({ error: 'HEADLESS_RUN_START_FAILED', message }, { status: 503 }));
+  answers = Object.fromEntries(held.map(({ promise }, index) => [`POST /${index + 1}/run`, () => promise]));
+  const user = show();
+  for (const menu of await screen.findAllByRole('button', { name: 'Task menu' })) {
+    await user.click(menu);
+    await user.click(screen.getByRole('menuitem', { name: 'Run now' }));
+  }
+  fail(0, 'No minutes today');
+  await screen.findByText('No minutes today');
+  fail(1, 'No orders today');
+  await screen.findByText('No orders today');
+
+  const saving = Promise.withResolvers<Response>();
+  answers = { 'PATCH /1': () => saving.promise };
+  await user.click(screen.getByRole('button', { name: 'Minutes' }));
+  await user.click(screen.getByRole('button', { name: 'Edit' }));
+  await user.type(screen.getByRole('textbox', { name: 'Title' }), ' of the week');
+  await user.click(screen.getByRole('button', { name: 'Save' }));
+  await user.click(screen.getByRole('button', { name: 'Cancel' }));
+  await user.click(screen.getByRole('button', { name: 'Edit' }));
+  saving.resolve(Response.json({}));
+  await screen.findByText('Task saved');
+  expect(screen.getByRole('dialog').textContent).toContain('Edit task');
+});
+
 test('a job is gone once the service says so, and its page with it', async () => {
   jobs = [job(1, 'Minutes')];
-  answers['DELETE /1'] = Response.json({}, { status: 500 });
+  answers['DELETE /1'] = () => Response.json({}, { status: 500 });
   const user = show();
   await user.click(await screen.findByRole('button', { name: 'Minutes' }));
   await user.click(screen.getByRole('button', { name: 'Delete' }));

@@ -29,13 +29,19 @@ export function useScheduledJobActions({ onDeleted }: { onDeleted: (jobId: numbe
   const [busyJobId, setBusyJobId] = useState<number | null>(null);
   const [editedJob, setEditedJob] = useState<ScheduledJob | null>(null);
   const [jobToDelete, setJobToDelete] = useState<ScheduledJob | null>(null);
-  const { mutate: run } = useRunScheduledJobNow();
-  const { mutate: pause } = usePauseScheduledJob();
-  const { mutate: resume } = useResumeScheduledJob();
-  const { mutate: deleteJob, isPending: isDeleting } = useDeleteScheduledJob();
+  const { mutateAsync: run } = useRunScheduledJobNow();
+  const { mutateAsync: pause } = usePauseScheduledJob();
+  const { mutateAsync: resume } = useResumeScheduledJob();
+  const { mutateAsync: deleteJob, isPending: isDeleting } = useDeleteScheduledJob();
 
   const showFailure = (error: unknown) => toast.error(scheduledJobErrorMessage(error, t));
-  const outcome = { onError: showFailure, onSettled: () => setBusyJobId(null) };
+
+  /** Tells how it went also when its user has turned to another job meanwhile, or to another panel. */
+  const follow = async <Answer,>(jobId: number, call: Promise<Answer>, tell: (answer: Answer) => void) => {
+    setBusyJobId(jobId);
+    await call.then(tell, showFailure);
+    setBusyJobId(null);
+  };
 
   const tellHowItBegan = ({ status, error }: ScheduledRun) => {
     if (status === 'failed') toast.error(error ?? t('toast.runFailed'));
@@ -43,26 +49,19 @@ export function useScheduledJobActions({ onDeleted }: { onDeleted: (jobId: numbe
   };
   const confirmDeletion = () => {
     if (!jobToDelete) return;
-    deleteJob(jobToDelete.id, {
-      onError: showFailure,
-      onSuccess: () => {
-        toast.success(t('toast.deleted'));
-        // Meanwhile its user may have turned to another one.
-        setJobToDelete((job) => (job === jobToDelete ? null : job));
-        onDeleted(jobToDelete.id);
-      },
-    });
+    deleteJob(jobToDelete.id).then(() => {
+      toast.success(t('toast.deleted'));
+      // Meanwhile its user may have turned to another one.
+      setJobToDelete((job) => (job === jobToDelete ? null : job));
+      onDeleted(jobToDelete.id);
+    }, showFailure);
   };
 
   const actions: ScheduledJobActions = {
-    runNow({ id }) {
-      setBusyJobId(id);
-      run(id, { ...outcome, onSuccess: tellHowItBegan });
-    },
+    runNow: ({ id }) => void follow(id, run(id), tellHowItBegan),
     togglePause({ id, status }) {
-      setBusyJobId(id);
-      if (status === 'paused') resume(id, { ...outcome, onSuccess: () => toast.success(t('toast.resumed')) });
-      else pause(id, { ...outcome, onSuccess: () => toast.success(t('toast.paused')) });
+      if (status === 'paused') void follow(id, resume(id), () => toast.success(t('toast.resumed')));
+      else void follow(id, pause(id), () => toast.success(t('toast.paused')));
     },
     edit: setEditedJob,
     remove: setJobToDelete,

@@ -3,11 +3,14 @@ import { showChat } from '#renderer/features/page-values/layout.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
+import { isSettingsOpenAtom } from '../../settings/is-settings-open.ts';
 
 /** Brings the conversation on view; false for one that is not of the open project. */
 export function openConversationTarget({ conversationId, projectId }: ConversationTarget): boolean {
   if (projectId === null || projectId !== pageStore.get(projectIdAtom)) return false;
   pageStore.set(viewingChatIdAtom, conversationId);
   showChat();
+  // A notification may be clicked while they cover the workspace.
+  pageStore.set(isSettingsOpenAtom, false);
   return true;
 }

@@ -8,6 +8,7 @@ import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { i18nOptions } from '#shared/i18n/options.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { isSettingsOpenAtom, openSettings } from '../../settings/is-settings-open.ts';
 import { ScheduledInboxPoller, scheduledJobsUnseenCountAtom } from './scheduled-inbox.ts';
 
 const MINUTE = 60_000;
@@ -121,12 +122,24 @@ test('a notification leads to the conversation, but not out of its project', asy
   expect(notification?.target).toEqual({ conversationId: '71', projectId: 5 });
   const click = () =>
     bridge.emit('app', 'conversationNotificationClick', { conversationId: '71', projectId: 5 });
+  const onView = () => [pageStore.get(viewingChatIdAtom), pageStore.get(isSettingsOpenAtom)];
+  openSettings();
   pageStore.set(projectIdAtom, 6);
   click();
-  expect(pageStore.get(viewingChatIdAtom)).toBeNull();
+  expect(onView()).toEqual([null, true]);
   pageStore.set(projectIdAtom, 5);
   click();
-  expect(pageStore.get(viewingChatIdAtom)).toBe('71');
+  expect(onView()).toEqual(['71', false]);
+});
+
+test('what a run has changed is read again', async () => {
+  await poller.poll();
+  const changed = [['scheduled-jobs'], ['scheduled-jobs', 'runs', 7], ['conversations', 5]];
+  const keys = [...changed, ['scheduled-jobs', 'runs', 8]];
+  for (const key of keys) queryClient.setQueryData(key, { jobs: [{ id: 7, project_id: 5 }] });
+  runs = [run(1)];
+  await poller.poll();
+  expect(keys.filter((key) => queryClient.getQueryState(key)?.isInvalidated)).toEqual(changed);
 });
 
 test('the conversation on view shows the new answer at once', async () => {
@@ -134,7 +147,11 @@ test('the conversation on view shows the new answer at once', async () => {
   pageStore.set(viewingChatIdAtom, '71');
   runs = [run(1)];
   await poller.poll();
-  expect(queryClient.getQueryData(['conversation', '71'])).toMatchObject({ messages: [{ content: 'news' }] });
+  await vi.waitFor(() =>
+    expect(queryClient.getQueryData(['conversation', '71'])).toMatchObject({
+      messages: [{ content: 'news' }],
+    }),
+  );
 });
 
 test('a failed look at the inbox is made up for by the next', async () => {
@@ -146,6 +163,31 @@ test('a failed look at the inbox is made up for by the next', async () => {
   vi.stubGlobal('fetch', answer);
   await poller.poll();
   expect(announced()).toEqual(["'Job 1' finished"]);
+});
+
+test('an answer that never comes does not keep the next look waiting', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal);
+  const hang = (_url: string, { signal }: RequestInit) =>
+    new Promise((_answer, refuse) => signal?.addEventListener('abort', refuse));
+  vi.stubGlobal('fetch', hang);
+  const hanging = poller.poll();
+  limit.abort();
+  await hanging;
+  vi.stubGlobal('fetch', answer);
+  await poller.poll();
+  expect(pageStore.get(scheduledJobsUnseenCountAtom)).toBe(0);
+});
+
+test('what was looked at meanwhile is counted once more', async () => {
+  runs = [run(1)];
+  await poller.poll();
+  const poll = poller.poll();
+  // The service has answered that look already.
+  runs = [run(1, { seen_at: new Date(now).toISOString() })];
+  await Promise.all([poll, poller.pollAgain()]);
+  expect(pageStore.get(scheduledJobsUnseenCountAtom)).toBe(0);
 });
 
 test('it looks each minute, and when its user comes back after a while', async () => {

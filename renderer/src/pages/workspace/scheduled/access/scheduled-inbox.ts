@@ -73,6 +73,12 @@ export class ScheduledInboxPoller {
     return this.#pendingPoll;
   }
 
+  /** For whoever has changed what the inbox holds: an answer that is on its way may be older. */
+  async pollAgain(): Promise<void> {
+    await this.#pendingPoll;
+    await this.poll();
+  }
+
   async #readInbox(): Promise<void> {
     const isFirst = this.#serverNow === null;
     const { runs, unseen_count, now } = await scheduledJobsApi.getInbox(inboxLowerBound(this.#serverNow));
@@ -93,7 +99,7 @@ export class ScheduledInboxPoller {
 
     await learnProjectsOf(newRuns);
     for (const run of newRuns.toReversed()) announceScheduledRun(run);
-    await refreshAfterScheduledRuns(newRuns);
+    refreshAfterScheduledRuns(newRuns);
   }
 
   /** Those that have ended and were not taken before. */
@@ -116,7 +122,7 @@ export class ScheduledInboxPoller {
 const poller = new ScheduledInboxPoller();
 
 export const startScheduledInbox = () => poller.start();
-export const pollScheduledInboxNow = () => poller.poll();
+export const pollScheduledInboxNow = () => poller.pollAgain();
 
 function inboxLowerBound(serverNow: string | null): string | null {
   const now = parseServerTime(serverNow);
@@ -139,15 +145,20 @@ async function learnProjectsOf(runs: readonly ScheduledRun[]): Promise<void> {
     .catch((error) => console.warn('[SCHEDULED_JOBS] 작업 목록 조회 실패', error));
 }
 
-async function refreshAfterScheduledRuns(runs: readonly ScheduledRun[]): Promise<void> {
+function refreshAfterScheduledRuns(runs: readonly ScheduledRun[]): void {
   invalidateScheduledJobs();
   for (const jobId of new Set(runs.map(({ job_id }) => job_id))) invalidateScheduledRuns(jobId);
   void queryClient.invalidateQueries({ queryKey: CONVERSATIONS_QUERY_KEY });
 
   const viewedId = pageStore.get(viewingChatIdAtom);
   if (viewedId === null || !runs.some(({ conversation_id }) => String(conversation_id) === viewedId)) return;
+  void readAgain(viewedId);
+}
+
+async function readAgain(conversationId: string): Promise<void> {
   try {
-    queryClient.setQueryData(CONVERSATION_QUERY_KEY(viewedId), await getConversation(viewedId));
+    const conversation = await getConversation(conversationId);
+    queryClient.setQueryData(CONVERSATION_QUERY_KEY(conversationId), conversation);
   } catch (error) {
     console.warn('[SCHEDULED_JOBS] 결과 대화 다시 읽기 실패', error);
   }

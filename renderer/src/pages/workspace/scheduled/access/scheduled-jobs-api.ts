@@ -15,30 +15,38 @@ const PATH = '/core/scheduled-jobs';
 /** The latest runs are enough: whoever looks for them looks often. */
 const INBOX_LIMIT = 20;
 
+/** A call that hangs counts as failed: others wait for it. */
+const TIME_LIMIT_MS = 30_000;
+
 /** The service words schedules and failures itself. */
-const inLanguage = () => ({ searchParams: { language: i18next.language } });
+function options(searchParams?: Record<string, unknown>, signal?: AbortSignal) {
+  const limit = AbortSignal.timeout(TIME_LIMIT_MS);
+  return {
+    searchParams: { language: i18next.language, ...searchParams },
+    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+  };
+}
 
 export const scheduledJobsApi = {
-  listJobs: (signal?: AbortSignal) =>
-    rendererApiClient.get<ScheduledJobListing>(PATH, { ...inLanguage(), signal }),
-  createJob: (body: CreateScheduledJobRequest) =>
-    rendererApiClient.post<ScheduledJob>(PATH, body, inLanguage()),
+  listJobs: (signal?: AbortSignal) => rendererApiClient.get<ScheduledJobListing>(PATH, options({}, signal)),
+  createJob: (body: CreateScheduledJobRequest) => rendererApiClient.post<ScheduledJob>(PATH, body, options()),
   updateJob: (jobId: number, body: UpdateScheduledJobRequest) =>
-    rendererApiClient.patch<ScheduledJob>(`${PATH}/${jobId}`, body, inLanguage()),
-  deleteJob: (jobId: number) => rendererApiClient.delete(`${PATH}/${jobId}`),
-  pauseJob: (jobId: number) => rendererApiClient.post<ScheduledJob>(`${PATH}/${jobId}/pause`, {}),
-  resumeJob: (jobId: number) => rendererApiClient.post<ScheduledJob>(`${PATH}/${jobId}/resume`, {}),
-  runJobNow: (jobId: number) =>
-    rendererApiClient.post<ScheduledRun>(`${PATH}/${jobId}/run`, {}, inLanguage()),
+    rendererApiClient.patch<ScheduledJob>(`${PATH}/${jobId}`, body, options()),
+  deleteJob: (jobId: number) => rendererApiClient.delete(`${PATH}/${jobId}`, options()),
+  pauseJob: (jobId: number) => rendererApiClient.post<ScheduledJob>(`${PATH}/${jobId}/pause`, {}, options()),
+  resumeJob: (jobId: number) =>
+    rendererApiClient.post<ScheduledJob>(`${PATH}/${jobId}/resume`, {}, options()),
+  runJobNow: (jobId: number) => rendererApiClient.post<ScheduledRun>(`${PATH}/${jobId}/run`, {}, options()),
   listJobRuns: (jobId: number, signal?: AbortSignal) =>
-    rendererApiClient.get<ScheduledRunListing>(`${PATH}/${jobId}/runs`, { ...inLanguage(), signal }),
+    rendererApiClient.get<ScheduledRunListing>(`${PATH}/${jobId}/runs`, options({}, signal)),
 
   /** The runs that have ended since, of all jobs. */
   getInbox: (since: string | null) =>
-    rendererApiClient.get<ScheduledInbox>(`${PATH}/inbox`, {
-      searchParams: { ...(since !== null && { since }), limit: INBOX_LIMIT },
-    }),
-  listRecentRuns: () => rendererApiClient.get<ScheduledRunListing>(`${PATH}/runs`),
+    rendererApiClient.get<ScheduledInbox>(
+      `${PATH}/inbox`,
+      options({ ...(since !== null && { since }), limit: INBOX_LIMIT }),
+    ),
+  listRecentRuns: () => rendererApiClient.get<ScheduledRunListing>(`${PATH}/runs`, options()),
   markRunsSeen: (runIds: readonly number[]) =>
-    rendererApiClient.post(`${PATH}/runs/seen`, { run_ids: runIds }),
+    rendererApiClient.post(`${PATH}/runs/seen`, { run_ids: runIds }, options()),
 };

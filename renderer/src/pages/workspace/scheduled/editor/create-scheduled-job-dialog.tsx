@@ -25,7 +25,7 @@ export function CreateScheduledJobDialog({ onClose }: { onClose: () => void }) {
   const { t } = useTranslation(['scheduledJobs', 'settings']);
   const projectId = useAtomValue(projectIdAtom);
   const hasProject = useAtomValue(hasActiveProjectAtom);
-  const { mutate: createJob, isPending } = useCreateScheduledJob();
+  const { mutateAsync: createJob, isPending } = useCreateScheduledJob();
   const [request, setRequest] = useState<JobRequest>({ title: '', prompt: '' });
   const [schedule, setSchedule] = useState(defaultSchedule);
 
@@ -40,13 +40,11 @@ export function CreateScheduledJobDialog({ onClose }: { onClose: () => void }) {
     const { ok: _ok, ...when } = built;
     createJob(
       { ...checked, ...when, project_id: projectId, timezone: localTimeZone() },
-      {
-        onSuccess: () => {
-          toast.success(t('toast.created'));
-          onClose();
-        },
-        onError: (error) => toast.error(scheduledJobErrorMessage(error, t)),
-      },
+      // Not called any more once its user has left the dialog, who hears of it all the same.
+      { onSuccess: onClose },
+    ).then(
+      () => toast.success(t('toast.created')),
+      (error) => toast.error(scheduledJobErrorMessage(error, t)),
     );
   };
   return (

@@ -12,29 +12,25 @@ const DATA_UI = 'scheduled-job-edit-form';
 /** The schedule stays as it is. */
 export function EditScheduledJobDialog({ job, onClose }: { job: ScheduledJob; onClose: () => void }) {
   const { t } = useTranslation('scheduledJobs');
-  const { mutate: updateJob, isPending } = useUpdateScheduledJob();
+  const { mutateAsync: updateJob, isPending } = useUpdateScheduledJob();
   const [request, setRequest] = useState<JobRequest>({ title: job.title, prompt: job.prompt });
 
   const save = () => {
     const checked = checkedRequest(request, t);
     if (!checked) return;
+    // What was longer from the start is cut only where it was changed.
     const body = {
-      ...(checked.title !== job.title && { title: checked.title }),
-      ...(checked.prompt !== job.prompt && { prompt: checked.prompt }),
+      ...(request.title.trim() !== job.title && { title: checked.title }),
+      ...(request.prompt.trim() !== job.prompt && { prompt: checked.prompt }),
     };
     if (Object.keys(body).length === 0) {
       onClose();
       return;
     }
-    updateJob(
-      { jobId: job.id, body },
-      {
-        onSuccess: () => {
-          toast.success(t('toast.updated'));
-          onClose();
-        },
-        onError: (error) => toast.error(scheduledJobErrorMessage(error, t)),
-      },
+    // Its user hears of it also after leaving the dialog, which then has nothing more to close.
+    updateJob({ jobId: job.id, body }, { onSuccess: onClose }).then(
+      () => toast.success(t('toast.updated')),
+      (error) => toast.error(scheduledJobErrorMessage(error, t)),
     );
   };
   return (

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { cleanup, render, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
@@ -24,6 +24,7 @@ let answers: Record<string, () => Response | Promise<Response>>;
 beforeEach(async () => {
   await openTestPage('en');
   queryClient.clear();
+  queryClient.setDefaultOptions({ queries: { retry: false } });
   integrations = [];
   answers = {};
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
@@ -85,6 +86,15 @@ test('Kelbrin says whether it is offered at all', async () => {
   expect(opened()).toEqual([]);
 });
 
+test('Kelbrin waits for the list, and says when it does not come', async () => {
+  const { promise, resolve } = Promise.withResolvers<Response>();
+  answers['GET /integrations'] = () => promise;
+  const { kelbrinCard } = show();
+  expect(kelbrinCard.getByRole<HTMLButtonElement>('button', { name: 'Connect' }).disabled).toBe(true);
+  resolve(Response.json({}, { status: 500 }));
+  await kelbrinCard.findByText(/^Unable to confirm the connection/);
+});
+
 test('nothing opens for those who have left the settings', async () => {
   const { promise, resolve } = Promise.withResolvers<Response>();
   answers['GET /integrations/kelbrin/mcp/connect'] = () => promise;
@@ -104,12 +114,47 @@ test('Notion is connected in the browser and disconnected the way it was connect
   await notionCard.findByText('Complete Notion approval in your browser');
   await agree([{ ...notion, status: 'expired' }]);
   await screen.findByText('Notion has been connected');
-  answers['DELETE /integrations/notion?auth_type=rest_oauth'] = () => {
+  const disconnect = 'DELETE /integrations/notion?auth_type=rest_oauth';
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  answers[disconnect] = () => Response.json({}, { status: 500 });
+  await user.click(notionCard.getByRole('button', { name: 'Disconnect' }));
+  await screen.findByText('Failed to disconnect Notion');
+  answers[disconnect] = () => {
     integrations = [];
     return Response.json({});
   };
   await user.click(notionCard.getByRole('button', { name: 'Disconnect' }));
   await notionCard.findByRole('button', { name: 'Connect' });
+});
+
+test('the list is read while somebody agrees, who may never do it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const pass = (milliseconds: number) => act(() => vi.advanceTimersByTimeAsync(milliseconds));
+  const { kelbrinCard, notionCard } = show();
+  await pass(0);
+  let reads = 0;
+  answers['GET /integrations'] = () => {
+    reads++;
+    return Response.json({ integrations });
+  };
+  fireEvent.click(notionCard.getByRole('button', { name: 'Connect' }));
+  await pass(0);
+  await pass(119_000);
+  expect(notionCard.getByRole('button', { name: 'Connecting' })).not.toBeNull();
+  expect(reads).toBe(59);
+  await pass(2000);
+  expect(notionCard.getByRole('button', { name: 'Connect' })).not.toBeNull();
+
+  fireEvent.click(kelbrinCard.getByRole('button', { name: 'Connect' }));
+  await pass(0);
+  await pass(959_000);
+  expect(kelbrinCard.getByRole('button', { name: 'Stop waiting' })).not.toBeNull();
+  await pass(2000);
+  expect(kelbrinCard.getByRole('status').textContent).toBe('Connection timed out. Please connect again.');
+  reads = 0;
+  await pass(10_000);
+  expect(reads).toBe(0);
 });
 
 test('a browser that does not open is no reason to wait', async () => {

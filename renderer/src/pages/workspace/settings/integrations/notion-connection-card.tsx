@@ -53,7 +53,7 @@ export function NotionConnectionCard() {
           disabled={isBusy}
           loading={isDisconnecting}
           data-ui="integrations-settings.notion-disconnect-button"
-          onClick={() => disconnect(integration)}
+          onClick={() => void disconnect(integration)}
         >
           {t('disconnectIntegration')}
         </Button>
@@ -77,7 +77,7 @@ function useNotionConnection() {
   const [isWaiting, setIsWaiting] = useState(false);
   const { data: integration } = integrationsApi.useNotionMcpIntegration({ isWaiting });
   const { mutateAsync: requestAddress, isPending: isConnecting } = integrationsApi.useConnectNotionMcp();
-  const { mutate: remove, isPending: isDisconnecting } = integrationsApi.useDisconnectNotionMcp();
+  const { mutateAsync: remove, isPending: isDisconnecting } = integrationsApi.useDisconnectNotionMcp();
 
   useEffect(() => {
     if (!isWaiting) return;
@@ -102,17 +102,15 @@ function useNotionConnection() {
       toast.error(t('notionConnectFailed'));
     }
   };
-  const disconnect = ({ auth_type }: Integration) =>
-    remove(
-      { authType: auth_type },
-      {
-        onSuccess: () => toast.success(t('notionDisconnectSuccess')),
-        onError: (error) => {
-          console.error('[IntegrationsSettings] Notion MCP 연결 해제 실패:', error);
-          toast.error(t('notionDisconnectFailed'));
-        },
-      },
-    );
+  const disconnect = async ({ auth_type }: Integration) => {
+    try {
+      await remove({ authType: auth_type });
+      toast.success(t('notionDisconnectSuccess'));
+    } catch (error) {
+      console.error('[IntegrationsSettings] Notion MCP 연결 해제 실패:', error);
+      toast.error(t('notionDisconnectFailed'));
+    }
+  };
   const isBusy = isConnecting || isDisconnecting || isWaiting;
   return { integration, isWaiting, isBusy, isConnecting, isDisconnecting, connect, disconnect };
 }

@@ -109,6 +109,13 @@ test('rules are checked, and join those that came meanwhile', async () => {
   expect(rules()).toEqual(['*.pdf']);
 });
 
+test('without a folder there are no rules of its own', () => {
+  pageStore.set(projectPathAtom, null);
+  render(<ProjectDataSettings />);
+  expect(screen.getByText('No project is open')).not.toBeNull();
+  expect(screen.queryByRole('switch')).toBeNull();
+});
+
 test.each([
   [120, 120],
   [0, 10],
