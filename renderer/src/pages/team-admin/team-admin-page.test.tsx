@@ -69,6 +69,16 @@ test('a role is sent also when it stays the same; an empty answer is a success',
   expect(requests).toEqual(['PATCH /admin/teams/7/members/3/role {"role":"member"}']);
 });
 
+test('of two changes at once each outcome is told', async () => {
+  changes.PATCH = () => new Response('{}', { status: 403, statusText: 'Forbidden' });
+  const { user, rows } = await showTo('owner');
+  for (const row of rows.slice(1) as HTMLElement[]) {
+    await user.click(within(row).getByRole('button', { name: /멤버|관리자/ }));
+    await user.click(screen.getByRole('option', { selected: true }));
+  }
+  await waitFor(() => expect(toast.error).toHaveBeenCalledTimes(2));
+});
+
 test('a refused removal is told, and its question closes', async () => {
   changes.DELETE = () => new Response('{}', { status: 403, statusText: 'Forbidden' });
   const { user, rows } = await showTo('owner');

@@ -46,3 +46,15 @@ test('an empty answer is a success where nobody reads it', async () => {
   await rendererApiClient.deleteWithoutResponse('/a');
   await expect(rendererApiClient.delete('/a')).rejects.toMatchObject({ code: ['APIClient', 'JsonParse'] });
 });
+
+test('an answer that never comes is a failure in the end', async () => {
+  const limit = new AbortController();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+  fetchStub.mockImplementation((...[, init]: unknown[]) => {
+    const { signal } = init as RequestInit;
+    return new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  });
+  const answer = rendererApiClient.get('/a', { signal: new AbortController().signal });
+  limit.abort(new Error('too late'));
+  await expect(answer).rejects.toMatchObject({ code: ['APIClient', 'Network'] });
+});

@@ -6,6 +6,9 @@ import { Reauthentication } from '#shared/http/reauthentication.ts';
 import { buildSettings } from '../build-settings.ts';
 import { toError } from '../ipc-failure.ts';
 
+/** For an answer to be read whole. Nobody may be there who would give up on one that never comes. */
+const READING_TIME_LIMIT_MS = 60_000;
+
 /** Renews a sign-in that has run out through the main process, which alone holds what that takes. */
 class RendererAPIClient extends APIClient {
   readonly #reauthentication = new Reauthentication(reauthenticate);
@@ -25,6 +28,12 @@ class RendererAPIClient extends APIClient {
     await this.#reauthentication.renewSince(round);
     console.log('[RENDERER_API] 재인증 성공, 요청 재시도');
     return super.fetch(path, options);
+  }
+
+  override get<Body = unknown>(path: string, options: RequestOptions = {}): Promise<Body> {
+    const limit = AbortSignal.timeout(READING_TIME_LIMIT_MS);
+    const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+    return super.get(path, { ...options, signal });
   }
 
   // The answers to these are not read, so that an empty one is no failure.

@@ -21,25 +21,26 @@ interface MemberTableProps {
 
 export function MemberTable({ members, teamId, myRole, myEmail }: MemberTableProps) {
   const { t } = useTranslation('admin');
-  const { mutate: updateRole } = teamAdminApi.useUpdateMemberRole();
-  const { mutate: removeMember, isPending: isRemoving } = teamAdminApi.useRemoveMember();
+  const { mutateAsync: updateRole } = teamAdminApi.useUpdateMemberRole();
+  const { mutateAsync: removeMember, isPending: isRemoving } = teamAdminApi.useRemoveMember();
   const [leaving, setLeaving] = useState<TeamMember | null>(null);
   const closeDialog = () => setLeaving(null);
 
-  const tellOutcome = (success: string, failure: string) => ({
-    onSuccess: () => toast.success(success),
-    onError: (error: Error) => {
-      console.warn(`[ADMIN] ${failure}:`, error);
-      toast.error(errorText(error));
-    },
-  });
-  const changeRole = (memberId: number, role: AssignableRole) =>
-    updateRole({ teamId, memberId, role }, tellOutcome(t('roleChanged'), '역할 변경 실패'));
-  const remove = (memberId: number) =>
-    removeMember(
-      { teamId, memberId },
-      { ...tellOutcome(t('memberRemoved'), '멤버 삭제 실패'), onSettled: closeDialog },
+  /** Of each change, also when another one has begun meanwhile. */
+  const tellOutcome = (change: Promise<unknown>, success: string, failure: string) =>
+    change.then(
+      () => toast.success(success),
+      (error) => {
+        console.warn(`[ADMIN] ${failure}:`, error);
+        toast.error(errorText(error));
+      },
     );
+  const changeRole = (memberId: number, role: AssignableRole) =>
+    void tellOutcome(updateRole({ teamId, memberId, role }), t('roleChanged'), '역할 변경 실패');
+  const remove = async (memberId: number) => {
+    await tellOutcome(removeMember({ teamId, memberId }), t('memberRemoved'), '멤버 삭제 실패');
+    closeDialog();
+  };
 
   return (
     <>

@@ -43,24 +43,19 @@ function Name() {
 
 function NameForm({ username, onClose }: { username: string; onClose: () => void }) {
   const { t } = useTranslation('settings');
-  const { mutate: updateMe, isPending } = userApi.useUpdateMe();
+  const { mutateAsync: updateMe, isPending } = userApi.useUpdateMe();
   const [typed, setTyped] = useState(username);
   const name = typed.trim();
 
   const save = (event: FormEvent) => {
     event.preventDefault();
     if (!name || isPending) return;
-    updateMe(
-      { username: name },
-      {
-        onSuccess: () => {
-          toast.success(t('nameChangeSuccess'));
-          onClose();
-        },
-        onError: (error) => {
-          console.error('사용자 이름 변경 실패:', error);
-          toast.error(t('nameChangeFailed'));
-        },
+    // The form may be gone by then, and its user hears of the outcome all the same.
+    updateMe({ username: name }, { onSuccess: onClose }).then(
+      () => toast.success(t('nameChangeSuccess')),
+      (error) => {
+        console.error('사용자 이름 변경 실패:', error);
+        toast.error(t('nameChangeFailed'));
       },
     );
   };
