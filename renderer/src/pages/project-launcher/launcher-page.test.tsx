@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -30,10 +30,12 @@ test('the last used folder opens by Enter, the others by a click', async () => {
   expect(await screen.findByText(i18next.t('auth:userDisplayName', { name: 'Mina' }))).toBeTruthy();
 });
 
-test('without a recent folder there is still a way in', async () => {
+test('without a recent folder there is still a way in, and one out', async () => {
   vi.mocked(window.torvan.project.getRecentProjects).mockResolvedValue({ ok: false, error: 'no database' });
   render(<LauncherPage />);
   await screen.findByText(i18next.t('project:projectSelect.noRecentProjects'));
   screen.getByRole('button', { name: i18next.t('project:projectSelect.newProject') }).click();
   expect(opened()).toEqual([null]);
+  screen.getByRole('button', { name: i18next.t('auth:logout') }).click();
+  await waitFor(() => expect(window.torvan.auth.clearTokenAndRestart).toHaveBeenCalled());
 });

@@ -118,6 +118,7 @@ test('folders become one project once their documents are counted', async () => 
   vi.mocked(project.listIntegratedProjects).mockClear().mockReturnValue(list.promise);
   await user.click(create());
   await waitFor(() => expect(project.listIntegratedProjects).toHaveBeenCalled());
+  await user.keyboard('{Escape}');
   expect(screen.getByRole<HTMLButtonElement>('button', { name: t('creating') }).disabled).toBe(true);
   list.resolve({ ok: true, data: [] });
   await waitFor(() => expect(openPath()).toBe('/joined/Later'));
