@@ -122,6 +122,9 @@ test('a group keeps those of its folders that are still there', async () => {
   ]);
   await press(t('selectionDialog.expandAllButton'), dialog as never);
   expect(await state('old')).toBe('ticked covered');
+  // Another tree may have other folders in it, so it begins at the top.
+  await press(t('selectionDialog.refreshButton'), dialog as never);
+  await waitFor(() => expect(dialog.queryByText('old')).toBeNull());
   await user.click(await box('notes'));
   await press(t('selectionDialog.saveButton'), dialog as never);
   expect(vi.mocked(window.torvan.scopeGroup.updateGroup).mock.lastCall?.[0]).toMatchObject({
