@@ -36,13 +36,22 @@ scene('a folder on its way', async ({ open, take, t, service, folder: parent }) 
   const page = await open('workspace', person);
   const [folder = ''] = await makeFolders(parent, 'Dawnwhale UK');
   await connect(page, person, []);
-  await new TestClient(service).post('/dev/trouble', { path: '/projects', delay_ms: 5000 });
+  await new TestClient(service).post('/dev/trouble', { path: '/projects', delay_ms: 25_000 });
   await openFolder(page, folder);
   await expect(page.getByText(t('project:projectLoading'))).toBeVisible();
   await take(page, 'loading');
   await openFolder(page, join(folder, 'gone'));
   await expect(page.getByRole('alert')).toBeVisible();
   await take(page, 'missing');
+});
+
+scene('an empty folder', async ({ open, take, t, service, folder }) => {
+  const person = await newUser(service);
+  const page = await open('workspace', person);
+  await connect(page, person, [folder]);
+  await openFolder(page, folder);
+  await expect(page.getByRole('button', { name: t('content:mainContent.watchTutorial') })).toBeVisible();
+  await take(page, 'empty', { everySize: true });
 });
 
 scene('projects', async ({ open, take, t, service, folder: parent }) => {

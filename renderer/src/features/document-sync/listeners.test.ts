@@ -180,7 +180,6 @@ test('the main process hears of another scope once, and the page waits for its t
   const selectedTargets = { folders: ['docs'] };
   const group = { id: 3, projectId: 7, selectedTargets, selectedDocumentCount: 1 } as ScopeGroupRecord;
   const save = vi.mocked(window.torvan.scopeGroup.updateGroup);
-  save.mockImplementation(async (change) => ({ ok: true, data: { ...group, ...change } }));
   pageStore.set(scopeGroupListAtom, [group]);
   pageStore.set(activeScopeGroupIdAtom, 3);
   expect(state()).toEqual(['loading', undefined]);
@@ -188,6 +187,8 @@ test('the main process hears of another scope once, and the page waits for its t
   await settled();
   expect(state()).toEqual(['ready', ['docs']]);
   expect(pageStore.get(scopeGroupListAtom)).toMatchObject([{ selectedDocumentCount: 2 }]);
+  // The folders may have been changed in another window.
+  expect(save.mock.calls).toEqual([[{ id: 3, projectId: 7, selectedDocumentCount: 2 }]]);
   expect(pushed.mock.calls).toEqual([
     [7, { isEnabled: true, activeGroupId: null, folders: [] }],
     [7, { isEnabled: true, activeGroupId: 3, folders: ['docs'] }],

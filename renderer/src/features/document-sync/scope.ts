@@ -87,12 +87,11 @@ export async function syncScopeGroupDocumentCount(selectedDocumentCount: number)
   const group = pageStore.get(activeScopeGroupAtom);
   if (!pageStore.get(scopeGroupModeEnabledAtom) || !group) return;
   if (group.selectedDocumentCount === selectedDocumentCount) return;
-  const { id, projectId, name, selectedTargets } = group;
+  const { id, projectId } = group;
   replaceScopeGroup({ ...group, selectedDocumentCount });
-  const change = { id, projectId, name, selectedTargets, selectedDocumentCount };
-  const result = await window.torvan.scopeGroup.updateGroup(change);
-  if (result.ok) replaceScopeGroup(result.data);
-  else console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 문서 개수 저장 실패', result);
+  // Nothing else goes with it: another window may have changed the group meanwhile.
+  const result = await window.torvan.scopeGroup.updateGroup({ id, projectId, selectedDocumentCount });
+  if (!result.ok) console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 문서 개수 저장 실패', result);
 }
 
 function foldersOf(group: ScopeGroupRecord | null): string[] {

@@ -1,14 +1,13 @@
 import { useAtomValue } from 'jotai';
 import { Layers, Plus } from 'lucide-react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { activeScopeGroupIdAtom, scopeGroupListAtom } from '#renderer/features/page-values/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { scopeGroupActions } from './scope-group-actions.ts';
 import { ScopeGroupCard } from './scope-group-card.tsx';
 import styles from './scope-group-section.module.css';
-import { ScopeSelectionDialog } from './selection/scope-selection-dialog.tsx';
+import { useGroupDialog } from './use-group-dialog.tsx';
 import { useScopeGroupActivation } from './use-scope-group-activation.tsx';
 
 /** The groups of the open project. The active one shows what is in it. */
@@ -17,11 +16,11 @@ export function ScopeGroupSection() {
   const groups = useAtomValue(scopeGroupListAtom);
   const activeId = useAtomValue(activeScopeGroupIdAtom);
   const { requestActivate, confirmation } = useScopeGroupActivation();
-  const [edited, setEdited] = useState<ScopeGroupRecord | 'new'>();
+  const { openGroupDialog, dialog } = useGroupDialog();
   const activeCardRef = useScrolledToTop(activeId, groups.length);
 
   const addButton = (
-    <Button wide onClick={() => setEdited('new')}>
+    <Button wide onClick={() => openGroupDialog('new')}>
       <Plus size={16} aria-hidden="true" />
       {t('scopeGroup.addButton')}
     </Button>
@@ -50,24 +49,14 @@ export function ScopeGroupSection() {
                 group={group}
                 isActive={group.id === activeId}
                 onActivate={() => void requestActivate(group.id)}
-                onEdit={() => setEdited(group)}
+                onEdit={() => openGroupDialog(group)}
                 onDelete={() => void scopeGroupActions.delete(group.id)}
               />
             ))}
           </ul>
         </>
       )}
-      {edited && (
-        <ScopeSelectionDialog
-          group={edited === 'new' ? undefined : edited}
-          onSubmit={(selection) =>
-            void (edited === 'new'
-              ? scopeGroupActions.create(selection)
-              : scopeGroupActions.update(edited.id, selection))
-          }
-          onClose={() => setEdited(undefined)}
-        />
-      )}
+      {dialog}
       {confirmation}
     </section>
   );

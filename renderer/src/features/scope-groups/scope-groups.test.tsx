@@ -7,6 +7,7 @@ import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import {
   activeScopeGroupIdAtom,
+  replaceScopeGroup,
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/page-values/scope-groups.ts';
@@ -121,6 +122,9 @@ test('a group keeps those of its folders that are still there', async () => {
   ]);
   await press(t('selectionDialog.expandAllButton'), dialog as never);
   expect(await state('old')).toBe('ticked covered');
+  // Another tree may have other folders in it, so it begins at the top.
+  await press(t('selectionDialog.refreshButton'), dialog as never);
+  await waitFor(() => expect(dialog.queryByText('old')).toBeNull());
   await user.click(await box('notes'));
   await press(t('selectionDialog.saveButton'), dialog as never);
   expect(vi.mocked(window.torvan.scopeGroup.updateGroup).mock.lastCall?.[0]).toMatchObject({
@@ -129,6 +133,17 @@ test('a group keeps those of its folders that are still there', async () => {
     selectedTargets: { folders: ['contracts', 'notes'] },
     selectedDocumentCount: 3,
   });
+});
+
+test('what is being chosen stays when documents turn up in the empty group meanwhile', async () => {
+  const { user, press } = await showGroups();
+  await press(/^Notes/);
+  await press(t('promptOverlay.editScopeButton'));
+  const name = await screen.findByRole<HTMLInputElement>('textbox');
+  await user.type(name, ' of May');
+  act(() => replaceScopeGroup(groupOf(2, 'Notes', ['notes'], 5)));
+  expect(screen.queryByText(t('promptOverlay.emptyActiveGroup.title'))).toBeNull();
+  expect([name.isConnected, name.value]).toEqual([true, 'Notes of May']);
 });
 
 test('a new group is the active one, unless documents are on their way', async () => {

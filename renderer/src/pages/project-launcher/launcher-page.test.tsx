@@ -1,15 +1,18 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { LauncherPage } from './launcher-page.tsx';
 
 vi.hoisted(() => vi.stubGlobal('platform', 'darwin'));
 
+let bridge: TestBridge;
+
 beforeEach(async () => {
-  await openTestPage();
+  bridge = await openTestPage();
   vi.stubGlobal('fetch', async () => Response.json({ username: 'Mina' }));
 });
 
@@ -30,10 +33,13 @@ test('the last used folder opens by Enter, the others by a click', async () => {
   expect(await screen.findByText(i18next.t('auth:userDisplayName', { name: 'Mina' }))).toBeTruthy();
 });
 
-test('without a recent folder there is still a way in', async () => {
+test('without a recent folder there is still a way in, and one out', async () => {
   vi.mocked(window.torvan.project.getRecentProjects).mockResolvedValue({ ok: false, error: 'no database' });
   render(<LauncherPage />);
   await screen.findByText(i18next.t('project:projectSelect.noRecentProjects'));
   screen.getByRole('button', { name: i18next.t('project:projectSelect.newProject') }).click();
-  expect(opened()).toEqual([null]);
+  bridge.emit('project', 'openProject', '/chosen/in/the/menu');
+  expect(opened()).toEqual([null, '/chosen/in/the/menu']);
+  screen.getByRole('button', { name: i18next.t('auth:logout') }).click();
+  await waitFor(() => expect(window.torvan.auth.clearTokenAndRestart).toHaveBeenCalled());
 });

@@ -18,6 +18,8 @@ const openWorkspaceWindow = (path: string | null) => void window.torvan.project.
 export function LauncherPage() {
   const { t } = useTranslation(['project', 'common']);
   useDocumentTitle(t('common:documentTitle.projectSelect'));
+  // Chosen from the application's menu.
+  useEffect(() => window.torvan.project.setListener('openProject', openWorkspaceWindow), []);
   return (
     <QueryProvider>
       <main className={styles.page}>

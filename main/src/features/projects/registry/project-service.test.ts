@@ -109,6 +109,17 @@ describe('a new project', () => {
     expect(create).toHaveBeenCalledTimes(2);
   });
 
+  test('is written down by the next try when the disk was full', async () => {
+    const folder = newFolder('Plans');
+    db.exec(`CREATE TRIGGER full BEFORE INSERT ON project BEGIN SELECT RAISE(FAIL, 'disk is full'); END`);
+    await expect(service.ensureProjectId(folder)).rejects.toMatchObject({
+      code: ['ProjectService', 'CreateProject'],
+    });
+    db.exec('DROP TRIGGER full');
+    expect(await service.ensureProjectId(folder)).toBe(101);
+    expect(created).toEqual(['Plans']);
+  });
+
   test('needs a folder', async () => {
     await expect(service.ensureProjectId(path.join(root, 'gone'))).rejects.toMatchObject({
       code: ['ProjectService', 'CreateProject'],

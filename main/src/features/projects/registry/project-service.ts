@@ -34,6 +34,8 @@ export class ProjectService implements RecentProjects {
    * a window may still show the folder under another: a link to it, or its name before it was renamed.
    */
   readonly #openedPaths = new Map<string, number>();
+  /** Projects that the service has created and the database could not take, as when the disk is full. */
+  readonly #unrecordedIds = new Map<string, number>();
 
   constructor(options: ProjectServiceOptions) {
     this.#options = options;
@@ -173,16 +175,20 @@ export class ProjectService implements RecentProjects {
   async #createProject(folderPath: string, userId: number): Promise<number> {
     const { projectRepo, projectApi, authService } = this.#options;
     const projectName = projectNameOf(folderPath);
+    const key = keyOf(userId, folderPath);
     try {
       // Before the service is asked: what it creates for a folder that isn't there stays for good.
       const identity = await this.#readIdentity(folderPath);
       log.info('project_create_requested', { folderPath, projectName });
-      const projectId = await projectApi.create({ project_name: projectName });
+      const projectId =
+        this.#unrecordedIds.get(key) ?? (await projectApi.create({ project_name: projectName }));
+      this.#unrecordedIds.set(key, projectId);
       if (authService.userId !== userId) {
         const message = 'The account changed meanwhile';
         throw new AppError({ code: ['ProjectService', 'AccountChanged'], message });
       }
       projectRepo.insert({ projectId, userId, folderPath, ...identity });
+      this.#unrecordedIds.delete(key);
       log.info('project_inserted_local', { projectId, folderPath, hasInode: identity.inode !== null });
       console.log('[PROJECT] 프로젝트 생성 및 로컬 반영 완료', { projectId });
       return projectId;

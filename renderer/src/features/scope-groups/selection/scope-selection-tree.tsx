@@ -20,12 +20,19 @@ interface ScopeSelectionTreeProps extends ScopeTree {
   onSelectedFolderPathsChange: (paths: ReadonlySet<string>) => void;
 }
 
+const ONLY_TOP: ReadonlySet<string> = new Set([WHOLE_PROJECT]);
+
 /** Folders to tick. Files are there to be recognised by. */
 export function ScopeSelectionTree(props: ScopeSelectionTreeProps) {
   const { tree, countByFolder, selectedFolderPaths, onSelectedFolderPathsChange } = props;
   const { t } = useTranslation();
   const rowsRef = useRef<TreeRowsHandle>(null);
-  const [expandedPaths, setExpandedPaths] = useState<ReadonlySet<string>>(new Set([WHOLE_PROJECT]));
+  const [expandedPaths, setExpandedPaths] = useState(ONLY_TOP);
+  const [expandedTree, setExpandedTree] = useState(tree);
+  if (tree !== expandedTree) {
+    setExpandedTree(tree);
+    setExpandedPaths(ONLY_TOP);
+  }
   const items = useMemo(() => flattenFileTree(tree, expandedPaths), [tree, expandedPaths]);
   const foldersAround = useMemo(() => foldersAroundSelected(selectedFolderPaths), [selectedFolderPaths]);
   const isAllExpanded = expandedPaths.size === countByFolder.size;

@@ -76,6 +76,14 @@ test('an integrated project has a scope of its own, whatever the group mode', as
   stop();
 });
 
+test('a secondary click leads to the folder itself', async () => {
+  render(<ProjectHeader />);
+  fireEvent.contextMenu(screen.getByText(/papers$/));
+  const [show] = await screen.findAllByRole('menuitem');
+  fireEvent.click(show as HTMLElement);
+  expect(window.torvan.app.openFolderPath).toHaveBeenCalledWith('/papers');
+});
+
 const answer = (data: FolderState) =>
   vi.mocked(window.torvan.project.getFolderState).mockResolvedValue({ ok: true, data });
 

@@ -33,12 +33,12 @@ export function DocumentTotal({ sources, countOf, onRetry }: DocumentTotalProps)
             {t('integrated.retry')}
           </Button>
         )}
-        <span>{textOf(total)}</span>
+        <span className={styles.count}>{textOf(total)}</span>
       </p>
       {sources.map(({ path, name }) => (
         <p key={path}>
-          {name}
-          <span>{textOf(countOf(path))}</span>
+          <span className={styles.name}>{name}</span>
+          <span className={styles.count}>{textOf(countOf(path))}</span>
         </p>
       ))}
     </div>

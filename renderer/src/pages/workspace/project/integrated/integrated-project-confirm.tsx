@@ -54,13 +54,14 @@ export function IntegratedProjectConfirm(props: IntegratedProjectConfirmProps) {
     }
     changeBusy(true);
     const result = await window.torvan.project.createIntegratedProject({ name: name.trim(), sourcePaths });
-    changeBusy(false);
     if (!result.ok || !result.data.ok) {
       const reason = result.ok && !result.data.ok ? result.data.reason : 'createFailed';
       toast.error(t(`integrated.createFailed.${reason}`));
+      changeBusy(false);
       return;
     }
     await refreshIntegratedProjects();
+    changeBusy(false);
     toast.success(t('integrated.created'));
     onCreated(result.data.projectPath);
   };

@@ -29,6 +29,7 @@ export function ProjectDropdownPanel({ onClose, onBusyChange }: ProjectDropdownP
   const reasons = rows.map((row) => disabledReason(row, selected));
   const firstReason = reasons.find(Boolean);
 
+  const selectedCount = isLoading ? selectedPaths.length : selected.length;
   const paths = selected.map(({ path }) => path);
   const toggle = (path: string) =>
     setSelectedPaths(paths.includes(path) ? paths.filter((other) => other !== path) : [...paths, path]);
@@ -70,8 +71,8 @@ export function ProjectDropdownPanel({ onClose, onBusyChange }: ProjectDropdownP
       <header className={styles.header}>
         <h2>{t('integrated.title')}</h2>
         <p role="status">
-          {selected.length > 0
-            ? t('integrated.selectedCount', { count: selected.length })
+          {selectedCount > 0
+            ? t('integrated.selectedCount', { count: selectedCount })
             : t('integrated.modeGuide')}
         </p>
       </header>

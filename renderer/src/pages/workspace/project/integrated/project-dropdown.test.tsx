@@ -113,7 +113,14 @@ test('folders become one project once their documents are counted', async () => 
     .mockResolvedValueOnce({ ok: true, data: { ok: true, projectPath: '/joined/Later', projectId: 10 } });
   await user.click(create());
   await waitFor(() => expect(refused).toHaveBeenCalledWith(t('createFailed.linkFailed')));
+  // Until the new project is known, a second press would make another one of the same folders.
+  const list = Promise.withResolvers<{ ok: true; data: [] }>();
+  vi.mocked(project.listIntegratedProjects).mockClear().mockReturnValue(list.promise);
   await user.click(create());
+  await waitFor(() => expect(project.listIntegratedProjects).toHaveBeenCalled());
+  await user.keyboard('{Escape}');
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: t('creating') }).disabled).toBe(true);
+  list.resolve({ ok: true, data: [] });
   await waitFor(() => expect(openPath()).toBe('/joined/Later'));
   expect(project.createIntegratedProject).toHaveBeenCalledWith({
     name: 'Later',
