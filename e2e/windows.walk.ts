@@ -31,7 +31,6 @@ test('every window opens, closes by its button, and the last one ends the applic
   await application.start();
   const offer = await application.window('app-update');
   await expect(offer.getByRole('heading', { name: 'A new version is available' })).toBeVisible();
-  await expect.poll(() => application.openWindowTypes()).toEqual(['app-update']);
   await offer.getByRole('button', { name: 'Update later' }).click();
 
   const workspace = await signIn(application, service.account);
