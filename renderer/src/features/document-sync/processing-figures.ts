@@ -173,8 +173,8 @@ async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {
   const documents = pageStore.get(md5ToDocumentAtom);
   const progress = pageStore.get(localJobProgressAtom);
   // Files that were read long ago would count as waiting until their hashes and documents are known.
-  const isAwaited = documents === null || (hashes === null && pageStore.get(isLocalSyncingAtom));
-  if (pageStore.get(totalFileCountAtom) === null || (isAwaited && progress.size === 0)) return null;
+  const isHashed = hashes !== null || progress.size > 0 || !pageStore.get(isLocalSyncingAtom);
+  if (pageStore.get(totalFileCountAtom) === null || documents === null || !isHashed) return null;
   return sumUpProcessing({
     syncablePaths: pageStore.get(syncablePathsAtom),
     invalidFiles: pageStore.get(invalidFilesAtom) ?? [],

@@ -45,6 +45,9 @@ export const lastSyncedAtAtom = atom<number | null>(null);
 /** Asks to forget the known hashes: all of them, or that of one path. */
 export const hashClearRequestAtom = atom<string | null>(null);
 
+/** The service does not answer: what is on its way waits for it. */
+export const isServiceAwayAtom = atom(false);
+
 /** Files that failed on this machine for good, by path. */
 export const jobFailuresAtom = atom<ReadonlyMap<string, FileFailure>>(new Map());
 export const localJobProgressAtom = atom<ReadonlyMap<string, JobStage>>(new Map());

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import {
   invalidFilesAtom,
   isLocalSyncingAtom,
+  isServiceAwayAtom,
   localJobProgressAtom,
   md5ToDocumentAtom,
   pathToMd5Atom,
@@ -11,6 +12,7 @@ import {
   totalFileCountAtom,
 } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { setProcessingNotificationSetting } from '../documents/notification-setting.ts';
 import { DocumentProcessingStatus, isProcessingCardExpandedAtom } from './document-processing-status.tsx';
@@ -26,6 +28,7 @@ beforeEach(async () => {
   pageStore.set(invalidFilesAtom, null);
   pageStore.set(pathToMd5Atom, new Map([['a', 'h']]));
   pageStore.set(localJobProgressAtom, new Map());
+  pageStore.set(isServiceAwayAtom, false);
   return () => vi.useRealTimers();
 });
 
@@ -60,6 +63,23 @@ test('nothing is said to be done or missing before it is known', async () => {
   render(<DocumentProcessingStatus />);
   await wait(0);
   expect(screen.getByRole('status').textContent).toBe('Checking files...');
+});
+
+test('what waits for the service is not said to be processed, and a press asks whether it is back', async () => {
+  pageStore.set(projectIdAtom, 7);
+  await show('PROCESSING');
+  pageStore.set(isServiceAwayAtom, true);
+  render(<DocumentProcessingStatus />);
+  await wait(0);
+  expect(screen.getByRole('status').textContent).toBe('Processing paused');
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  expect(window.torvan.docSync.requestDocumentRefresh).toHaveBeenCalledWith(7);
+  fireEvent.click(screen.getByRole('button', { name: 'Collapse' }));
+  expect(screen.getByText('Waiting').textContent).toBe('Waiting 1');
+
+  pageStore.set(md5ToDocumentAtom, null);
+  await wait(0);
+  expect(screen.getByRole('status').textContent).toBe('Processing paused');
 });
 
 test('that a notice will come is said until its user has read it', async () => {
