@@ -14,7 +14,7 @@ interface FileNameSearchOptions extends FileSearch {
 export function useFileNameSearch(options: FileNameSearchOptions) {
   const { text, folder, canSelect, onSelect, onDrillDown, onDrillDownBack } = options;
   const listId = useId();
-  const { found, isOutdated } = useFoundFiles(options);
+  const { found, isOutdated, isSearching } = useFoundFiles(options);
   const [selection, setSelection] = useState<{ text: string; folder?: string; path?: string }>({ text });
   const isOwnSelection = selection.text === text && selection.folder === folder;
   // Files come and go around it.
@@ -52,6 +52,7 @@ export function useFileNameSearch(options: FileNameSearchOptions) {
   };
   return {
     found,
+    isSearching,
     index,
     folder,
     text,
