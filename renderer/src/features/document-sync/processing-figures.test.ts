@@ -14,9 +14,9 @@ interface FileCase {
   status?: DocumentStatus;
 }
 
-function sumUp({ obstacle, isSyncable = true, failure, stage, isHashed = true, status }: FileCase) {
+async function sumUp({ obstacle, isSyncable = true, failure, stage, isHashed = true, status }: FileCase) {
   const only = <Value>(value: Value | undefined) => new Map(value === undefined ? [] : [['a', value]]);
-  return sumUpProcessing({
+  const figures = await sumUpProcessing({
     syncablePaths: new Set(isSyncable ? ['a'] : []),
     invalidFiles: obstacle ? [{ filePath: 'a', errorKey: obstacle, errorParams: {} }] : [],
     failures: only<FileFailure>(failure ? { errorKey: failure } : undefined),
@@ -24,6 +24,8 @@ function sumUp({ obstacle, isSyncable = true, failure, stage, isHashed = true, s
     hashes: only(isHashed ? 'h' : undefined),
     documents: new Map(status ? [['h', { documentId: 1, md5Hash: 'h', status }]] : []),
   });
+  if (!figures) throw new Error('Nothing is known');
+  return figures;
 }
 
 test.each<[FileCase, keyof ProcessingStats]>([
@@ -58,6 +60,29 @@ test.each<[FileCase, string, string]>([
   const { stats, filesByCategory } = await sumUp(file);
   expect(stats).toMatchObject({ total: 1, failed: 1, invalid: 0, isProcessing: false });
   expect(filesByCategory).toMatchObject({ [category]: [{ path: 'a', reason: { errorKey } }] });
+});
+
+test('files that the service has read already are not processed again when their folder is opened', async () => {
+  const names = ['a', 'b', 'c', 'd'];
+  const documents = names.map(
+    (md5Hash, documentId) => ({ documentId, md5Hash, status: 'COMPLETED' }) as const,
+  );
+  const open = (readNames: string[], hashedNames: string[]) =>
+    sumUpProcessing({
+      syncablePaths: new Set(names),
+      invalidFiles: [],
+      failures: new Map(),
+      progress: new Map(
+        names.map((name) => [name, hashedNames.includes(name) ? 'upload_queued' : 'pending']),
+      ),
+      hashes: new Map(hashedNames.map((name) => [name, name])),
+      documents: new Map(
+        documents.filter(({ md5Hash }) => readNames.includes(md5Hash)).map((each) => [each.md5Hash, each]),
+      ),
+    });
+  expect(await open(names, ['a'])).toBeNull();
+  expect(await open(names, names)).toMatchObject({ stats: { completed: 4, isProcessing: false } });
+  expect(await open(['a'], ['a'])).toMatchObject({ stats: { completed: 1, fileProcessingWaiting: 3 } });
 });
 
 test('a file that suits no question is not one of those that count', async () => {

@@ -73,8 +73,11 @@ const countOfStage = {
 /** Here a content that the service has read already is only looked up, for every file after a changed setting. */
 const lookupStages = new Set<JobStage>(['upload_queued', 'requesting_ticket']);
 
-/** How far the files of a folder have come, and which got stuck. */
-export async function sumUpProcessing(state: FolderState): Promise<ProcessingFigures> {
+/**
+ * How far the files of a folder have come, and which got stuck. Null while that can't be told: when a large folder is
+ * opened again, its files are recognised one by one, and nothing has to be processed.
+ */
+export async function sumUpProcessing(state: FolderState): Promise<ProcessingFigures | null> {
   const { syncablePaths, failures, progress, hashes, documents } = state;
   const slices = new TimeSlices();
   const filesByCategory: ProcessingFigures['filesByCategory'] = {
@@ -99,6 +102,9 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
       filesByCategory[unsuitable.has(reason.errorKey) ? 'invalid' : 'fileReadFailed'].push({ path, reason });
   }
 
+  let unhashedCount = 0;
+  /** Of documents that no file is known to have. */
+  let spareCount = documents?.size ?? 0;
   for (const path of syncablePaths) {
     if (slices.isOver) await slices.next();
     const failure = failures.get(path);
@@ -106,6 +112,8 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     const hash = hashes?.get(path);
     const status = documents?.get(hash ?? '')?.status;
     const obstacle = obstacles.get(path);
+    if (status) spareCount -= 1;
+    if (!hash && !failure && !obstacle) unhashedCount += 1;
     if (failure) {
       const category = readFailures.has(failure.errorKey) ? 'fileReadFailed' : 'fileUploadFailed';
       filesByCategory[category].push({ path, reason: failure });
@@ -118,6 +126,8 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     else if (status || hash) counts.serverProcessing += 1;
     else counts.fileProcessingWaiting += 1;
   }
+
+  if (unhashedCount > 0 && spareCount >= unhashedCount / 2) return null;
 
   const { invalid, ...failed } = filesByCategory;
   const failedCount = Object.values(failed).reduce((sum, files) => sum + files.length, 0);
