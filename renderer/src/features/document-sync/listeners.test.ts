@@ -78,6 +78,7 @@ test('the service hears of the contents once every file has a hash, equal files 
   sendHashes({ 'a.pdf': 'x2' });
   await settled();
   expect([isSyncing(), reported]).toEqual([false, [['x2', 'x2']]]);
+  expect(window.torvan.docSync.requestDocumentRefresh).toHaveBeenCalledWith(7);
   expect(pageStore.get(md5ToPathsAtom)?.get('x2')).toEqual(['b.pdf', 'a.pdf']);
   expect(pageStore.get(invalidFilesAtom)).toMatchObject([{ filePath: 'empty.pdf' }]);
 

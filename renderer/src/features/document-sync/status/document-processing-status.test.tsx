@@ -5,6 +5,7 @@ import {
   invalidFilesAtom,
   isLocalSyncingAtom,
   isServiceAwayAtom,
+  jobFailuresAtom,
   localJobProgressAtom,
   md5ToDocumentAtom,
   pathToMd5Atom,
@@ -29,6 +30,7 @@ beforeEach(async () => {
   pageStore.set(pathToMd5Atom, new Map([['a', 'h']]));
   pageStore.set(localJobProgressAtom, new Map());
   pageStore.set(isServiceAwayAtom, false);
+  pageStore.set(jobFailuresAtom, new Map());
   return () => vi.useRealTimers();
 });
 
@@ -82,6 +84,24 @@ test('what waits for the service is not said to be processed, and a press asks w
   expect(screen.getByRole('status').textContent).toBe('Processing paused');
 });
 
+test('what questions do not cover can be read file by file, with the reason', async () => {
+  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(320);
+  pageStore.set(jobFailuresAtom, new Map([['a', { errorKey: 'ServerStorageInsufficient' }]]));
+  pageStore.set(syncablePathsAtom, new Set(['a']));
+  pageStore.set(invalidFilesAtom, [{ filePath: 'b', errorKey: 'EmptyFile', errorParams: {} }]);
+  pageStore.set(isProcessingCardExpandedAtom, true);
+  await show('COMPLETED');
+  render(<DocumentProcessingStatus />);
+  await wait(0);
+  const open = async (name: RegExp) => {
+    fireEvent.click(screen.getByRole('button', { name }));
+    await wait(0);
+    return screen.getByRole('listitem').textContent;
+  };
+  expect(await open(/^Not processed/)).toMatch(/^a.*enough storage space/);
+  expect(await open(/^Unsupported formats/)).toMatch(/^b.*Empty file/);
+});
+
 test('that a notice will come is said until its user has read it', async () => {
   const notice = () => screen.queryByText("We'll let you know when processing is done");
   await show('PROCESSING');
@@ -92,11 +112,13 @@ test('that a notice will come is said until its user has read it', async () => {
   first.unmount();
 
   setProcessingNotificationSetting('always');
-  const second = render(<DocumentProcessingStatus />);
+  const openSettings = vi.fn();
+  const second = render(<DocumentProcessingStatus onOpenNotificationSettings={openSettings} />);
   await wait(0);
   fireEvent.keyDown(document, { key: 'Escape' });
   expect(notice()).not.toBeNull();
-  fireEvent.click(screen.getByText('Got it'));
+  fireEvent.click(screen.getByText('Notification settings'));
+  expect(openSettings).toHaveBeenCalledOnce();
   expect(notice()).toBeNull();
   second.unmount();
   render(<DocumentProcessingStatus />);
