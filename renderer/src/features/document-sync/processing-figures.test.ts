@@ -14,9 +14,9 @@ interface FileCase {
   status?: DocumentStatus;
 }
 
-async function sumUp({ obstacle, isSyncable = true, failure, stage, isHashed = true, status }: FileCase) {
+function sumUp({ obstacle, isSyncable = true, failure, stage, isHashed = true, status }: FileCase) {
   const only = <Value>(value: Value | undefined) => new Map(value === undefined ? [] : [['a', value]]);
-  const figures = await sumUpProcessing({
+  return sumUpProcessing({
     syncablePaths: new Set(isSyncable ? ['a'] : []),
     invalidFiles: obstacle ? [{ filePath: 'a', errorKey: obstacle, errorParams: {} }] : [],
     failures: only<FileFailure>(failure ? { errorKey: failure } : undefined),
@@ -24,8 +24,6 @@ async function sumUp({ obstacle, isSyncable = true, failure, stage, isHashed = t
     hashes: only(isHashed ? 'h' : undefined),
     documents: new Map(status ? [['h', { documentId: 1, md5Hash: 'h', status }]] : []),
   });
-  if (!figures) throw new Error('Nothing is known');
-  return figures;
 }
 
 test.each<[FileCase, keyof ProcessingStats]>([
@@ -62,7 +60,7 @@ test.each<[FileCase, string, string]>([
   expect(filesByCategory).toMatchObject({ [category]: [{ path: 'a', reason: { errorKey } }] });
 });
 
-test('files that the service has read already are not processed again when their folder is opened', async () => {
+test('files that the service has read already are told from new ones before they are hashed', async () => {
   const names = ['a', 'b', 'c', 'd'];
   const documents = names.map(
     (md5Hash, documentId) => ({ documentId, md5Hash, status: 'COMPLETED' }) as const,
@@ -80,9 +78,12 @@ test('files that the service has read already are not processed again when their
         documents.filter(({ md5Hash }) => readNames.includes(md5Hash)).map((each) => [each.md5Hash, each]),
       ),
     });
-  expect(await open(names, ['a'])).toBeNull();
-  expect(await open(names, names)).toMatchObject({ stats: { completed: 4, isProcessing: false } });
-  expect(await open(['a'], ['a'])).toMatchObject({ stats: { completed: 1, fileProcessingWaiting: 3 } });
+  expect(await open(names, ['a'])).toMatchObject({ isRecognising: true });
+  expect(await open(names, names)).toMatchObject({ isRecognising: false, stats: { completed: 4 } });
+  expect(await open(['a'], ['a'])).toMatchObject({
+    isRecognising: false,
+    stats: { completed: 1, fileProcessingWaiting: 3 },
+  });
 });
 
 test('a file that suits no question is not one of those that count', async () => {

@@ -41,6 +41,8 @@ export interface ProcessingFigures {
     'invalid' | 'fileReadFailed' | 'fileUploadFailed' | 'serverFailed',
     UnprocessedFile[]
   >;
+  /** The files that are not hashed yet are most likely those whose documents the service has already. */
+  isRecognising: boolean;
 }
 
 export interface FolderState {
@@ -73,11 +75,8 @@ const countOfStage = {
 /** Here a content that the service has read already is only looked up, for every file after a changed setting. */
 const lookupStages = new Set<JobStage>(['upload_queued', 'requesting_ticket']);
 
-/**
- * How far the files of a folder have come, and which got stuck. Null while that can't be told: when a large folder is
- * opened again, its files are recognised one by one, and nothing has to be processed.
- */
-export async function sumUpProcessing(state: FolderState): Promise<ProcessingFigures | null> {
+/** How far the files of a folder have come, and which got stuck. */
+export async function sumUpProcessing(state: FolderState): Promise<ProcessingFigures> {
   const { syncablePaths, failures, progress, hashes, documents } = state;
   const slices = new TimeSlices();
   const filesByCategory: ProcessingFigures['filesByCategory'] = {
@@ -127,8 +126,6 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     else counts.fileProcessingWaiting += 1;
   }
 
-  if (unhashedCount > 0 && spareCount >= unhashedCount / 2) return null;
-
   const { invalid, ...failed } = filesByCategory;
   const failedCount = Object.values(failed).reduce((sum, files) => sum + files.length, 0);
   const remaining = Object.values(counts).reduce((sum, count) => sum + count, -counts.completed);
@@ -142,6 +139,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
       isProcessing: remaining > 0,
     },
     filesByCategory,
+    isRecognising: unhashedCount > 0 && spareCount >= unhashedCount / 2,
   };
 }
 
@@ -183,9 +181,10 @@ async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {
   const documents = pageStore.get(md5ToDocumentAtom);
   const progress = pageStore.get(localJobProgressAtom);
   // Files that were read long ago would count as waiting until their hashes and documents are known.
-  const isHashed = hashes !== null || progress.size > 0 || !pageStore.get(isLocalSyncingAtom);
+  const isLocalSyncing = pageStore.get(isLocalSyncingAtom);
+  const isHashed = hashes !== null || progress.size > 0 || !isLocalSyncing;
   if (pageStore.get(totalFileCountAtom) === null || documents === null || !isHashed) return null;
-  return sumUpProcessing({
+  const figures = await sumUpProcessing({
     syncablePaths: pageStore.get(syncablePathsAtom),
     invalidFiles: pageStore.get(invalidFilesAtom) ?? [],
     failures: pageStore.get(jobFailuresAtom),
@@ -193,4 +192,7 @@ async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {
     hashes,
     documents,
   });
+  // A large folder that is opened again has nothing to be processed, though its figures would say so for a while.
+  const isFirst = pageStore.get(processingFiguresAtom) === null;
+  return isFirst && isLocalSyncing && figures.isRecognising ? null : figures;
 }

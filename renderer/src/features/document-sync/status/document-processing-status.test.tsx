@@ -67,6 +67,30 @@ test('nothing is said to be done or missing before it is known', async () => {
   expect(screen.getByRole('status').textContent).toBe('Checking files...');
 });
 
+test('a folder that is opened again is checked, not processed', async () => {
+  const documents = ['h', 'i', 'j'].map((md5Hash, documentId) => {
+    return [md5Hash, { documentId, md5Hash, status: 'COMPLETED' as const }] as const;
+  });
+  pageStore.set(syncablePathsAtom, new Set(['a', 'b', 'c']));
+  pageStore.set(md5ToDocumentAtom, new Map(documents));
+  pageStore.set(isLocalSyncingAtom, true);
+  render(<DocumentProcessingStatus />);
+  await wait(0);
+  expect(screen.getByRole('status').textContent).toBe('Checking files...');
+  const hashes = [
+    ['a', 'h'],
+    ['b', 'i'],
+    ['c', 'j'],
+  ] as const;
+  pageStore.set(pathToMd5Atom, new Map(hashes));
+  await wait(0);
+  expect(screen.getByRole('button').textContent).toContain('Done 3');
+  // From now on a new file is one that has to be read.
+  pageStore.set(pathToMd5Atom, new Map(hashes.slice(1)));
+  await wait(0);
+  expect(screen.getByRole('status').textContent).toBe('Processing documents...');
+});
+
 test('what waits for the service is not said to be processed, and a press asks whether it is back', async () => {
   pageStore.set(projectIdAtom, 7);
   await show('PROCESSING');
