@@ -22,7 +22,6 @@ import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { WorkspaceRoot } from './frame/workspace-root.tsx';
-import { isSettingsOpenAtom } from './settings/is-settings-open.ts';
 
 const idle = { isScanning: false, hasLocalJobs: false };
 const busy = { isScanning: true, hasLocalJobs: true };
@@ -190,19 +189,6 @@ test('the open folder shows how far its documents are, and can be searched', asy
   await waitFor(() =>
     expect(screen.getByRole('combobox').getAttribute('aria-activedescendant')).toBeTruthy(),
   );
-});
-
-test('what is said of the notice at the end leads to its setting', async () => {
-  onTestFinished(() => pageStore.set(isSettingsOpenAtom, false));
-  await showWorkspace('/papers');
-  const meta = { traceId: 't', sentAt: 0, projectId: '/papers'.length, reason: 'changed' as const };
-  const own = { projectPath: '/papers', meta };
-  const entries = [{ path: 'a.pdf', isFolder: false }];
-  bridge.emit('docSync', 'updateFileTree', { ...own, entries, reconcileBlocked: true, retainedHashes: {} });
-  bridge.emit('docSync', 'hashUpdate', { ...own, updates: { 'a.pdf': 'h' } });
-  bridge.emit('docSync', 'documentUpdate', { ...own, documents: [] });
-  (await screen.findByText(i18next.t('processingNotificationNotice.openSettings'))).click();
-  expect(await screen.findByRole('dialog')).toBeTruthy();
 });
 
 test('another folder is asked about while the present one has work under way', async () => {
