@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { composers } from '#renderer/features/page-values/composer.ts';
 import {
   fileTreeAtom,
+  fileTreeLoadStatusAtom,
   hashClearRequestAtom,
   isLocalSyncingAtom,
   jobFailuresAtom,
@@ -14,7 +15,7 @@ import {
 import { fileTreeDragItemAtom } from '#renderer/features/page-values/file-tree-drag.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { activePanelAtom, clearPanels, filePanel, openPanel } from '#renderer/features/page-values/panels.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
@@ -42,6 +43,8 @@ beforeEach(async () => {
   localStorage.clear();
   clearPanels();
   pageStore.set(projectPathAtom, '/docs');
+  pageStore.set(folderStateAtom, 'readable');
+  pageStore.set(fileTreeLoadStatusAtom, 'ready');
   pageStore.set(projectIdAtom, 7);
   const paths = Object.keys(files);
   const locked = { path: 'locked', isFolder: true, errorKey: 'FolderPermissionDenied' };
@@ -120,6 +123,15 @@ test('a file can be shown in its folder, named elsewhere and asked about', async
   expect(await navigator.clipboard.readText()).toBe('contracts/lease.pdf');
   await choose('Add File to Chat');
   expect(pageStore.get(composers.home.fileMetasAtom)).toMatchObject([{ path: 'contracts/lease.pdf' }]);
+});
+
+test('nothing is awaited of a folder that is out of reach', () => {
+  pageStore.set(fileTreeAtom, null);
+  pageStore.set(fileTreeLoadStatusAtom, 'loading');
+  render(<ProjectFileTree />);
+  expect(screen.getByRole('status').textContent).toBe('Checking document list...');
+  act(() => pageStore.set(folderStateAtom, 'missing'));
+  expect(screen.queryByRole('status')).toBeNull();
 });
 
 test('what can be read can be dragged to where it is wanted', () => {
@@ -230,6 +242,7 @@ test('the Enter key takes what answers the whole text, however fast it was typed
 test('the picker shows the files that were there when it opened, and closes without a choice', async () => {
   const tree = pageStore.get(fileTreeAtom);
   pageStore.set(fileTreeAtom, null);
+  pageStore.set(fileTreeLoadStatusAtom, 'loading');
   const onClose = vi.fn();
   render(<FilePickerDropdown searchInput="" onSelect={() => {}} onClose={onClose} />);
   expect(screen.getByText('Checking document list...')).toBeTruthy();

@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+import { folderStateAtom } from './project.ts';
 
 export interface FileNode {
   name: string;
@@ -32,6 +33,11 @@ export interface InvalidFile {
 /** Null while a tree is awaited. */
 export const fileTreeAtom = atom<readonly FileTreeNode[] | null>(null);
 export const fileTreeLoadStatusAtom = atom<'idle' | 'loading' | 'ready'>('idle');
+
+/** Of a folder that is out of reach there comes none. */
+export const isFileTreeAwaitedAtom = atom(
+  (get) => get(fileTreeLoadStatusAtom) === 'loading' && get(folderStateAtom) === 'readable',
+);
 
 /** Files of the last tree, folders not counted; null until there is one. */
 export const totalFileCountAtom = atom<number | null>(null);

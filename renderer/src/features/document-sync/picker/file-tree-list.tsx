@@ -1,7 +1,11 @@
 import { useAtomValue } from 'jotai';
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type FileTreeNode, fileTreeAtom } from '#renderer/features/page-values/documents.ts';
+import {
+  type FileTreeNode,
+  fileTreeAtom,
+  isFileTreeAwaitedAtom,
+} from '#renderer/features/page-values/documents.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { useFileState } from '../file-state.ts';
 import { type FileTreeItem, flattenFileTree, toggleFolder } from '../tree/flatten.ts';
@@ -36,6 +40,7 @@ export function FileTreeList({
 }: FileTreeListProps) {
   const { t } = useTranslation(['file', 'common']);
   const projectTree = useAtomValue(fileTreeAtom);
+  const isTreeAwaited = useAtomValue(isFileTreeAwaitedAtom);
   const projectStateOf = useFileState();
   const stateOf = (path: string) => (fileStates ? { status: fileStates.get(path) } : projectStateOf(path));
 
@@ -82,7 +87,9 @@ export function FileTreeList({
   }));
 
   if (items.length === 0) {
-    return <p className={styles.hint}>{t(nodes ? 'common:emptyFolder' : 'common:fileTree.loading')}</p>;
+    return (
+      <p className={styles.hint}>{t(isTreeAwaited ? 'common:fileTree.loading' : 'common:emptyFolder')}</p>
+    );
   }
   return (
     <TreeRows

@@ -1,5 +1,6 @@
+import { useAtomValue } from 'jotai';
 import { useEffect, useId, useState } from 'react';
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import { type FileTreeNode, isFileTreeAwaitedAtom } from '#renderer/features/page-values/documents.ts';
 import { type FileSearch, useFoundFiles } from './use-found-files.ts';
 
 interface FileNameSearchOptions extends FileSearch {
@@ -15,6 +16,7 @@ export function useFileNameSearch(options: FileNameSearchOptions) {
   const { text, folder, canSelect, onSelect, onDrillDown, onDrillDownBack } = options;
   const listId = useId();
   const { found, isOutdated, isSearching } = useFoundFiles(options);
+  const isTreeAwaited = useAtomValue(isFileTreeAwaitedAtom);
   const [selection, setSelection] = useState<{ text: string; folder?: string; path?: string }>({ text });
   const isOwnSelection = selection.text === text && selection.folder === folder;
   // Files come and go around it.
@@ -52,7 +54,7 @@ export function useFileNameSearch(options: FileNameSearchOptions) {
   };
   return {
     found,
-    isSearching,
+    isSearching: isSearching || isTreeAwaited,
     index,
     folder,
     text,

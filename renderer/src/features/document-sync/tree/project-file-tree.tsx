@@ -3,7 +3,7 @@ import { type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'rea
 import { useTranslation } from 'react-i18next';
 import {
   fileTreeAtom,
-  fileTreeLoadStatusAtom,
+  isFileTreeAwaitedAtom,
   isServiceAwayAtom,
 } from '#renderer/features/page-values/documents.ts';
 import { activePanelAtom } from '#renderer/features/page-values/panels.ts';
@@ -28,7 +28,7 @@ export function ProjectFileTree() {
 function FileTree({ projectPath }: { projectPath: string | null }) {
   const { t } = useTranslation();
   const nodes = useAtomValue(fileTreeAtom);
-  const isLoading = useAtomValue(fileTreeLoadStatusAtom) === 'loading';
+  const isLoading = useAtomValue(isFileTreeAwaitedAtom);
   const isServiceAway = useAtomValue(isServiceAwayAtom);
   const projectName = useAtomValue(projectNameAtom);
   const activePath = useAtomValue(activePanelAtom)?.filePath;
