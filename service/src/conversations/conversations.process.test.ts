@@ -33,10 +33,13 @@ afterAll(() => service.stop());
 
 const messages = async (): Promise<Message[]> => (await client.get(conversation)).body.messages;
 
-function ask(content: string, more: object = {}, signal?: AbortSignal): Promise<Response> {
+function questionBody(content: string, more: object = {}): RequestInit {
   const question = { content, files: [], images: [], client_tools: {}, language: 'ko', ...more };
-  return client.fetch(`${conversation}/runs`, { method: 'POST', body: JSON.stringify(question), signal });
+  return { method: 'POST', body: JSON.stringify(question) };
 }
+
+const ask = (content: string, more?: object, signal?: AbortSignal): Promise<Response> =>
+  client.fetch(`${conversation}/runs`, { ...questionBody(content, more), signal });
 
 /** Reads an event stream to its end, which must be marked as such. */
 async function eventsOf(response: Response): Promise<RunEvent[]> {
@@ -134,6 +137,28 @@ test('a conversation is renamed, and deleted even while it is answered', async (
   expect((await client.delete(conversation)).status).toBe(200);
   await stream.text();
   expect((await client.get(conversation)).status).toBe(404);
+});
+
+test('conversations stay where they are put until somebody goes on with them', async () => {
+  const project = await createProject(client);
+  const [first, second, third] = await Promise.all(
+    ['1', '2', '3'].map(
+      async () => (await client.post('/core/conversations', { project_id: project })).body.id,
+    ),
+  );
+  const order = async (): Promise<number[]> =>
+    (await client.get(`/core/conversations?project_id=${project}`)).body.conversations.map(
+      ({ id }: { id: number }) => id,
+    );
+  const move = (id: number, target_id: number, position: string) =>
+    client.post(`/core/conversations/${id}/move`, { target_id, position });
+  await move(first, second, 'before');
+  await move(third, second, 'after');
+  expect(await order()).toEqual([first, second, third]);
+  expect((await move(first, Number(conversation.split('/').at(-1)), 'after')).status).toBe(404);
+
+  await (await client.fetch(`/core/conversations/${third}/runs`, questionBody('월세가 얼마야?'))).text();
+  expect(await order()).toEqual([third, first, second]);
 });
 
 function send(type: string, content: string | Buffer<ArrayBuffer> = 'pixels'): Promise<Response> {

@@ -105,6 +105,13 @@ export type Conversation = z.infer<typeof Conversation>;
 export const RenameConversationRequest = z.object({ title: z.string().trim().min(1).max(100) });
 export type RenameConversationRequest = z.infer<typeof RenameConversationRequest>;
 
+/** Where a conversation goes in the list of its project. */
+export const MoveConversationRequest = z.object({
+  target_id: z.number().int(),
+  position: z.enum(['before', 'after']),
+});
+export type MoveConversationRequest = z.infer<typeof MoveConversationRequest>;
+
 export const ModelListing = z.object({ models: z.array(z.object({ id: z.string(), name: z.string() })) });
 export type ModelListing = z.infer<typeof ModelListing>;
 

@@ -1,13 +1,17 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
+import { toast } from 'sonner';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { errorText } from '#renderer/shared/error-text.ts';
 import type {
   Conversation,
   ConversationListing,
   CreateConversationAnswer,
   Message,
+  MoveConversationRequest,
 } from '#shared/service-api/conversations.ts';
 import type { ActiveTaskAnswer, Task } from '#shared/service-api/runs.ts';
+import { moveConversation } from './move-conversation.ts';
 
 /** The beginning of the keys of all lists of conversations, one for each project. */
 export const CONVERSATIONS_QUERY_KEY = ['conversations'] as const;
@@ -57,6 +61,7 @@ export function useUpdateConversationTitle({ onSuccess }: { onSuccess: () => voi
   return useMutation({
     mutationFn: ({ id, title }: { id: string; title: string }) =>
       rendererApiClient.patch(`/core/conversations/${id}`, { title }),
+    onError: (error) => toast.error(errorText(error)),
     onSuccess: async () => {
       await refetchConversationLists();
       onSuccess();
@@ -67,11 +72,36 @@ export function useUpdateConversationTitle({ onSuccess }: { onSuccess: () => voi
 export function useDeleteConversation({ onSuccess }: { onSuccess: (id: string) => void }) {
   return useMutation({
     mutationFn: (id: string) => rendererApiClient.delete(`/core/conversations/${id}`),
+    onError: (error) => toast.error(errorText(error)),
     onSuccess: async (_answer, id) => {
       onSuccess(id);
       queryClient.removeQueries({ queryKey: CONVERSATION_QUERY_KEY(id) });
       await refetchConversationLists();
     },
+  });
+}
+
+export type ConversationMove = { id: string } & MoveConversationRequest;
+
+/** The lists show the new order at once, and the old one again when it could not be kept. */
+export function useMoveConversation({ onError }: { onError: () => void }) {
+  return useMutation({
+    mutationFn: ({ id, ...place }: ConversationMove) =>
+      rendererApiClient.post(`/core/conversations/${id}/move`, place),
+    onMutate: async (move) => {
+      await queryClient.cancelQueries({ queryKey: CONVERSATIONS_QUERY_KEY });
+      const before = queryClient.getQueriesData<ConversationListing>({ queryKey: CONVERSATIONS_QUERY_KEY });
+      queryClient.setQueriesData<ConversationListing>(
+        { queryKey: CONVERSATIONS_QUERY_KEY },
+        (listing) => listing && { conversations: moveConversation(listing.conversations, move) },
+      );
+      return before;
+    },
+    onError: (_error, _move, before = []) => {
+      for (const [key, listing] of before) queryClient.setQueryData(key, listing);
+      onError();
+    },
+    onSuccess: () => refetchConversationLists(),
   });
 }
 
