@@ -87,7 +87,7 @@ export function ChatInput({
   });
 
   return (
-    <div className={styles.input}>
+    <div>
       {tagQuery !== undefined && (
         <FilePickerDropdown
           ref={pickerRef}
