@@ -178,6 +178,18 @@ test('a picture that comes with a question is read', async () => {
   const events = await eventsOf(await ask('Who received the goods?', { images: [id] }));
   expect(events[2]).toMatchObject({ type: 'activity', tool: 'view_file', status: 'completed' });
   expect(events.at(-1)).toMatchObject({ message: { content: expect.stringContaining('Priya Lowther') } });
+  expect((await messages())[0]).toEqual({ role: 'user', content: 'Who received the goods?', images: [id] });
+  const shown = await client.fetch(`/core/images/${id}`);
+  expect([shown.headers.get('content-type'), (await shown.blob()).size]).toEqual([
+    'image/png',
+    (await readFile(path)).length,
+  ]);
+
+  const stranger = new TestClient(service);
+  const account = { receiver_email: 'stranger@torvan.example', password: 'long enough', language: 'en' };
+  await stranger.post('/auth/email/send', account);
+  await stranger.post('/auth/login', { email: account.receiver_email, password: account.password });
+  expect((await stranger.get(`/core/images/${id}`)).status).toBe(404);
 });
 
 test('images are kept for a question of the same user', async () => {

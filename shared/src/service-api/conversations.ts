@@ -60,6 +60,10 @@ export const Message = z.object({
   /** Markdown. */
   content: z.string(),
   selected_content: z.string().optional(),
+  /** What else a question came with, as in its run's request. */
+  files: z.array(z.number().int()).optional(),
+  images: z.array(z.string()).optional(),
+  instructions: z.string().optional(),
   search_results: z.array(Citation).optional(),
   artifacts: z.array(Artifact).optional(),
   ask_user: AskUser.optional(),
