@@ -106,6 +106,18 @@ test.each([
   await expect.poll(() => getRun(id)).toBeUndefined();
 });
 
+test('a connection that says nothing any more is not waited for', async () => {
+  const patience = setInterval;
+  vi.stubGlobal('setInterval', (work: () => void, ms: number) => patience(work, ms / 50));
+  await client.post('/dev/trouble', {
+    method: 'POST',
+    path: '/core/conversations/*/runs',
+    delay_ms: 100_000,
+  });
+  const id = await ask();
+  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'), { timeout: 60_000 });
+});
+
 test('a question that could not be sent can be sent again', async () => {
   const id = await ask();
   await isComplete(id);
