@@ -109,7 +109,7 @@ test('an answer shows in its own conversation alone', async () => {
   act(() => clearRun('2'));
 });
 
-test('a decision takes the place of the question field, which keeps its words', () => {
+test('a decision takes the place of the question field, and gives it back with its words', async () => {
   act(() => composers.chatWindow.reset('half a thought'));
   const options = [{ id: 'allow', label: 'Allow', tone: 'primary' as const }];
   const request = { id: '1', source: 'test', kind: 'write', title: 'Write?', options, createdAt: 0 };
@@ -117,7 +117,9 @@ test('a decision takes the place of the question field, which keeps its words', 
   screen.getByRole('group', { name: 'Write?' });
   expect(screen.queryByRole('textbox')).toBeNull();
   act(() => setApprovalSourceItems('test', []));
-  expect(screen.getByRole('textbox').textContent).toBe('half a thought');
+  const field = screen.getByRole('textbox');
+  expect(field.textContent).toBe('half a thought');
+  await waitFor(() => expect(document.activeElement).toBe(field));
 });
 
 test('a canvas leads to the conversation that can change it, and a run to the canvas that it writes', async () => {
