@@ -24,13 +24,18 @@ import { emptyAnswer } from '../run/answer.ts';
 import { clearRun, setRun } from '../run/chat-runs.ts';
 import { ChatPanel } from './chat-panel.tsx';
 
+const turn = (content: string): Message[] => [
+  { role: 'user', content },
+  { role: 'assistant', content: 'An answer' },
+];
+
 /** What the service holds, by conversation; it fails for any other. */
 let conversations: Record<string, Message[]>;
 
 beforeEach(async () => {
   await openTestPage();
   await MessageList.preload();
-  conversations = { 1: [{ role: 'user', content: 'first' }], 2: [{ role: 'user', content: 'second' }] };
+  conversations = { 1: turn('first'), 2: turn('second') };
   vi.stubGlobal('requestIdleCallback', () => 0);
   vi.stubGlobal('cancelIdleCallback', () => {});
   vi.stubGlobal('fetch', async (url: string) => {
@@ -60,9 +65,10 @@ const press = (name: string) => userEvent.click(screen.getByRole('button', { nam
 
 test('a conversation is read again whenever it is opened', async () => {
   view('2');
-  await screen.findByText('second');
   expect(screen.queryByText('first')).toBeNull();
-  conversations[1] = [{ role: 'user', content: 'from another window' }];
+  expect(document.querySelector('[aria-busy]')).not.toBeNull();
+  await screen.findByText('second');
+  conversations[1] = turn('from another window');
   view('1');
   await screen.findByText('from another window');
 });
@@ -73,7 +79,7 @@ test('one that can’t be read says so, takes no questions, and can be tried aga
   act(() => composers.chatWindow.reset('a question'));
   const send = () => screen.getByRole<HTMLButtonElement>('button', { name: i18next.t('chat:sendMessage') });
   expect(send().disabled).toBe(true);
-  conversations[3] = [{ role: 'user', content: 'third' }];
+  conversations[3] = turn('third');
   await press(i18next.t('common:retry'));
   await screen.findByText('third');
   expect(send().disabled).toBe(false);
