@@ -19,9 +19,10 @@ import { QueryProvider, queryClient } from '#renderer/shared/account/query-clien
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import { setApprovalSourceItems } from '../approvals/approval-registry.ts';
+import { setKnownMessages } from '../conversations/conversation-api.ts';
 import { MessageList } from '../messages/conversation-body.tsx';
 import { emptyAnswer } from '../run/answer.ts';
-import { clearRun, setRun } from '../run/chat-runs.ts';
+import { type ChatRun, clearRun, setRun } from '../run/chat-runs.ts';
 import { ChatPanel } from './chat-panel.tsx';
 
 const turn = (content: string): Message[] => [
@@ -95,24 +96,47 @@ test('what was read once stays on view when it can’t be read again', async () 
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-test('an answer shows in its own conversation alone', async () => {
-  const question = { role: 'user', content: 'asked here' } as const;
+/** As if the question had been asked in this page. */
+const stream = (id: string, content: string, run: Partial<ChatRun>) =>
   act(() =>
-    setRun('2', {
+    setRun(id, {
       status: 'streaming',
-      request: { content: question.content, files: [], images: [], client_tools: {}, language: 'en' },
-      userMessage: question,
-      aiMessage: { ...emptyAnswer, content: 'so far' },
-      storedBefore: 1,
+      request: { content, files: [], images: [], client_tools: {}, language: 'en' },
+      userMessage: { role: 'user', content },
+      aiMessage: { ...emptyAnswer, content: 'An answer' },
+      storedBefore: 2,
       startedAt: Date.now(),
+      ...run,
     }),
   );
-  expect(screen.queryByText('so far')).toBeNull();
+
+test('an answer streams into its own conversation alone', async () => {
+  stream('2', 'asked here', {});
+  expect(screen.queryByText('asked here')).toBeNull();
   expect(screen.queryByRole('button', { name: i18next.t('chat:cancel') })).toBeNull();
   view('2');
-  await screen.findByText('so far');
+  await screen.findByText('asked here');
   screen.getByRole('button', { name: i18next.t('chat:cancel') });
   act(() => clearRun('2'));
+});
+
+test('a turn that streamed in shows once when it is stored, and in its place when others follow', async () => {
+  const store = (messages: Message[]) =>
+    act(async () => {
+      setKnownMessages('1', messages);
+      // The page hears of it in the next task.
+      await new Promise((heard) => setTimeout(heard));
+    });
+  const questions = () =>
+    [...document.querySelectorAll('article')].map((article) => article.firstElementChild?.textContent);
+  stream('1', 'asked', { status: 'idle' });
+  expect(questions()).toEqual(['first', 'asked']);
+  const stored = [...turn('first'), ...turn('asked')];
+  await store(stored);
+  expect(questions()).toEqual(['first', 'asked']);
+  await store([...stored, ...turn('later')]);
+  expect(questions()).toEqual(['first', 'asked', 'later']);
+  act(() => clearRun('1'));
 });
 
 test('a decision takes the place of the question field, and gives it back with its words', async () => {
