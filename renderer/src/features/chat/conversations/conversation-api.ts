@@ -22,7 +22,7 @@ const TIME_LIMIT_MS = 30_000;
 const inTime = () => ({ signal: AbortSignal.timeout(TIME_LIMIT_MS) });
 
 export const getConversation = (id: string) =>
-  rendererApiClient.get<Conversation>(`/core/conversations/${id}`, inTime());
+  rendererApiClient.get<Conversation>(`/core/conversations/${id}`);
 
 /** The page knows conversations by texts. */
 export async function createConversation(projectId: number): Promise<string> {
@@ -59,7 +59,6 @@ export function useGetConversations({ projectId }: { projectId: number | null })
     queryKey: [...CONVERSATIONS_QUERY_KEY, projectId],
     queryFn: () =>
       rendererApiClient.get<ConversationListing>('/core/conversations', {
-        ...inTime(),
         searchParams: { project_id: projectId },
       }),
     enabled: projectId !== null,
