@@ -43,6 +43,12 @@ test('conversations are put in order by hand, renamed and deleted', async ({
   await expect(page.getByText(t('chat:conversationMoveFailed'))).toBeVisible();
   await expect(conversations).toHaveText([/Rent/, /Prices/, /Travel/]);
 
+  await row('Travel').getByRole('button').first().focus();
+  await page.keyboard.press('Alt+ArrowUp');
+  await expect(conversations).toHaveText([/Rent/, /Travel/, /Prices/]);
+  await page.keyboard.press('Alt+ArrowDown');
+  await expect(conversations).toHaveText([/Rent/, /Prices/, /Travel/]);
+
   await row('Travel').hover();
   await row('Travel')
     .getByRole('button', { name: t('file:rename') })

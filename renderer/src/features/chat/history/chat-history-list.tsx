@@ -15,7 +15,10 @@ export function ChatHistoryList(history: ChatHistory) {
   const { chatRooms, renamingChatId, saveTitle, cancelRenaming } = history;
   const now = useMinuteTicker();
   // A text that is being changed is selected by dragging, too.
-  const { dragPropsOf, leaveList } = useConversationDrag(renamingChatId === null);
+  const { dragPropsOf, leaveList } = useConversationDrag(
+    chatRooms.map(({ id }) => id),
+    renamingChatId === null,
+  );
   const scrollerRef = useRef<HTMLDivElement>(null);
   const list = useVirtualizer({
     count: chatRooms.length,

@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import { type DragEvent, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, useState } from 'react';
 import { toast } from 'sonner';
 import { useMoveConversation } from '../conversations/conversation-api.ts';
 
@@ -12,8 +12,8 @@ interface ConversationDrag {
   position: 'before' | 'after';
 }
 
-/** Puts conversations in another order by hand. */
-export function useConversationDrag(isEnabled: boolean) {
+/** Puts conversations in another order by hand: with the pointer, or with Alt and an arrow key. */
+export function useConversationDrag(ids: readonly number[], isEnabled: boolean) {
   const [drag, setDrag] = useState<ConversationDrag | null>(null);
   const move = useMoveConversation({ onError: () => toast.error(i18next.t('chat:conversationMoveFailed')) });
   const isOwn = ({ dataTransfer }: DragEvent) => drag !== null && dataTransfer.types.includes(DRAG_TYPE);
@@ -47,6 +47,13 @@ export function useConversationDrag(isEnabled: boolean) {
         setDrag(null);
       },
       onDragEnd: () => setDrag(null),
+      onKeyDown: (event: KeyboardEvent) => {
+        const isUp = event.key === 'ArrowUp';
+        if (!isEnabled || !event.altKey || (!isUp && event.key !== 'ArrowDown')) return;
+        event.preventDefault();
+        const target = ids[ids.indexOf(Number(id)) + (isUp ? -1 : 1)];
+        if (target !== undefined) move.mutate({ id, target_id: target, position: isUp ? 'before' : 'after' });
+      },
     }),
     leaveList: ({ currentTarget, relatedTarget }: DragEvent) => {
       if (!currentTarget.contains(relatedTarget as Node | null)) hover(null);
