@@ -18,11 +18,14 @@ import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/p
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
+import type { Task } from '#shared/service-api/runs.ts';
 import { setApprovalSourceItems } from '../approvals/approval-registry.ts';
+import { provideCanvasService } from '../canvas/canvas-service.ts';
 import { setKnownMessages } from '../conversations/conversation-api.ts';
 import { MessageList } from '../messages/conversation-body.tsx';
 import { emptyAnswer } from '../run/answer.ts';
 import { type ChatRun, clearRun, setRun } from '../run/chat-runs.ts';
+import { startPlugins } from '../run/stream-plugins.ts';
 import { ChatPanel } from './chat-panel.tsx';
 
 const turn = (content: string): Message[] => [
@@ -32,16 +35,20 @@ const turn = (content: string): Message[] => [
 
 /** What the service holds, by conversation; it fails for any other. */
 let conversations: Record<string, Message[]>;
+/** What it works on. */
+let task: Task | null;
 
 beforeEach(async () => {
   await openTestPage();
   await MessageList.preload();
+  task = null;
   conversations = { 1: turn('first'), 2: turn('second') };
   vi.stubGlobal('requestIdleCallback', () => 0);
   vi.stubGlobal('cancelIdleCallback', () => {});
   vi.stubGlobal('fetch', async (url: string) => {
     const { pathname } = new URL(url);
-    if (pathname.endsWith('/active-task')) return Response.json({ task: null });
+    if (pathname.endsWith('/active-task')) return Response.json({ task });
+    if (pathname.endsWith('/tasks/t')) return Response.json(task);
     if (pathname.endsWith('/quick-actions')) return Response.json([]);
     const id = /conversations\/(\d+)$/.exec(pathname)?.[1];
     if (id === undefined) return Response.json({ models: [], conversations: [] });
@@ -137,6 +144,26 @@ test('a turn that streamed in shows once when it is stored, and in its place whe
   await store([...stored, ...turn('later')]);
   expect(questions()).toEqual(['first', 'asked', 'later']);
   act(() => clearRun('1'));
+});
+
+test('what the service works on out of sight is followed to its end', async () => {
+  task = { task_id: 't', status: 'running', kind: 'chat', canvas_id: null, completed_at: null };
+  view('2');
+  await screen.findByText(i18next.t('chat:taskRunning'));
+  task = { ...task, status: 'completed' };
+  conversations[2] = turn('done');
+  await screen.findByText('done');
+  expect(screen.queryByText(i18next.t('chat:taskRunning'))).toBeNull();
+});
+
+test('canvases hear of the runs', () => {
+  const handleStreamEvent = vi.fn(() => ({ handled: true }));
+  const service = { recoverFromStreamAbort() {}, syncCanvas: async () => {}, clearCanvas() {} };
+  const withdraw = provideCanvasService({ ...service, handleStreamEvent });
+  const event = { type: 'canvas_start', canvas_id: 7, title: 'Letter' } as const;
+  expect(startPlugins({ conversationId: '1' }).handleEvent(event)).toBe(true);
+  expect(handleStreamEvent).toHaveBeenCalledWith(event, '1', { openPanelOnCanvasStart: true });
+  withdraw();
 });
 
 test('a decision takes the place of the question field, and gives it back with its words', async () => {

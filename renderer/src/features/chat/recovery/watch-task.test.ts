@@ -6,6 +6,7 @@ import { buildSettings } from '#renderer/shared/build-settings.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import type { Task, TaskStatus } from '#shared/service-api/runs.ts';
 import { knownMessages, setKnownMessages } from '../conversations/conversation-api.ts';
+import { clearActivity, conversationActivityAtom } from '../run/conversation-activity.ts';
 import { chatCancelToastId, conversationTasksAtom, recordTask } from '../run/conversation-tasks.ts';
 import { watchTask } from './watch-task.ts';
 
@@ -33,6 +34,7 @@ beforeEach(() => {
   queryClient.clear();
   setKnownMessages('1', [question]);
   recordTask('1');
+  clearActivity('1');
 });
 
 async function untilOver(): Promise<void> {
@@ -50,6 +52,7 @@ test.each<[TaskStatus, number]>([
   status = end;
   await untilOver();
   expect(onTaskCompleted).toHaveBeenCalledTimes(calls);
+  expect(pageStore.get(conversationActivityAtom).size).toBe(calls);
   for (const notice of [toast.success, toast.error, toast.dismiss]) expect(notice).not.toHaveBeenCalled();
 });
 
