@@ -206,6 +206,25 @@ test('another folder is asked about while the present one has work under way', a
   }
 });
 
+test('another folder opens by itself once the work under way has ended', async () => {
+  await showWorkspace('/papers');
+  vi.mocked(window.torvan.docSync.getBusyState).mockResolvedValue({ ok: true, data: busy });
+  bridge.emit('project', 'openProject', '/other');
+  await screen.findByRole('dialog', { name: i18next.t('switchConfirm.title') });
+  const news = {
+    projectPath: '/papers',
+    meta: { traceId: 't', sentAt: 0 },
+    updates: {},
+    removals: ['a.pdf'],
+  };
+  bridge.emit('docSync', 'jobProgress', news);
+  expect(pageStore.get(projectPathAtom)).toBe('/papers');
+  vi.mocked(window.torvan.docSync.getBusyState).mockResolvedValue({ ok: true, data: idle });
+  bridge.emit('docSync', 'jobProgress', news);
+  await waitFor(() => expect(pageStore.get(projectPathAtom)).toBe('/other'));
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
 test('in a small window documents close the sidebar, until its user wants it beside them', async () => {
   window.innerWidth = 900;
   await showWorkspace('/papers');
@@ -295,6 +314,15 @@ test.each([
     ([, method]) => vi.mocked(method).mock.calls.length > 0,
   );
   expect(called.map(([name]) => name)).toEqual([call]);
+});
+
+test('the question about work under way goes as soon as that has ended', async () => {
+  await showWorkspace();
+  bridge.emit('window', 'requestCloseConfirmation', { type: 'app', busyState: busy });
+  await screen.findByRole('dialog', { name: i18next.t('closeConfirm.title') });
+  bridge.emit('window', 'withdrawCloseConfirmation');
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  expect(window.torvan.window.cancelClose).not.toHaveBeenCalled();
 });
 
 test('the tabs can be worked by the keyboard alone', async () => {
