@@ -24,16 +24,10 @@ interface PanelTabProps {
 export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   const { t } = useTranslation();
   const { id, label, canvasId } = panel;
-  const ref = useRef<HTMLDivElement>(null);
   const isDragging = useAtomValue(panelTabDragItemAtom)?.panelId === id;
   const isDirty = useIsDirty(canvasId);
   const { openContextMenu, contextMenu } = useContextMenu();
   const dragHandlers = useTabDrag(pane, panel);
-
-  useEffect(() => {
-    if (isActive)
-      ref.current?.scrollIntoView({ behavior: scrollBehavior(), block: 'nearest', inline: 'nearest' });
-  }, [isActive]);
 
   const close = () => void closePanelSafely(id);
   const closeByKey = (event: KeyboardEvent) => {
@@ -46,7 +40,6 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it is dragged as a whole; what it does lies in its buttons.
     <div
-      ref={ref}
       role="presentation"
       data-tab={id}
       data-active={isActive || undefined}
@@ -116,8 +109,4 @@ function useTabDrag(sourcePane: PaneId, { id: panelId, label }: Panel) {
     },
     onDragEnd: end,
   };
-}
-
-function scrollBehavior(): ScrollBehavior {
-  return window.matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
 }

@@ -1,0 +1,60 @@
+// @vitest-environment jsdom
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { beforeEach, expect, test } from 'vitest';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import {
+  clearPanels,
+  filePanel,
+  mainPanelIdsAtom,
+  mouseEventsEnabledAtom,
+  openPanel,
+  openPanelInPane,
+  subPanelIdsAtom,
+} from '#renderer/features/page-values/panels.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { PaneArea } from '../../main/pane-area.tsx';
+
+const tabs = () => [mainPanelIdsAtom, subPanelIdsAtom].map((ids) => pageStore.get(ids).join()).join(' | ');
+const zones = () => [...document.querySelectorAll('[data-area]')];
+const dataTransfer = { types: [], setData: () => {}, setDragImage: () => {} };
+
+beforeEach(async () => {
+  await openTestPage('en');
+  clearPanels();
+  for (const name of ['a', 'b']) openPanel(filePanel(name));
+});
+
+function dragTab(name: string, findTarget: () => Element | undefined): void {
+  const tab = screen.getByRole('tab', { name });
+  fireEvent.dragStart(tab, { dataTransfer });
+  expect(pageStore.get(mouseEventsEnabledAtom)).toBe(false);
+  const target = findTarget();
+  if (target) {
+    fireEvent.dragOver(target, { dataTransfer });
+    fireEvent.drop(target, { dataTransfer });
+  }
+  // A tab that has gone to the other pane never hears of the end.
+  if (tab.isConnected) fireEvent.dragEnd(tab);
+  expect(pageStore.get(mouseEventsEnabledAtom)).toBe(true);
+  expect(zones()).toEqual([]);
+}
+
+test('a tab splits its pane, moves over and comes back', () => {
+  render(<PaneArea />);
+  dragTab('a', () => undefined);
+  expect(tabs()).toBe('a,b | ');
+  dragTab('a', () => zones()[0]);
+  expect(tabs()).toBe('a | b');
+  act(() => openPanelInPane({ panel: filePanel('c'), targetPane: 'sub' }));
+  dragTab('c', () => zones()[0]);
+  expect(tabs()).toBe('a,c | b');
+  dragTab('c', () => screen.getAllByRole('tablist')[1]);
+  expect(tabs()).toBe('a | b,c');
+});
+
+test('a wheel that turns one way only reaches the tabs out of sight', () => {
+  render(<PaneArea />);
+  const strip = screen.getByRole('tablist');
+  fireEvent.wheel(strip, { deltaY: 40 });
+  expect(strip.scrollLeft).toBe(40);
+});
