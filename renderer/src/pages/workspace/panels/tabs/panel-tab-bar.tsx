@@ -86,14 +86,8 @@ function useTabDrops(
       const slot = positionAt(event)?.slot;
       if (!dragged || slot === undefined) return;
       const reordered = reorderedAt(slot);
-      const isOnTab = event.target instanceof Element && event.target.closest('[data-tab]') !== null;
-      if (!isOwnTab) {
-        movePanelToPane({
-          panelId: dragged.panelId,
-          targetPane: pane,
-          ...(isOnTab && { targetIndex: slot }),
-        });
-      } else if (reordered) reorderPanePanels({ pane, panelIds: reordered });
+      if (!isOwnTab) movePanelToPane({ panelId: dragged.panelId, targetPane: pane, targetIndex: slot });
+      else if (reordered) reorderPanePanels({ pane, panelIds: reordered });
     },
   });
   return { isForeignTabOver: isOver && !isOwnTab, insertLeft, dropHandlers };
