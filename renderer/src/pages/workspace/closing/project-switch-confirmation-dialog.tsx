@@ -1,7 +1,6 @@
 import { useAtomValue } from 'jotai';
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { localJobProgressAtom } from '#renderer/features/page-values/documents.ts';
+import { useOnceIdle } from '#renderer/features/document-sync/use-once-idle.ts';
 import { pendingSwitchPathAtom } from '#renderer/features/page-values/project.ts';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import { projectActions } from '../project/project-actions.ts';
@@ -10,10 +9,10 @@ import { projectActions } from '../project/project-actions.ts';
 export function ProjectSwitchConfirmationDialog() {
   const { t } = useTranslation();
   const path = useAtomValue(pendingSwitchPathAtom);
-  const progress = useAtomValue(localJobProgressAtom);
-  useEffect(() => {
-    if (path !== null && progress.size === 0) void projectActions.executePendingSwitchIfIdle();
-  }, [path, progress]);
+  const goOn = () => {
+    if (path !== null) void projectActions.executePendingSwitch(path);
+  };
+  useOnceIdle(path !== null, goOn);
   return (
     <ConfirmDialog
       open={path !== null}
@@ -23,9 +22,7 @@ export function ProjectSwitchConfirmationDialog() {
       cancelButtonText={t('switchConfirm.cancel')}
       confirmButtonText={t('switchConfirm.confirm')}
       confirmButtonVariant="danger"
-      onConfirm={() => {
-        if (path !== null) void projectActions.executePendingSwitch(path);
-      }}
+      onConfirm={goOn}
     />
   );
 }

@@ -38,16 +38,6 @@ export const projectActions = {
     await projectActions.executePendingSwitch(path);
   },
 
-  /** Nobody need be asked any more once the work has ended. */
-  async executePendingSwitchIfIdle(): Promise<void> {
-    const path = pageStore.get(pendingSwitchPathAtom);
-    const projectId = pageStore.get(projectIdAtom);
-    if (path === null || projectId === null) return;
-    const busyState = await getBusyState(projectId);
-    if (busyState?.hasLocalJobs || path !== pageStore.get(pendingSwitchPathAtom)) return;
-    await projectActions.executePendingSwitch(path);
-  },
-
   async executePendingSwitch(path: string): Promise<void> {
     projectActions.forgetPendingSwitch();
     await afterSaving(() => {
