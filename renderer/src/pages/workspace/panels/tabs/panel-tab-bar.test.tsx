@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
@@ -57,4 +58,35 @@ test('a wheel that turns one way only reaches the tabs out of sight', () => {
   const strip = screen.getByRole('tablist');
   fireEvent.wheel(strip, { deltaY: 40 });
   expect(strip.scrollLeft).toBe(40);
+});
+
+test('the menu of a tab offers what its pane allows', async () => {
+  const user = userEvent.setup({ pointerEventsCheck: 0 });
+  render(<PaneArea />);
+  const openMenu = (name: string) => fireEvent.contextMenu(screen.getByRole('tab', { name }));
+  const offers = (...names: string[]) =>
+    names.filter((name) => screen.queryByRole('menuitem', { name })?.ariaDisabled === null);
+  const choose = (name: string) => user.click(screen.getByRole('menuitem', { name }));
+
+  openMenu('a');
+  expect(offers('Close Others', 'Split Right', 'Move to Left Panel')).toEqual([
+    'Close Others',
+    'Split Right',
+  ]);
+  await choose('Split Right');
+  expect(tabs()).toBe('b | a');
+  openMenu('a');
+  expect(offers('Close Others', 'Split Right', 'Move to Left Panel', 'Move to Right Panel')).toEqual([
+    'Move to Left Panel',
+  ]);
+  await choose('Close All');
+  expect(tabs()).toBe(' | ');
+});
+
+test('a file opens in the pane that was used last', () => {
+  openPanelInPane({ panel: filePanel('c'), targetPane: 'sub' });
+  const { container } = render(<PaneArea />);
+  fireEvent.mouseDown(container.querySelector('[data-workspace-pane="main"]') as Element);
+  openPanel(filePanel('d'));
+  expect(tabs()).toBe('a,b,d | c');
 });
