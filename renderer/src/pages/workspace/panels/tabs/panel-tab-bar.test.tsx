@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
   clearPanels,
@@ -58,6 +58,24 @@ test('a wheel that turns one way only reaches the tabs out of sight', () => {
   const strip = screen.getByRole('tablist');
   fireEvent.wheel(strip, { deltaY: 40 });
   expect(strip.scrollLeft).toBe(40);
+});
+
+test('a tab that is dragged to the end of the strip scrolls it', async () => {
+  render(<PaneArea />);
+  const strip = screen.getByRole('tablist');
+  strip.getBoundingClientRect = () => new DOMRect(0, 0, 300, 44);
+  Object.defineProperties(strip, { clientWidth: { value: 300 }, scrollWidth: { value: 900 } });
+  fireEvent.dragStart(screen.getByRole('tab', { name: 'a' }), { dataTransfer });
+  const dragOver = new MouseEvent('dragover', { bubbles: true, clientX: 290 });
+  fireEvent(strip, Object.assign(dragOver, { dataTransfer }));
+  await waitFor(() => expect(strip.scrollLeft).toBeGreaterThan(0));
+});
+
+test('the active tab comes into view', () => {
+  const show = vi.spyOn(Element.prototype, 'scrollIntoView');
+  render(<PaneArea />);
+  fireEvent.click(screen.getByRole('tab', { name: 'a' }));
+  expect(show.mock.contexts.map((tab) => (tab as HTMLElement).dataset.tab)).toEqual(['b', 'a']);
 });
 
 test('the menu of a tab offers what its pane allows', async () => {
