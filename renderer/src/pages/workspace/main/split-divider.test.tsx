@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { mouseEventsEnabledAtom } from '#renderer/features/page-values/panels.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { SplitDivider } from './split-divider.tsx';
 import { setSplitRatio } from './split-ratio.ts';
@@ -29,5 +31,5 @@ test('the divider follows the pointer, and stays where it is let go', () => {
 test('a drag that the window interrupts is not kept', () => {
   fireEvent.mouseDown(screen.getByRole('separator'), { clientX: 500 });
   fireEvent.blur(window);
-  expect(kept()).toBeNull();
+  expect([kept(), pageStore.get(mouseEventsEnabledAtom)]).toEqual([null, true]);
 });
