@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
@@ -10,6 +11,7 @@ import {
   mouseEventsEnabledAtom,
   openPanel,
   openPanelInPane,
+  SCHEDULED_JOBS_PANEL_ID,
   subPanelIdsAtom,
 } from '#renderer/features/page-values/panels.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
@@ -76,6 +78,14 @@ test('the active tab comes into view', () => {
   render(<PaneArea />);
   fireEvent.click(screen.getByRole('tab', { name: 'a' }));
   expect(show.mock.contexts.map((tab) => (tab as HTMLElement).dataset.tab)).toEqual(['b', 'a']);
+});
+
+test('what is there once only is called by its name in the language of the moment', async () => {
+  openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs' });
+  render(<PaneArea />);
+  screen.getByRole('tab', { name: 'Scheduled tasks' });
+  await act(() => i18next.changeLanguage('ko'));
+  screen.getByRole('tab', { name: '예약된 작업' });
 });
 
 test('the menu of a tab offers what its pane allows', async () => {

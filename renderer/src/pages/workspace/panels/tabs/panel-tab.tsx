@@ -7,8 +7,9 @@ import { type PaneId, type Panel, setActivePanel } from '#renderer/features/page
 import { useMouseEventsBlock } from '#renderer/features/page-values/use-mouse-events-block.ts';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
 import { createTabDragImage } from '../drag/create-tab-drag-image.ts';
-import { endTabDrag, panelTabDragItemAtom, startTabDrag } from '../drag/tab-drag.ts';
+import { endTabDrag, type PanelTabDragItem, panelTabDragItemAtom, startTabDrag } from '../drag/tab-drag.ts';
 import { closePanelSafely } from '../safe-close.ts';
+import { usePanelLabel } from '../use-panel-label.ts';
 import styles from './panel-tab.module.css';
 import { PanelTabIcon } from './panel-tab-icon.tsx';
 import { PanelTabMenu } from './panel-tab-menu.tsx';
@@ -23,11 +24,12 @@ interface PanelTabProps {
 
 export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   const { t } = useTranslation();
-  const { id, label, canvasId } = panel;
+  const { id, canvasId } = panel;
+  const label = usePanelLabel(panel);
   const isDragging = useAtomValue(panelTabDragItemAtom)?.panelId === id;
   const isDirty = useIsDirty(canvasId);
   const { openContextMenu, contextMenu } = useContextMenu();
-  const dragHandlers = useTabDrag(pane, panel);
+  const dragHandlers = useTabDrag({ sourcePane: pane, panelId: id, label });
 
   const close = () => void closePanelSafely(id);
   const closeByKey = (event: KeyboardEvent) => {
@@ -87,7 +89,7 @@ function useIsDirty(canvasId = Number.NaN): boolean {
   return useAtomValue(isDirtyAtom);
 }
 
-function useTabDrag(sourcePane: PaneId, { id: panelId, label }: Panel) {
+function useTabDrag({ sourcePane, panelId, label }: PanelTabDragItem & { label: string }) {
   const image = useRef<HTMLElement>(undefined);
   const { block, release } = useMouseEventsBlock(`panel-tab-drag:${panelId}`);
   const end = () => {
