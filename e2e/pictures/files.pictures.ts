@@ -24,4 +24,8 @@ scene('the files of a folder', async ({ page, developmentPages, language, t, tak
   await page.getByRole('treeitem', { name: 'Launch plan.pptx' }).click({ button: 'right' });
   await expect(page.getByRole('menu')).toBeVisible();
   await take(page, 'menu');
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Lose the service' }).click();
+  await take(page, 'service-away');
 });

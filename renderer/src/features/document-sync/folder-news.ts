@@ -3,6 +3,7 @@ import {
   hashClearRequestAtom,
   invalidFilesAtom,
   isLocalSyncingAtom,
+  isServiceAwayAtom,
   jobFailuresAtom,
   lastSyncedAtAtom,
   localJobProgressAtom,
@@ -12,6 +13,8 @@ import {
 } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { userApi } from '#renderer/shared/account/user-api.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { bytesOfHashes, bytesOfProgress, bytesOfTree } from '#shared/documents/payload-sizes.ts';
 import type {
@@ -19,6 +22,7 @@ import type {
   HashUpdate,
   JobFailuresUpdate,
   JobProgressUpdate,
+  ServiceReachUpdate,
 } from '#shared/ipc/namespaces/doc-sync.ts';
 import { ActiveHashes } from './hashes/active-hashes.ts';
 import { setFileTreeLoadStatus } from './load-status.ts';
@@ -37,6 +41,7 @@ export class FolderNews {
   changeProject(): void {
     this.reset();
     pageStore.set(jobFailuresAtom, new Map());
+    pageStore.set(isServiceAwayAtom, false);
     this.forgetHashes();
     this.changeScope();
   }
@@ -176,6 +181,13 @@ export class FolderNews {
     for (const [path, failure] of Object.entries(failures)) known.set(path, failure);
     pageStore.set(jobFailuresAtom, known);
     await this.#hashes.settle();
+  }
+
+  onServiceReach({ projectPath, isAway }: ServiceReachUpdate): void {
+    if (projectPath !== pageStore.get(projectPathAtom) || isAway === pageStore.get(isServiceAwayAtom)) return;
+    pageStore.set(isServiceAwayAtom, isAway);
+    // Where the page shows who is signed in, it also says what is wrong.
+    void queryClient.invalidateQueries({ queryKey: userApi.QUERY_KEY });
   }
 
   #dropTree(): void {

@@ -6,6 +6,7 @@ import {
   hashClearRequestAtom,
   invalidFilesAtom,
   isLocalSyncingAtom,
+  isServiceAwayAtom,
   jobFailuresAtom,
   localJobProgressAtom,
   md5ToPathsAtom,
@@ -19,6 +20,8 @@ import {
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/page-values/scope-groups.ts';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { userApi } from '#renderer/shared/account/user-api.ts';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { FileTreeEntry, FileTreeUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
@@ -36,6 +39,8 @@ let stop: () => void;
 
 beforeEach(() => {
   bridge = publishTestBridge();
+  // Work that takes long makes way for other tasks, which nothing does here, however busy the machine is.
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   reported = [];
   vi.stubGlobal('fetch', async (_url: string, { body }: RequestInit) => {
     reported.push(JSON.parse(String(body)).md5_hashes);
@@ -75,6 +80,7 @@ test('the service hears of the contents once every file has a hash, equal files 
   sendHashes({ 'a.pdf': 'x2' });
   await settled();
   expect([isSyncing(), reported]).toEqual([false, [['x2', 'x2']]]);
+  expect(window.torvan.docSync.requestDocumentRefresh).toHaveBeenCalledWith(7);
   expect(pageStore.get(md5ToPathsAtom)?.get('x2')).toEqual(['b.pdf', 'a.pdf']);
   expect(pageStore.get(invalidFilesAtom)).toMatchObject([{ filePath: 'empty.pdf' }]);
 
@@ -141,12 +147,25 @@ test('forgotten hashes have to come again', async () => {
   expect(reported).toHaveLength(2);
 });
 
+test('the page hears when the service is away, and asks anew who is signed in', async () => {
+  const asked = vi.spyOn(queryClient, 'invalidateQueries');
+  const isAway = () => pageStore.get(isServiceAwayAtom);
+  bridge.emit('docSync', 'serviceReach', { projectPath: '/home/mina/other', isAway: true });
+  expect(isAway()).toBe(false);
+  bridge.emit('docSync', 'serviceReach', { ...own, isAway: true });
+  bridge.emit('docSync', 'serviceReach', { ...own, isAway: true });
+  expect([isAway(), asked.mock.calls]).toEqual([true, [[{ queryKey: userApi.QUERY_KEY }]]]);
+  pageStore.set(projectIdAtom, 8);
+  expect(isAway()).toBe(false);
+});
+
 test('nothing of another folder gets in, not even a tree that was on its way', async () => {
   const other = { projectPath: '/home/mina/other' };
   sendTree([file('other.pdf')], other);
   sendTree([file('own.pdf')]);
+  bridge.emit('docSync', 'jobFailures', { ...other, failures: { 'own.pdf': { errorKey: 'HashFatal' } } });
   await settled();
-  expect(treeNames()).toEqual(['own.pdf']);
+  expect([treeNames(), pageStore.get(jobFailuresAtom).size]).toEqual([['own.pdf'], 0]);
 
   sendFailure('own.pdf');
   await settled();
@@ -166,6 +185,9 @@ test('a file with news in both directions has the later stage', async () => {
   bridge.emit('docSync', 'jobProgress', { ...own, updates: {}, removals: ['b.pdf'] });
   await settled();
   expect(pageStore.get(localJobProgressAtom)).toEqual(new Map([['a.pdf', 'hashing']]));
+  sendTree([file('b.pdf')]);
+  await settled();
+  expect(pageStore.get(localJobProgressAtom).size).toBe(0);
 });
 
 test('the main process hears of another scope once, and the page waits for its tree', async () => {

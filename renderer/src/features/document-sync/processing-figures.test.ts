@@ -60,6 +60,32 @@ test.each<[FileCase, string, string]>([
   expect(filesByCategory).toMatchObject({ [category]: [{ path: 'a', reason: { errorKey } }] });
 });
 
+test('files that the service has read already are told from new ones before they are hashed', async () => {
+  const names = ['a', 'b', 'c', 'd'];
+  const documents = names.map(
+    (md5Hash, documentId) => ({ documentId, md5Hash, status: 'COMPLETED' }) as const,
+  );
+  const open = (readNames: string[], hashedNames: string[]) =>
+    sumUpProcessing({
+      syncablePaths: new Set(names),
+      invalidFiles: [],
+      failures: new Map(),
+      progress: new Map(
+        names.map((name) => [name, hashedNames.includes(name) ? 'upload_queued' : 'pending']),
+      ),
+      hashes: new Map(hashedNames.map((name) => [name, name])),
+      documents: new Map(
+        documents.filter(({ md5Hash }) => readNames.includes(md5Hash)).map((each) => [each.md5Hash, each]),
+      ),
+    });
+  expect(await open(names, ['a'])).toMatchObject({ isRecognising: true });
+  expect(await open(names, names)).toMatchObject({ isRecognising: false, stats: { completed: 4 } });
+  expect(await open(['a'], ['a'])).toMatchObject({
+    isRecognising: false,
+    stats: { completed: 1, fileProcessingWaiting: 3 },
+  });
+});
+
 test('a file that suits no question is not one of those that count', async () => {
   const { stats } = await sumUp({ obstacle: 'EmptyFile', isSyncable: false });
   expect(stats).toMatchObject({ total: 0, failed: 0, invalid: 1 });

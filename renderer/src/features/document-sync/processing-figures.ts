@@ -41,6 +41,8 @@ export interface ProcessingFigures {
     'invalid' | 'fileReadFailed' | 'fileUploadFailed' | 'serverFailed',
     UnprocessedFile[]
   >;
+  /** The files that are not hashed yet are most likely those whose documents the service has already. */
+  isRecognising: boolean;
 }
 
 export interface FolderState {
@@ -99,6 +101,9 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
       filesByCategory[unsuitable.has(reason.errorKey) ? 'invalid' : 'fileReadFailed'].push({ path, reason });
   }
 
+  let unhashedCount = 0;
+  /** Of documents that no file is known to have. */
+  let spareCount = documents?.size ?? 0;
   for (const path of syncablePaths) {
     if (slices.isOver) await slices.next();
     const failure = failures.get(path);
@@ -106,6 +111,8 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     const hash = hashes?.get(path);
     const status = documents?.get(hash ?? '')?.status;
     const obstacle = obstacles.get(path);
+    if (status) spareCount -= 1;
+    if (!hash && !failure && !obstacle) unhashedCount += 1;
     if (failure) {
       const category = readFailures.has(failure.errorKey) ? 'fileReadFailed' : 'fileUploadFailed';
       filesByCategory[category].push({ path, reason: failure });
@@ -132,6 +139,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
       isProcessing: remaining > 0,
     },
     filesByCategory,
+    isRecognising: unhashedCount > 0 && spareCount >= unhashedCount / 2,
   };
 }
 
@@ -173,9 +181,10 @@ async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {
   const documents = pageStore.get(md5ToDocumentAtom);
   const progress = pageStore.get(localJobProgressAtom);
   // Files that were read long ago would count as waiting until their hashes and documents are known.
-  const isAwaited = documents === null || (hashes === null && pageStore.get(isLocalSyncingAtom));
-  if (pageStore.get(totalFileCountAtom) === null || (isAwaited && progress.size === 0)) return null;
-  return sumUpProcessing({
+  const isLocalSyncing = pageStore.get(isLocalSyncingAtom);
+  const isHashed = hashes !== null || progress.size > 0 || !isLocalSyncing;
+  if (pageStore.get(totalFileCountAtom) === null || documents === null || !isHashed) return null;
+  const figures = await sumUpProcessing({
     syncablePaths: pageStore.get(syncablePathsAtom),
     invalidFiles: pageStore.get(invalidFilesAtom) ?? [],
     failures: pageStore.get(jobFailuresAtom),
@@ -183,4 +192,7 @@ async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {
     hashes,
     documents,
   });
+  // A large folder that is opened again has nothing to be processed, though its figures would say so for a while.
+  const isFirst = pageStore.get(processingFiguresAtom) === null;
+  return isFirst && isLocalSyncing && figures.isRecognising ? null : figures;
 }

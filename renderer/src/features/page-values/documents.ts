@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+import { folderStateAtom } from './project.ts';
 
 export interface FileNode {
   name: string;
@@ -33,6 +34,11 @@ export interface InvalidFile {
 export const fileTreeAtom = atom<readonly FileTreeNode[] | null>(null);
 export const fileTreeLoadStatusAtom = atom<'idle' | 'loading' | 'ready'>('idle');
 
+/** Of a folder that is out of reach there comes none. */
+export const isFileTreeAwaitedAtom = atom(
+  (get) => get(fileTreeLoadStatusAtom) === 'loading' && get(folderStateAtom) === 'readable',
+);
+
 /** Files of the last tree, folders not counted; null until there is one. */
 export const totalFileCountAtom = atom<number | null>(null);
 export const validFileCountAtom = atom<number | null>(null);
@@ -44,6 +50,9 @@ export const lastSyncedAtAtom = atom<number | null>(null);
 
 /** Asks to forget the known hashes: all of them, or that of one path. */
 export const hashClearRequestAtom = atom<string | null>(null);
+
+/** The service does not answer: what is on its way waits for it. */
+export const isServiceAwayAtom = atom(false);
 
 /** Files that failed on this machine for good, by path. */
 export const jobFailuresAtom = atom<ReadonlyMap<string, FileFailure>>(new Map());

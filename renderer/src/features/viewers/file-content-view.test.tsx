@@ -7,7 +7,7 @@ import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { CitationTarget } from '../page-values/citation-target.ts';
-import { fileTreeLoadStatusAtom, syncablePathsAtom } from '../page-values/documents.ts';
+import { fileTreeLoadStatusAtom, isServiceAwayAtom, syncablePathsAtom } from '../page-values/documents.ts';
 import { pageStore } from '../page-values/page-store.ts';
 import { filePanel, type Panel } from '../page-values/panels.ts';
 import { projectIdAtom } from '../page-values/project.ts';
@@ -116,11 +116,13 @@ test.each([
 test.each([
   ['is being processed', { status: 'PROCESSING' }, 'common:processingStatus.title'],
   ['waits for its turn', null, 'common:processingStatus.title'],
+  ['waits for the service', { status: 'PROCESSING' }, 'common:processingStatus.pausedTitle'],
   ['could not be processed', { status: 'FAILED' }, 'file:uploadFailed'],
   ['is gone', null, 'viewers:fileNotInFolder'],
 ] as const)('a document that %s says so', (how, document, news) => {
   pageStore.set(fileTreeLoadStatusAtom, 'ready');
   pageStore.set(syncablePathsAtom, new Set(how === 'is gone' ? [] : ['a.txt']));
+  pageStore.set(isServiceAwayAtom, how === 'waits for the service');
   expect(open({ filePath: 'a.txt' }, document).textContent).toContain(i18next.t(news));
   expect(answer).not.toHaveBeenCalled();
 });

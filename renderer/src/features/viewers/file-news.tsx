@@ -8,6 +8,7 @@ import { forceSync } from '../document-sync/force-sync.ts';
 import {
   fileTreeLoadStatusAtom,
   invalidFilesAtom,
+  isServiceAwayAtom,
   jobFailuresAtom,
   syncablePathsAtom,
 } from '../page-values/documents.ts';
@@ -25,6 +26,7 @@ export function FileNews({ filePath, status }: FileNewsProps) {
   const { t } = useTranslation(['viewers', 'common', 'file']);
   const projectId = useAtomValue(projectIdAtom);
   const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
+  const isServiceAway = useAtomValue(isServiceAwayAtom);
   const isOnItsWay = useAtomValue(syncablePathsAtom).has(filePath);
   const invalid = useAtomValue(invalidFilesAtom)?.find((file) => file.filePath === filePath);
   const failure = useAtomValue(jobFailuresAtom).get(filePath) ?? invalid;
@@ -39,6 +41,17 @@ export function FileNews({ filePath, status }: FileNewsProps) {
     );
   }
   if (isFolderKnown && !isOnItsWay && !status) return <p className={styles.news}>{t('fileNotInFolder')}</p>;
+  if (isServiceAway) {
+    return (
+      <div className={styles.news}>
+        <p>
+          {t('common:processingStatus.pausedTitle')}
+          <br />
+          {t('common:processingStatus.pausedNote')}
+        </p>
+      </div>
+    );
+  }
   return (
     <div className={styles.news}>
       <Pending label={isFolderKnown ? t('common:processingStatus.title') : undefined} />

@@ -75,6 +75,11 @@ export interface DocumentUpdate extends OfProject {
   meta: EventMeta & { projectId: number; reason: 'changed' | 'force_notify' | 'force_notify_joined' };
 }
 
+export interface ServiceReachUpdate extends OfProject {
+  /** The service does not answer: nothing gets on until it does. */
+  isAway: boolean;
+}
+
 export interface RefreshRequest {
   source?: string;
   mode?: 'submit_all' | 'changed_only';
@@ -134,4 +139,5 @@ export const docSync = defineIpcContract('docSync', {
   jobFailures: ipcEvent<[update: JobFailuresUpdate]>({ addsUp: true }),
   jobProgress: ipcEvent<[update: JobProgressUpdate]>({ addsUp: true }),
   documentUpdate: ipcEvent<[update: DocumentUpdate]>(),
+  serviceReach: ipcEvent<[update: ServiceReachUpdate]>(),
 });

@@ -191,6 +191,14 @@ describe('a file that comes to nothing', () => {
     expect([upload.mock.calls.length, isIdle()]).toEqual([length + 1, true]);
   });
 
+  test('for want of the service need not wait any longer once it is back', async () => {
+    const { manager, outcomes, isIdle } = await attemptsAfter(failed(true), [3_600_000]);
+    outcomes.upload = undefined;
+    await manager.retryWaiting();
+    await vi.advanceTimersByTimeAsync(5);
+    expect(isIdle()).toBe(true);
+  });
+
   test.each([
     ['changed', 'FileChangedRetryExhausted'],
     ['exclusive', 'TicketExclusiveRetryExhausted'],

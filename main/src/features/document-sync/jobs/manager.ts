@@ -91,10 +91,12 @@ export class DocumentSyncJobManager {
 
   /** Gives files another chance that have failed for good, or wait for the service to return. */
   async retryFailed(): Promise<void> {
-    const entries = [...this.#jobs.files.values()].flatMap(({ entry, outcome, work, setbacks }) =>
-      outcome === 'failed' || (work?.stage === 'retrying' && setbacks.outages > 0) ? [entry] : [],
-    );
-    await this.#queue(entries, { resetFailure: true });
+    await this.#retry((file) => file.outcome === 'failed' || isWaitingForService(file));
+  }
+
+  /** For when the service has returned. */
+  async retryWaiting(): Promise<void> {
+    await this.#retry(isWaitingForService);
   }
 
   /** Ends all work and forgets the files. */
@@ -102,6 +104,14 @@ export class DocumentSyncJobManager {
     const files = [...this.#jobs.files.values()];
     this.#jobs.files = new Map();
     for (const file of files) this.#jobs.cancel(file);
+  }
+
+  async #retry(isDue: (file: FileJob) => boolean): Promise<void> {
+    const due = [...this.#jobs.files.values()].filter(isDue);
+    await this.#queue(
+      due.map(({ entry }) => entry),
+      { resetFailure: true },
+    );
   }
 
   async #queue(entries: readonly FolderScanEntry[], options: QueueOptions): Promise<void> {
@@ -141,6 +151,10 @@ export class DocumentSyncJobManager {
 
 function isSameFile(a: FolderScanEntry, b: FolderScanEntry): boolean {
   return a.size === b.size && a.mtimeMs === b.mtimeMs;
+}
+
+function isWaitingForService({ work, setbacks }: FileJob): boolean {
+  return work?.stage === 'retrying' && setbacks.outages > 0;
 }
 
 /** Whether what is being done for the file already serves the one who asks for it now. */

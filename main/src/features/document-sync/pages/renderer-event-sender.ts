@@ -97,6 +97,10 @@ export class RendererEventSender {
     this.#send((docSync, projectPath) => docSync.documentUpdate({ projectPath, documents: listing, meta }));
   }
 
+  sendServiceReach(isAway: boolean): void {
+    this.#send((docSync, projectPath) => docSync.serviceReach({ projectPath, isAway }));
+  }
+
   /** Each window is addressed by the path under which it shows the folder: its page drops what goes to another. */
   #send(send: (docSync: IpcSenders['docSync'], projectPath: string) => void): void {
     const { windowManager } = this.#options;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import type { RegisteredDocument } from './client.ts';
 import { DocumentRegistry } from './registry.ts';
@@ -18,7 +19,7 @@ function openRegistry(listing: RegisteredDocument[]) {
   const service = { documents: listing, isDown: false, answerMs: 0 };
   const getDocuments = vi.fn(async () => {
     await new Promise((resolve) => setTimeout(resolve, service.answerMs));
-    if (service.isDown) throw new Error('down');
+    if (service.isDown) throw new AppError({ retryable: true });
     return service.documents;
   });
   const pushed: string[] = [];
@@ -74,6 +75,14 @@ test('the list is followed until the service has finished, through failures as w
   expect([calls(), pushed]).toEqual([6, ['changed', 'changed']]);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(calls()).toBe(7);
+});
+
+test('a service that does not answer is asked again, whatever it is working on', async () => {
+  const { registry, service, calls } = openRegistry(documents('COMPLETED'));
+  service.isDown = true;
+  registry.forceRefresh().catch(() => {});
+  await vi.advanceTimersByTimeAsync(25_000);
+  expect(calls()).toBe(3);
 });
 
 test('what was just uploaded is looked for sooner', async () => {

@@ -7,6 +7,7 @@ import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
 import { createDocSyncTraceId } from '../diagnostics/values.ts';
 import type { RegisteredDocument, ServerClient } from './client.ts';
 import { summarizeDocuments } from './document-summary.ts';
+import { isRetryable } from './service-calls.ts';
 
 const THROTTLE_MS_PER_DOCUMENT = 0.1;
 const FIRST_LOOKS_MS = [1000, 2000, 4000];
@@ -106,6 +107,8 @@ export class DocumentRegistry {
         event: 'document_registry_fetch_failed',
         payload: { ...describe(), error: summarizeDocSyncError(error) },
       });
+      // Else nobody would hear that it answers again, and what is being processed would stay so for ever.
+      if (isRetryable(cause) || hasPendingWork(this.#documents ?? [])) this.#scheduleRefresh();
       throw error;
     }
     const previous = this.#documents;
@@ -148,8 +151,7 @@ export class DocumentRegistry {
       if (hasPendingWork(documents)) this.#scheduleRefresh();
       else if (extraRounds > 0) this.#scheduleRefresh(extraRounds - 1);
     } catch {
-      // It is logged already. Documents that the pages show as being processed must not stay so for ever.
-      if (hasPendingWork(this.#documents ?? [])) this.#scheduleRefresh(extraRounds);
+      // It is logged already.
     }
   }
 }

@@ -17,6 +17,8 @@ export interface ServiceCall extends Omit<TransportRequest, 'url'> {
 export interface ServiceCallsOptions {
   transport: DocSyncHttpTransport;
   apiBaseUrl: string;
+  /** Told at the end of every call whether the service gave an answer, be it a refusal. */
+  onEnd?(isAnswered: boolean): void;
 }
 
 /** Calls that sit out short troubles of the service and the network, within a limit of time. */
@@ -45,10 +47,12 @@ export class ServiceCalls {
     try {
       const { status, body } = await retry(attempt, { ...RETRY_POLICY, isRetryable, signal: bounded });
       log.finished(status);
+      this.#options.onEnd?.(true);
       return body;
     } catch (error) {
       signal?.throwIfAborted();
       log.failed(error);
+      this.#options.onEnd?.(!isRetryable(error));
       throw error;
     } finally {
       clearTimeout(timer);
@@ -73,7 +77,8 @@ export class ServiceCalls {
   }
 }
 
-function isRetryable(error: unknown): boolean {
+/** Whether the service or the way to it is in trouble, which may pass by itself. */
+export function isRetryable(error: unknown): boolean {
   return error instanceof AppError && error.meta.retryable === true;
 }
 

@@ -9,6 +9,7 @@ import {
 } from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { configValuesAtom } from '#renderer/shared/config/page-config.ts';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { startDocumentUpdateListener } from './document-update-listener.ts';
@@ -38,13 +39,19 @@ beforeEach(() => {
       ['b', 'h1'],
     ]),
   );
-  setProcessingNotificationSetting('always');
-  const stop = startDocumentUpdateListener();
+  pageStore.set(configValuesAtom, {});
+  startDocumentUpdateListener();
   return () => {
-    stop();
+    startDocumentUpdateListener()();
     vi.useRealTimers();
   };
 });
+
+function restartWith(setting: string): void {
+  startDocumentUpdateListener()();
+  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: setting });
+  startDocumentUpdateListener();
+}
 
 /** The documents of the files a and b. */
 function send(...statuses: DocumentStatus[]) {
@@ -79,6 +86,14 @@ test('lists in quick succession are applied once, and what they told meanwhile c
   expect(notices()).toBe(1);
 });
 
+test('lists of another folder neither show nor take the place of one that waits', async () => {
+  expect(window.torvan.docSync.requestDocumentRefresh).toHaveBeenCalledWith(7);
+  send('COMPLETED');
+  bridge.emit('docSync', 'documentUpdate', { projectPath: '/home/mina/other', documents: [], meta });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(pageStore.get(md5ToDocumentAtom)?.size).toBe(1);
+});
+
 test('one notice comes for all documents, after the last of them', async () => {
   await show('PROCESSING', 'PROCESSING');
   await show('COMPLETED', 'PROCESSING');
@@ -104,6 +119,7 @@ test('a file that failed here does not hold the notice back', async () => {
 
 test.each<[string, () => void, DocumentStatus]>([
   ['the user wants none', () => setProcessingNotificationSetting('off'), 'COMPLETED'],
+  ['the user has wanted none before', () => restartWith('off'), 'COMPLETED'],
   ['the user is looking', () => setProcessingNotificationSetting('unfocused'), 'COMPLETED'],
   ['a document failed', () => {}, 'FAILED'],
 ])('no notice comes when %s', async (_when, prepare, other) => {

@@ -1,4 +1,8 @@
-import { md5ToDocumentAtom, syncablePathsAtom } from '#renderer/features/page-values/documents.ts';
+import {
+  md5ToDocumentAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+} from '#renderer/features/page-values/documents.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
@@ -78,11 +82,12 @@ async function applyDocumentUpdate(update: DocumentUpdate, coalescedUpdateCount:
   const buildMapMs = step();
   if (!isOfOpenFolder(update)) return false;
 
+  const statusCounts = countBy(documents, ({ status }) => status);
   logSync('renderer-map', 'document_update_received', {
     traceId,
     reason,
     documentCount,
-    statusCounts: countBy(documents, ({ status }) => status),
+    statusCounts,
     duplicateHashCount: documentCount - byHash.size,
     approxPayloadBytes: bytesOfDocuments(documents),
     mainToRendererMs: Math.max(0, Date.now() - meta.sentAt),
@@ -97,7 +102,9 @@ async function applyDocumentUpdate(update: DocumentUpdate, coalescedUpdateCount:
     reason,
     md5ToDocumentCount: byHash.size,
     syncablePathCount: pageStore.get(syncablePathsAtom).size,
+    pathToMd5Count: pageStore.get(pathToMd5Atom)?.size ?? 0,
     ...match,
+    statusCounts,
   });
   logSync('renderer-map', 'document_update_apply_finished', {
     traceId,

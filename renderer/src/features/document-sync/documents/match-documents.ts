@@ -34,6 +34,7 @@ export async function matchDocuments() {
   }
   const isReady = hashes !== null && documents !== null;
   return {
+    matchState: hashes === null ? 'hash_map_unready' : 'ready',
     matchedDocumentCount,
     missingHashCount,
     missingDocumentCount,

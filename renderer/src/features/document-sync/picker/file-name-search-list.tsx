@@ -4,6 +4,7 @@ import { ChevronLeft } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { projectNameAtom } from '#renderer/features/page-values/project.ts';
+import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
 import { useFileState } from '../file-state.ts';
 import styles from './file-name-search-list.module.css';
@@ -72,7 +73,8 @@ export function FileNameSearchList({ search, height }: { search: FileNameSearch;
           })}
         </div>
       </div>
-      {found?.length === 0 && <p className={styles.hint}>{t('noSearchResults')}</p>}
+      {found?.length === 0 &&
+        (search.isSearching ? <Pending /> : <p className={styles.hint}>{t('noSearchResults')}</p>)}
       {folder === undefined && text.trim() === '' && (
         <p className={styles.hint}>{t('searchResultsPlaceholder')}</p>
       )}

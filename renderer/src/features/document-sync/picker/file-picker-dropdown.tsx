@@ -40,14 +40,19 @@ export function FilePickerDropdown({
   onClose,
 }: FilePickerDropdownProps) {
   const projectTree = useAtomValue(fileTreeAtom);
+  // What somebody is about to choose must not move away because a file has come.
+  const [tree, setTree] = useState(projectTree);
+  if (!tree && projectTree) setTree(projectTree);
   const projectStateOf = useFileState();
   const boxRef = useRef<HTMLDivElement>(null);
   const treeRef = useRef<FileListHandle>(null);
   const [listHeight, setListHeight] = useState(FILE_TREE_PICKER_HEIGHT);
-  const [folders, setFolders] = useState<readonly string[]>([]);
+  /** Each with what had been typed when it was gone into. */
+  const [folders, setFolders] = useState<readonly { path: string; typed: string }[]>([]);
+  const folder = folders.at(-1);
   useDismissableLayer({ open: true, layerRef: boxRef, onDismiss: onClose });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it moves with the offset.
+  // It also moves with the field, which grows with its text.
   useLayoutEffect(() => {
     const fitIn = () => {
       const bottom = boxRef.current?.getBoundingClientRect().bottom ?? 0;
@@ -57,23 +62,24 @@ export function FilePickerDropdown({
     fitIn();
     window.addEventListener('resize', fitIn);
     return () => window.removeEventListener('resize', fitIn);
-  }, [offsetY]);
+  });
 
   const choose = (path: string) => {
     onSelect(path);
     onClose();
   };
   const search = useFileNameSearch({
-    nodes: snapshotTree ?? projectTree ?? noNodes,
-    text: searchInput,
-    folder: folders.at(-1),
+    nodes: snapshotTree ?? tree ?? noNodes,
+    text:
+      folder && searchInput.startsWith(folder.typed) ? searchInput.slice(folder.typed.length) : searchInput,
+    folder: folder?.path,
     canSelect: ({ path, isDirectory }) =>
       isDirectory || (snapshotFileStates?.get(path) ?? projectStateOf(path).status) === 'COMPLETED',
     onSelect: ({ path }) => choose(path),
-    onDrillDown: (folder) => setFolders([...folders, folder]),
+    onDrillDown: (path) => setFolders([...folders, { path, typed: searchInput }]),
     onDrillDownBack: () => setFolders(folders.slice(0, -1)),
   });
-  const isSearching = searchInput !== '' || folders.length > 0;
+  const isSearching = searchInput !== '' || folder !== undefined;
 
   useImperativeHandle(ref, () => ({
     handleKeyDown: (event) =>
@@ -88,7 +94,7 @@ export function FilePickerDropdown({
         <FileTreeList
           ref={treeRef}
           listHeight={listHeight}
-          fileTree={snapshotTree}
+          fileTree={snapshotTree ?? tree}
           fileStates={snapshotFileStates}
           onSelectFile={choose}
         />

@@ -1,12 +1,17 @@
 import { useAtomValue } from 'jotai';
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type FileTreeNode, fileTreeAtom } from '#renderer/features/page-values/documents.ts';
+import {
+  type FileTreeNode,
+  fileTreeAtom,
+  isFileTreeAwaitedAtom,
+} from '#renderer/features/page-values/documents.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { useFileState } from '../file-state.ts';
 import { type FileTreeItem, flattenFileTree, toggleFolder } from '../tree/flatten.ts';
 import { FileTreeFileRow, FileTreeFolderRow } from '../tree/rows.tsx';
 import { ROW_HEIGHT, TreeRows, type TreeRowsHandle } from '../tree/tree-rows.tsx';
+import styles from './file-name-search-list.module.css';
 
 export const FILE_TREE_PICKER_HEIGHT = 367;
 
@@ -33,8 +38,9 @@ export function FileTreeList({
   fileTree,
   fileStates,
 }: FileTreeListProps) {
-  const { t } = useTranslation('file');
+  const { t } = useTranslation(['file', 'common']);
   const projectTree = useAtomValue(fileTreeAtom);
+  const isTreeAwaited = useAtomValue(isFileTreeAwaitedAtom);
   const projectStateOf = useFileState();
   const stateOf = (path: string) => (fileStates ? { status: fileStates.get(path) } : projectStateOf(path));
 
@@ -80,6 +86,11 @@ export function FileTreeList({
     },
   }));
 
+  if (items.length === 0) {
+    return (
+      <p className={styles.hint}>{t(isTreeAwaited ? 'common:fileTree.loading' : 'common:emptyFolder')}</p>
+    );
+  }
   return (
     <TreeRows
       ref={rowsRef}
@@ -96,7 +107,11 @@ export function FileTreeList({
             {...row}
             folder={node}
             isExpanded={expandedPaths.has(node.path)}
-            onToggle={() => toggle(node.path)}
+            onToggle={() => {
+              // Else the lines that come or go above would move it.
+              setSelectedIndex(index);
+              toggle(node.path);
+            }}
           />
         ) : (
           <FileTreeFileRow {...row} file={node} state={stateOf(node.path)} />

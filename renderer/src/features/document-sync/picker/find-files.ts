@@ -8,7 +8,10 @@ const MAX_FOUND = 100;
 /** So many names reach the main process without the page standing still. */
 const NAMES_PER_CALL = 5000;
 
-/** Files and folders with the text in their names, those first that begin with it. */
+/**
+ * Files and folders with the text in their names. Those come first that are called so, since no further letter would
+ * lead to them, and then those that begin with it.
+ */
 export async function findByName(
   nodes: readonly FileTreeNode[],
   text: string,
@@ -16,17 +19,25 @@ export async function findByName(
 ): Promise<FileTreeNode[]> {
   const sought = searchForm(text);
   const slices = new TimeSlices();
+  const called: FileTreeNode[] = [];
   const beginning: FileTreeNode[] = [];
   const others: FileTreeNode[] = [];
   for (const node of walk(nodes)) {
-    const position = searchForm(node.name).indexOf(sought);
-    if (position === 0) beginning.push(node);
-    else if (position > 0 && others.length < MAX_FOUND) others.push(node);
-    if (beginning.length === MAX_FOUND) break;
+    const name = searchForm(node.name);
+    const position = name.indexOf(sought);
+    if (position !== -1) {
+      const group = position > 0 ? others : isWholeName(name, sought) ? called : beginning;
+      if (group.length < MAX_FOUND) group.push(node);
+    }
     if (slices.isOver) await slices.next();
     signal.throwIfAborted();
   }
-  return [...beginning, ...others].slice(0, MAX_FOUND);
+  return [...called, ...beginning, ...others].slice(0, MAX_FOUND);
+}
+
+/** Nobody types the ending of a file. */
+function isWholeName(name: string, sought: string): boolean {
+  return name === sought || name.startsWith(`${sought}.`);
 }
 
 /** Files and folders with names that come near the text, the nearest first. */

@@ -1,5 +1,6 @@
-import { useId, useState } from 'react';
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import { useAtomValue } from 'jotai';
+import { useEffect, useId, useState } from 'react';
+import { type FileTreeNode, isFileTreeAwaitedAtom } from '#renderer/features/page-values/documents.ts';
 import { type FileSearch, useFoundFiles } from './use-found-files.ts';
 
 interface FileNameSearchOptions extends FileSearch {
@@ -14,18 +15,34 @@ interface FileNameSearchOptions extends FileSearch {
 export function useFileNameSearch(options: FileNameSearchOptions) {
   const { text, folder, canSelect, onSelect, onDrillDown, onDrillDownBack } = options;
   const listId = useId();
-  const found = useFoundFiles(options);
-  const [selection, setSelection] = useState({ found, index: 0 });
-  const index = selection.found === found ? selection.index : 0;
+  const { found, isOutdated, isSearching } = useFoundFiles(options);
+  const isTreeAwaited = useAtomValue(isFileTreeAwaitedAtom);
+  const [selection, setSelection] = useState<{ text: string; folder?: string; path?: string }>({ text });
+  const isOwnSelection = selection.text === text && selection.folder === folder;
+  // Files come and go around it.
+  const selectedIndex = isOwnSelection ? found?.findIndex(({ path }) => path === selection.path) : 0;
+  const index = Math.max(0, selectedIndex ?? 0);
   const selected = found?.[index];
+  const [isChoiceDue, setIsChoiceDue] = useState(false);
+
+  const choose = () => {
+    if (selected && canSelect(selected)) onSelect(selected);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, with what was found for the text.
+  useEffect(() => {
+    if (!isChoiceDue || isOutdated) return;
+    setIsChoiceDue(false);
+    choose();
+  }, [isChoiceDue, isOutdated]);
 
   const handleKeyDown = ({ key }: { key: string }): boolean => {
     const count = found?.length ?? 0;
     const move = { ArrowUp: count - 1, ArrowDown: 1 }[key];
     if (move !== undefined && count > 0) {
-      setSelection({ found, index: (index + move) % count });
-    } else if (key === 'Enter' && selected) {
-      if (canSelect(selected)) onSelect(selected);
+      setSelection({ text, folder, path: found?.[(index + move) % count]?.path });
+    } else if (key === 'Enter' && (isOutdated || selected)) {
+      if (isOutdated) setIsChoiceDue(true);
+      else choose();
     } else if (key === 'ArrowRight' && selected?.isDirectory) {
       onDrillDown(selected.path);
     } else if (key === 'Backspace' && text === '' && folder !== undefined) {
@@ -37,6 +54,7 @@ export function useFileNameSearch(options: FileNameSearchOptions) {
   };
   return {
     found,
+    isSearching: isSearching || isTreeAwaited,
     index,
     folder,
     text,

@@ -14,27 +14,43 @@ export interface FileSearch {
   isSimilarEnabled?: boolean;
 }
 
-/** What the search finds, or all of the folder while nothing is sought. Null before there is anything to show. */
-export function useFoundFiles({ nodes, text, folder, isSimilarEnabled = false }: FileSearch) {
+interface Result {
+  sought: string;
+  found: readonly FileTreeNode[] | null;
+  isComplete: boolean;
+}
+
+interface FoundFiles {
+  /** All of the folder while nothing is sought; null before there is anything to show. */
+  found: readonly FileTreeNode[] | null;
+  /** They answer an earlier text: in a large folder the search takes longer than the next letter. */
+  isOutdated: boolean;
+  /** More may follow. */
+  isSearching: boolean;
+}
+
+const nothing: Result = { sought: '', found: null, isComplete: true };
+
+export function useFoundFiles({ nodes, text, folder, isSimilarEnabled = false }: FileSearch): FoundFiles {
   const scope = useMemo(() => (folder === undefined ? nodes : findFolder(nodes, folder)), [nodes, folder]);
   const sought = text.trim();
-  const [found, setFound] = useState<readonly FileTreeNode[] | null>(null);
+  const [result, setResult] = useState(nothing);
 
   useEffect(() => {
     if (sought === '') {
-      setFound(null);
+      setResult(nothing);
       return;
     }
     const search = new AbortController();
     const { signal } = search;
     const find = async () => {
       const named = await findByName(scope, sought, signal);
-      setFound(named);
+      setResult({ sought, found: named, isComplete: !isSimilarEnabled });
       if (!isSimilarEnabled) return;
       await pause(TYPING_PAUSE_MS);
       signal.throwIfAborted();
       const similar = await findSimilar(scope, sought, signal);
-      setFound([...new Set([...named, ...similar])]);
+      setResult({ sought, found: [...new Set([...named, ...similar])], isComplete: true });
     };
     find().catch((error) => {
       if (!signal.aborted) console.error('[FILE_SEARCH] 검색 실패', error);
@@ -42,8 +58,11 @@ export function useFoundFiles({ nodes, text, folder, isSimilarEnabled = false }:
     return () => search.abort();
   }, [scope, sought, isSimilarEnabled]);
 
-  if (sought !== '') return found;
-  return folder === undefined ? null : scope;
+  if (sought === '') {
+    return { found: folder === undefined ? null : scope, isOutdated: false, isSearching: false };
+  }
+  const isOutdated = result.sought !== sought;
+  return { found: result.found, isOutdated, isSearching: isOutdated || !result.isComplete };
 }
 
 function pause(milliseconds: number): Promise<void> {

@@ -1,6 +1,8 @@
-import { ChevronUp, Clock } from 'lucide-react';
+import { useAtomValue } from 'jotai';
+import { ChevronUp, Clock, CloudOff } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isServiceAwayAtom } from '#renderer/features/page-values/documents.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { CheckIcon } from '#renderer/shared/components/icons/check-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
@@ -9,6 +11,7 @@ import { ProcessingFileListPopover } from './files-popover.tsx';
 import { formatPercent } from './format-percent.ts';
 import { ProcessingStatusGroupRow } from './group-row.tsx';
 import { ProcessingNotificationNotice } from './notice.tsx';
+import { PausedNote } from './paused.tsx';
 import styles from './status.module.css';
 
 interface DocumentProcessingCardProps {
@@ -27,14 +30,21 @@ export function DocumentProcessingCard({
   const [isDetailed, setIsDetailed] = useState(false);
   const [openList, setOpenList] = useState<'failed' | 'invalid'>();
   const { total, completed, failed, invalid, isProcessing } = stats;
+  const isPaused = useAtomValue(isServiceAwayAtom) && isProcessing;
   const toggleList = (list: 'failed' | 'invalid') => setOpenList(openList === list ? undefined : list);
 
   return (
     <section ref={ref} className={styles.card} data-ui="document-processing.card">
       <header className={styles.head}>
-        {isProcessing ? <Spinner /> : <CheckIcon size={16} />}
+        {isPaused ? (
+          <CloudOff size={16} aria-hidden="true" />
+        ) : isProcessing ? (
+          <Spinner />
+        ) : (
+          <CheckIcon size={16} />
+        )}
         <span role="status" className={styles.title}>
-          {t(isProcessing ? 'processingStatus.title' : 'processingStatus.completeTitle')}
+          {t(`processingStatus.${isPaused ? 'pausedTitle' : isProcessing ? 'title' : 'completeTitle'}`)}
         </span>
         {isProcessing && <span>{formatPercent(completed, total)}</span>}
         <IconButton
@@ -59,7 +69,8 @@ export function DocumentProcessingCard({
           </button>
         )}
       </div>
-      {isProcessing && (
+      {isPaused && <PausedNote />}
+      {isProcessing && !isPaused && (
         <p className={styles.note}>
           <Clock size={12} aria-hidden="true" />
           {t('processingStatus.noteWithEstimate')}
@@ -89,7 +100,9 @@ export function DocumentProcessingCard({
       {openList && (
         <ProcessingFileListPopover list={openList} triggerRef={ref} onClose={() => setOpenList(undefined)} />
       )}
-      {isProcessing && <ProcessingNotificationNotice onOpenSettings={onOpenNotificationSettings} />}
+      {isProcessing && !isPaused && (
+        <ProcessingNotificationNotice onOpenSettings={onOpenNotificationSettings} />
+      )}
     </section>
   );
 }

@@ -1,9 +1,10 @@
 import { atom, useAtom, useAtomValue } from 'jotai';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
+import { isLocalSyncingAtom, isServiceAwayAtom } from '#renderer/features/page-values/documents.ts';
 import { processingFiguresAtom } from '../processing-figures.ts';
 import { DocumentProcessingCard } from './card.tsx';
+import { PausedCard } from './paused.tsx';
 import styles from './status.module.css';
 import { DocumentProcessingSummary } from './summary.tsx';
 
@@ -21,6 +22,7 @@ export function DocumentProcessingStatus({ onOpenNotificationSettings }: Documen
   const { t } = useTranslation();
   const stats = useAtomValue(processingFiguresAtom)?.stats;
   const isLocalSyncing = useAtomValue(isLocalSyncingAtom);
+  const isServiceAway = useAtomValue(isServiceAwayAtom);
   const [isExpanded, setIsExpanded] = useAtom(isProcessingCardExpandedAtom);
   const isProcessing = stats?.isProcessing ?? false;
   const wasProcessing = useRef(false);
@@ -37,6 +39,7 @@ export function DocumentProcessingStatus({ onOpenNotificationSettings }: Documen
   }, [isProcessing, setIsExpanded]);
 
   if (!stats) {
+    if (isServiceAway) return <PausedCard />;
     return isLocalSyncing ? (
       <p role="status" className={styles.scanning}>
         {t('processingStatus.scanning')}

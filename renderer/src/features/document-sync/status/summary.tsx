@@ -1,5 +1,7 @@
+import { useAtomValue } from 'jotai';
 import { ChevronDown } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { isServiceAwayAtom } from '#renderer/features/page-values/documents.ts';
 import type { ProcessingStats } from '../processing-figures.ts';
 import styles from './status.module.css';
 
@@ -11,9 +13,12 @@ interface DocumentProcessingSummaryProps {
 /** The figures in one line. */
 export function DocumentProcessingSummary({ stats, onExpand }: DocumentProcessingSummaryProps) {
   const { t } = useTranslation();
-  const figures = [
+  const isPaused = useAtomValue(isServiceAwayAtom) && stats.isProcessing;
+  const figures: { name: string; value: number; isBusy?: boolean }[] = [
     { name: t('processingStatus.summaryCompleted'), value: stats.completed },
-    { name: t('processingStatus.summaryProcessing'), value: stats.remaining, isBusy: stats.isProcessing },
+    isPaused
+      ? { name: t('processingStatus.summaryWaiting'), value: stats.remaining }
+      : { name: t('processingStatus.summaryProcessing'), value: stats.remaining, isBusy: stats.isProcessing },
     { name: t('processingStatus.summaryFailed'), value: stats.failed },
   ];
   return (

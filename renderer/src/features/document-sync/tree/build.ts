@@ -8,7 +8,8 @@ interface GrowingFolder extends FolderNode {
   children: FileTreeNode[];
 }
 
-const { compare: compareNames } = new Intl.Collator();
+/** As file managers do, which put the tenth chapter behind the second. */
+const { compare: compareNames } = new Intl.Collator(undefined, { numeric: true });
 
 /**
  * The folders and files at the top level, with all that is in them. Folders that no entry names are there

@@ -1,7 +1,11 @@
 import { useAtomValue } from 'jotai';
 import { type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { fileTreeAtom, fileTreeLoadStatusAtom } from '#renderer/features/page-values/documents.ts';
+import {
+  fileTreeAtom,
+  isFileTreeAwaitedAtom,
+  isServiceAwayAtom,
+} from '#renderer/features/page-values/documents.ts';
 import { activePanelAtom } from '#renderer/features/page-values/panels.ts';
 import { projectNameAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
@@ -24,7 +28,8 @@ export function ProjectFileTree() {
 function FileTree({ projectPath }: { projectPath: string | null }) {
   const { t } = useTranslation();
   const nodes = useAtomValue(fileTreeAtom);
-  const isLoading = useAtomValue(fileTreeLoadStatusAtom) === 'loading';
+  const isLoading = useAtomValue(isFileTreeAwaitedAtom);
+  const isServiceAway = useAtomValue(isServiceAwayAtom);
   const projectName = useAtomValue(projectNameAtom);
   const activePath = useAtomValue(activePanelAtom)?.filePath;
   const fileStateOf = useFileState();
@@ -63,6 +68,7 @@ function FileTree({ projectPath }: { projectPath: string | null }) {
         ref={rowsRef}
         items={items}
         heldIndex={keys.currentIndex}
+        className={isServiceAway ? styles.paused : undefined}
         aria-label={projectName ?? undefined}
         onKeyDown={keys.onKeyDown}
         onFocus={keys.onFocus}

@@ -26,14 +26,22 @@ test.each([[['a/b/c.pdf', 'a']], [['a', 'a/b/c.pdf']]])(
 );
 
 test('folders come first, and names as their language orders them', async () => {
-  const entries = [file('B'), file('a'), file('나.hwp'), file('가.hwp'), folder('z')];
-  expect(draw(await buildFileTreeFromEntries(entries))).toEqual(['z/', 'a', 'B', '가.hwp', '나.hwp']);
+  const entries = ['B', 'a', '제10조.hwp', '제2조.hwp', '나.hwp', '가.hwp'].map(file);
+  expect(draw(await buildFileTreeFromEntries([...entries, folder('z')]))).toEqual([
+    'z/',
+    'a',
+    'B',
+    '가.hwp',
+    '나.hwp',
+    '제2조.hwp',
+    '제10조.hwp',
+  ]);
 });
 
 test('a large folder is sorted like a small one', async () => {
   const names = Array.from({ length: 5003 }, (_, i) => `${(i * 7919) % 5003}`);
   const tree = await buildFileTreeFromEntries(names.map(file));
-  expect(tree.map(({ name }) => name)).toEqual(names.toSorted(new Intl.Collator().compare));
+  expect(tree.map(({ name }) => name)).toEqual(names.toSorted((a, b) => Number(a) - Number(b)));
 });
 
 test('what is wrong with a file or folder stands with it, and with nothing else', async () => {

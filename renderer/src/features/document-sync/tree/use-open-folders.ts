@@ -20,7 +20,7 @@ export function useOpenFolders(
 ) {
   const [expandedPaths, setExpandedPaths] = useState<ReadonlySet<string>>(new Set());
   const [revealed, setRevealed] = useState<Revealed>();
-  const [foundPath, setFoundPath] = useState<string>();
+  const [found, setFound] = useState<{ path: string }>();
 
   useEffect(() => {
     if (activePath === undefined) return;
@@ -36,7 +36,7 @@ export function useOpenFolders(
       const path = toProjectRelativePath(detail, projectPath);
       setExpandedPaths((paths) => new Set([...paths, ...ancestorFolderPaths(path, projectPath), path]));
       setRevealed({ path, align: 'start' });
-      setFoundPath(path);
+      setFound({ path });
     };
     const toggleAll = () =>
       setExpandedPaths((paths) => (paths.size > 0 ? new Set() : folderPathsOf(nodes ?? [])));
@@ -46,10 +46,10 @@ export function useOpenFolders(
   }, [nodes, projectPath]);
 
   useEffect(() => {
-    if (foundPath === undefined) return;
-    const timer = setTimeout(() => setFoundPath(undefined), FOUND_MS);
+    if (!found) return;
+    const timer = setTimeout(() => setFound(undefined), FOUND_MS);
     return () => clearTimeout(timer);
-  }, [foundPath]);
+  }, [found]);
 
   return {
     expandedPaths,
@@ -57,6 +57,6 @@ export function useOpenFolders(
     /** To be scrolled into view. */
     revealed,
     endReveal: () => setRevealed(undefined),
-    foundPath,
+    foundPath: found?.path,
   };
 }

@@ -7,7 +7,7 @@ import type { FileListHandle } from '#renderer/features/document-sync/picker/fil
 import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
 import styles from './files-page.module.css';
-import { createLargeFolder, openSmallFolder, publishSampleFolder } from './sample-folder.ts';
+import { createLargeFolder, loseService, openSmallFolder, publishSampleFolder } from './sample-folder.ts';
 
 const fileCount = Number(new URLSearchParams(location.search).get('files'));
 const readFolder = fileCount > 0 ? createLargeFolder(fileCount) : openSmallFolder;
@@ -29,9 +29,14 @@ export function FilesPage() {
         <ProjectFileTree />
         <FileSearchPanel onClose={() => {}} />
       </nav>
-      <button type="button" className={styles.again} onClick={readFolder}>
-        Read again
-      </button>
+      <div className={styles.controls}>
+        <button type="button" onClick={loseService}>
+          Lose the service
+        </button>
+        <button type="button" onClick={readFolder}>
+          Read again
+        </button>
+      </div>
       <div className={styles.question}>
         <FilePickerDropdown
           ref={pickerRef}

@@ -76,6 +76,10 @@ export function openSmallFolder(): void {
   tell('documentUpdate', { documents });
 }
 
+export function loseService(): void {
+  tell('serviceReach', { isAway: true });
+}
+
 /** As many documents as are asked for, all of them ready. Answers what has the page read them. */
 export function createLargeFolder(fileCount: number): () => void {
   const kinds = ['계약서', '회의록', '보고서', '견적', 'Budget', 'Invoice', 'agreement', 'Minutes'];

@@ -52,7 +52,7 @@ function ProjectName({ path }: { path: string }) {
   const { completed = 0, total = 0 } = useAtomValue(processingFiguresAtom)?.stats ?? {};
   return (
     <Tooltip
-      content={`${path}\n${t('processingStatus.fileCount', { completed, total })}`}
+      content={`${path}\n${t('processingStatus.fileCount', { completed: completed.toLocaleString(), total: total.toLocaleString() })}`}
       placement="right-start"
     >
       <span className={styles.name}>{name}</span>
