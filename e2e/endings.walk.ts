@@ -1,7 +1,12 @@
+import { rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
 import { runsOnElectron } from '#scripts/running/application.ts';
 import { processesWith } from '#scripts/running/processes.ts';
+import { TestClient } from '#service/testing/test-client.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
+import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
 
 const endings: Record<string, (application: Application) => Promise<void>> = {
@@ -46,3 +51,33 @@ for (const [ending, end] of Object.entries(endings)) {
     expect(await application.openWindowTypes()).toEqual(['workspace']);
   });
 }
+
+test('a user who wants to quit is asked about documents on their way, until there are none left', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const document = join(folder, 'minutes.md');
+  await writeFile(document, '# Minutes');
+  await new TestClient(service).post('/dev/trouble', { path: '/documents/upload/bulk', delay_ms: 20_000 });
+  await application.start();
+  await signIn(application, service.account);
+  await openFolder(application, folder);
+  const workspace = (await application.windows('workspace', 2)).at(-1) as Page;
+  const projectId = await workspace.evaluate(async (path) => {
+    const answer = await window.torvan.project.getProjectId(path);
+    return (answer.ok && answer.data) || 0;
+  }, folder);
+  const isBusy = () =>
+    workspace.evaluate(async (id) => {
+      const answer = await window.torvan.docSync.getBusyState(id);
+      return answer.ok && answer.data.hasLocalJobs;
+    }, projectId);
+  await expect.poll(isBusy).toBe(true);
+  await application.shell.quit();
+  await expect(workspace.getByText('Documents are being processed')).toBeVisible();
+  await rm(document);
+  // The window may close before it hears of the outcome.
+  void workspace.evaluate((id) => window.torvan.docSync.refresh(id), projectId).catch(() => {});
+  await application.hasEnded();
+});

@@ -82,6 +82,7 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
       await page.evaluate(() => {
         // One window shows all pages: what the last one had open goes with it.
         localStorage.clear();
+        sessionStorage.clear();
         history.replaceState(null, '');
         // The guide for newcomers would stand before everything else.
         localStorage.setItem('onboarded', 'true');

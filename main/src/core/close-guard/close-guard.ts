@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { app, type BrowserWindow, type Dialog, dialog, type MessageBoxOptions } from 'electron';
+import { app, BrowserWindow, type Dialog, dialog, type MessageBoxOptions } from 'electron';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { CloseType } from '#shared/ipc/namespaces/window.ts';
@@ -16,6 +16,8 @@ const IDLE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
 interface BusyStates {
   getAnyBusyState(): Promise<DocSyncBusyState>;
   getBusyStateForProjectId(projectId: number): Promise<DocSyncBusyState>;
+  /** Told whenever a project has nothing left to do, possibly often. */
+  on(event: 'idle', listener: () => unknown): unknown;
 }
 
 export interface CloseGuardOptions extends ProjectWindowsOptions {
@@ -30,6 +32,12 @@ export interface CloseGuardOptions extends ProjectWindowsOptions {
 }
 
 type PageAnswer = 'prepared' | 'failed' | 'none';
+
+/** Whether to interrupt the work under way, asked by the page of a window. */
+interface Question {
+  window: BrowserWindow;
+  type: CloseType;
+}
 
 interface Preparation {
   /** The page that was asked; nobody else may answer. */
@@ -48,8 +56,7 @@ export class CloseGuard {
   readonly #preparingWindows = new Set<BrowserWindow>();
   /** Windows whose page left the last question open; they can't be trusted to ask the user anything. */
   readonly #silentWindows = new WeakSet<BrowserWindow>();
-  /** The window whose page asks the user whether to interrupt the work under way. */
-  #askingWindow: BrowserWindow | null = null;
+  #question: Question | null = null;
   #isPreparingQuit = false;
   /** Decided: every quit and close passes from now on. */
   #isQuitting = false;
@@ -68,6 +75,7 @@ export class CloseGuard {
       if (this.#isAsking || this.#isPreparingQuit || isPreparingClose) return;
       this.checkBusyAndConfirmQuit().catch((error) => errorConsoleLogger.error(error));
     });
+    this.#options.busyStates?.on('idle', () => this.#goOnWithoutAnswer());
   }
 
   guardWindow(window: BrowserWindow): void {
@@ -85,28 +93,23 @@ export class CloseGuard {
 
     // A page that hangs or was loaded anew shows no question any more.
     const forgetQuestion = () => {
-      if (this.#askingWindow === window) this.resetPendingConfirmation();
+      if (this.#question?.window === window) this.resetPendingConfirmation();
     };
     window.on('unresponsive', forgetQuestion);
     window.webContents.on('did-finish-load', forgetQuestion);
   }
 
-  async checkBusyAndConfirmQuit(): Promise<void> {
-    const { windowManager, busyStates } = this.#options;
-    this.#isPreparingQuit = true;
-    try {
-      if (!(await this.prepareWorkspaceWindowsClose('app'))) return;
-      const busyState = (await busyStates?.getAnyBusyState()) ?? IDLE;
-      const window = windowManager.getWorkspaceWindows().findLast(hasLivePage);
+  checkBusyAndConfirmQuit(): Promise<void> {
+    return this.#onceReadyToQuit(async () => {
+      const busyState = await this.#busyStateOfAll();
+      const window = this.#options.windowManager.getWorkspaceWindows().findLast(hasLivePage);
       if (busyState.hasLocalJobs && window) {
         await this.sendConfirmation(window, 'app', busyState);
         return;
       }
       this.#isQuitting = true;
       app.quit();
-    } finally {
-      this.#isPreparingQuit = false;
-    }
+    });
   }
 
   async checkBusyAndConfirmClose(window: BrowserWindow, folderPath: string): Promise<void> {
@@ -166,7 +169,7 @@ export class CloseGuard {
   /** Has the page ask the user whether to interrupt the work; a page that is silent can't, so a box does. */
   async sendConfirmation(window: BrowserWindow, type: CloseType, busyState: DocSyncBusyState): Promise<void> {
     if (!this.#silentWindows.has(window)) {
-      this.#askingWindow = window;
+      this.#question = { window, type };
       focusWindow(window);
       createSender(window).window.requestCloseConfirmation({ type, busyState });
       return;
@@ -187,9 +190,10 @@ export class CloseGuard {
     app.quit();
   }
 
-  /** Canvases are saved already when a page answers the guard's question; a page that quits unasked waits. */
-  async quitAll(): Promise<void> {
-    if (this.#isAsking || (await this.prepareWorkspaceWindowsClose('app'))) this.forceQuitAll();
+  /** All save once more: while a page asked, its user could work on in the other windows. */
+  quitAll(): Promise<void> {
+    this.resetPendingConfirmation();
+    return this.#onceReadyToQuit(() => this.forceQuitAll());
   }
 
   enableForceQuit(): void {
@@ -198,12 +202,43 @@ export class CloseGuard {
   }
 
   resetPendingConfirmation(): void {
-    this.#askingWindow = null;
+    this.#question = null;
   }
 
   /** A page that has gone asks nobody any more, and must not keep the application from ending. */
   get #isAsking(): boolean {
-    return this.#askingWindow !== null && hasLivePage(this.#askingWindow);
+    return this.#question !== null && hasLivePage(this.#question.window);
+  }
+
+  async #onceReadyToQuit(goOn: () => void | Promise<void>): Promise<void> {
+    this.#isPreparingQuit = true;
+    try {
+      if (await this.prepareWorkspaceWindowsClose('app')) await goOn();
+    } finally {
+      this.#isPreparingQuit = false;
+    }
+  }
+
+  /** Nothing is left to interrupt: what the user asked for begins anew, and finds nobody who asks back. */
+  async #goOnWithoutAnswer(): Promise<void> {
+    const question = this.#question;
+    if (!question || !this.#isAsking) return;
+    const { window, type } = question;
+    const folderPath = this.#options.windowManager.getProjectPathForWindow(window);
+    const busyState =
+      type === 'window' && folderPath !== null
+        ? await this.#busyStateWithout(folderPath)
+        : await this.#busyStateOfAll();
+    if (busyState.hasLocalJobs || this.#question !== question) return;
+    this.resetPendingConfirmation();
+    createSender(window).window.withdrawCloseConfirmation();
+    if (type === 'window') window.close();
+    // Whoever works in another window by now has thought better of quitting.
+    else if ([null, window].includes(BrowserWindow.getFocusedWindow())) app.quit();
+  }
+
+  async #busyStateOfAll(): Promise<DocSyncBusyState> {
+    return (await this.#options.busyStates?.getAnyBusyState()) ?? IDLE;
   }
 
   /** What is cut off when a window leaves the folder: nothing, while another one shows the same project. */

@@ -36,6 +36,8 @@ export interface RuntimeNeeds extends ProjectWindowsOptions {
   translate: Translate;
   dialogs: Pick<Dialog, 'showMessageBox'>;
   onPermanentFailure(failure: PermanentFailure): void;
+  /** Told whenever a project has nothing left to do, possibly often. */
+  onProjectIdle(): void;
 }
 
 export interface ProjectPlace {
@@ -99,7 +101,10 @@ export function startProjectRuntime(
     job,
     broadcaster,
     background,
-    onProjectIdle: () => background.start(registry.followReading()),
+    onProjectIdle: () => {
+      background.start(registry.followReading());
+      needs.onProjectIdle();
+    },
   });
   const cycleDeps = { scanner: new FolderScanner(), hashStore, snapshotStore, broadcaster, jobManager };
   const flow = new DocumentSyncFlow(

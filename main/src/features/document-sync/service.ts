@@ -4,6 +4,7 @@ import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
 import { logFolderRootAccess } from '../../core/diagnostics/folder-access.ts';
+import { ServiceEventEmitter } from '../../core/service-event-emitter.ts';
 import type { FileFilter } from './cycle/request.ts';
 import { docSyncLog } from './diagnostics/bridge.ts';
 import { summarizeDocSyncError } from './diagnostics/error-summary.ts';
@@ -20,13 +21,13 @@ const SOURCE = { channel: 'document-sync', module: 'service' } as const;
 /** Names the folders to which a project is limited for good; null for a project that is not. */
 export type FixedScopeResolver = (projectId: number) => string[] | null;
 
-export interface DocSyncServiceOptions extends RuntimeNeeds {
+export interface DocSyncServiceOptions extends Omit<RuntimeNeeds, 'onProjectIdle'> {
   configService: Pick<ConfigService, 'get' | 'on'>;
   places: DocSyncPlaces;
 }
 
-/** Keeps every project folder that is shown in step with the service. */
-export class DocSyncService {
+/** Keeps every project folder that is shown in step with the service. Says "idle" when the work on one ends. */
+export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
   readonly #options: DocSyncServiceOptions;
   readonly #runtimes = new Map<number, ProjectRuntime>();
   readonly #stopping = new Map<number, Promise<void>>();
@@ -36,6 +37,7 @@ export class DocSyncService {
   #disposal: Promise<void> | undefined;
 
   constructor(options: DocSyncServiceOptions) {
+    super();
     this.#options = options;
   }
 
@@ -73,7 +75,8 @@ export class DocSyncService {
     try {
       const dbPath = join(this.#options.places.dbDir, `proj_${projectId}.db`);
       const config = this.#createStartConfig(projectId);
-      this.#runtimes.set(projectId, startProjectRuntime(this.#options, { ...project, dbPath }, config));
+      const needs = { ...this.#options, onProjectIdle: () => void this.emit('idle') };
+      this.#runtimes.set(projectId, startProjectRuntime(needs, { ...project, dbPath }, config));
       this.#log('started', { ...elapsed(), activeProjectCount: this.#runtimes.size });
     } catch (error) {
       this.#logFailure('start_failed', { ...elapsed(), error: summarizeDocSyncError(error) });
@@ -208,6 +211,7 @@ export class DocSyncService {
       )
       .finally(() => this.#stopping.delete(projectId));
     this.#stopping.set(projectId, stopping);
+    this.emit('idle');
   }
 
   async #disposeAll(): Promise<void> {

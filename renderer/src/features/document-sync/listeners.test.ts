@@ -39,6 +39,8 @@ let stop: () => void;
 
 beforeEach(() => {
   bridge = publishTestBridge();
+  // Work that takes long makes way for other tasks, which nothing does here, however busy the machine is.
+  vi.spyOn(performance, 'now').mockReturnValue(0);
   reported = [];
   vi.stubGlobal('fetch', async (_url: string, { body }: RequestInit) => {
     reported.push(JSON.parse(String(body)).md5_hashes);

@@ -9,7 +9,8 @@ export type PaneId = 'main' | 'sub';
 export interface Panel {
   id: string;
   type: 'file' | 'canvas' | 'browser' | 'split-guide' | 'scheduled-jobs' | 'artifact-preview';
-  label: string;
+  /** Absent where its type names it. */
+  label?: string;
   /** Of a file: relative to the project folder. */
   filePath?: string;
   /** Of a file: show the text that was taken out of it. */

@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import { getBusyState } from '#renderer/features/document-sync/busy-state.ts';
+import { hasLocalJobs } from '#renderer/features/document-sync/busy-state.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import {
@@ -86,12 +86,6 @@ export const scopeGroupActions = {
     set(activeScopeGroupIdAtom, knownId);
   },
 };
-
-/** Whether documents of the open project are on their way to the service. */
-export async function hasLocalJobs(): Promise<boolean> {
-  const projectId = get(projectIdAtom);
-  return projectId !== null && Boolean((await getBusyState(projectId))?.hasLocalJobs);
-}
 
 function knownId(id: number | null): number | null {
   return get(scopeGroupListAtom).some((group) => group.id === id) ? id : null;

@@ -1,9 +1,11 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { hasLocalJobs } from '#renderer/features/document-sync/busy-state.ts';
+import { useOnceIdle } from '#renderer/features/document-sync/use-once-idle.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { activeScopeGroupIdAtom } from '#renderer/features/page-values/scope-groups.ts';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
-import { hasLocalJobs, scopeGroupActions } from './scope-group-actions.ts';
+import { scopeGroupActions } from './scope-group-actions.ts';
 
 /** Makes a group the active one, or none when it is that already; asks where this would interrupt work. */
 export function useScopeGroupActivation() {
@@ -16,6 +18,11 @@ export function useScopeGroupActivation() {
     if (await hasLocalJobs()) setPendingId(wantedId);
     else scopeGroupActions.setActive(wantedId);
   };
+  const activate = () => {
+    if (pendingId !== undefined) scopeGroupActions.setActive(pendingId);
+    setPendingId(undefined);
+  };
+  useOnceIdle(pendingId !== undefined, activate);
   const confirmation = (
     <ConfirmDialog
       open={pendingId !== undefined}
@@ -25,9 +32,7 @@ export function useScopeGroupActivation() {
       cancelButtonText={t('scopeGroup.switchConfirm.cancel')}
       confirmButtonText={t('scopeGroup.switchConfirm.confirm')}
       confirmButtonVariant="danger"
-      onConfirm={() => {
-        if (pendingId !== undefined) scopeGroupActions.setActive(pendingId);
-      }}
+      onConfirm={activate}
     />
   );
   return { requestActivate, confirmation };

@@ -24,4 +24,6 @@ export const window = defineIpcContract('window', {
 
   requestClosePreparation: ipcEvent<[request: ClosePreparationRequest]>(),
   requestCloseConfirmation: ipcEvent<[request: CloseConfirmationRequest]>(),
+  /** Nothing is left that closing could interrupt. */
+  withdrawCloseConfirmation: ipcEvent<[]>(),
 });

@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
 
-/** Opens an address of an answer outside the application. Never fails. */
+/** Opens an address outside the application, or says that it can't. Never fails. */
 export async function openExternalLink(url: string): Promise<void> {
   if (url === '') {
     toast.error(i18next.t('viewers:invalidLink'));

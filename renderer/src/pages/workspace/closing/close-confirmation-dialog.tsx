@@ -11,17 +11,20 @@ const noRequest: CloseConfirmationRequest = {
 /** Asked before closing cuts off documents on their way to the service. */
 export function CloseConfirmationDialog() {
   const { t } = useTranslation();
-  const { openConfirmDialog, ConfirmDialog } = useConfirmDialog();
+  const { openConfirmDialog, closeConfirmDialog, ConfirmDialog } = useConfirmDialog();
   const [{ type, busyState }, setRequest] = useState(noRequest);
 
-  useEffect(
-    () =>
-      window.torvan.window.setListener('requestCloseConfirmation', (request) => {
+  useEffect(() => {
+    const { setListener } = window.torvan.window;
+    const stops = [
+      setListener('requestCloseConfirmation', (request) => {
         setRequest(request);
         openConfirmDialog();
       }),
-    [openConfirmDialog],
-  );
+      setListener('withdrawCloseConfirmation', closeConfirmDialog),
+    ];
+    return () => stops.forEach((stop) => void stop());
+  }, [openConfirmDialog, closeConfirmDialog]);
 
   const { forceClose, forceQuitAll, cancelClose } = window.torvan.window;
   const isOnlyScanning = busyState.isScanning && !busyState.hasLocalJobs;

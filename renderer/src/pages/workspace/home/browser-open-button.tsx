@@ -9,7 +9,6 @@ import { PanelContentsContext } from '../panels/panel-contents-context.ts';
 export function BrowserOpenButton() {
   const { t } = useTranslation('content');
   if (!('browser' in use(PanelContentsContext))) return null;
-  const open = () =>
-    openPanel({ id: BROWSER_PANEL_ID, type: 'browser', label: t('mainContent.browser.tabLabel') });
+  const open = () => openPanel({ id: BROWSER_PANEL_ID, type: 'browser' });
   return <IconButton label={t('mainContent.browser.openButton')} icon={<Globe size={16} />} onClick={open} />;
 }

@@ -5,10 +5,8 @@ import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx
 
 export function SplitViewButton() {
   const { t } = useTranslation('content');
-  const openSplitViewGuide = () => {
-    const label = t('mainContent.splitViewGuideTab');
-    openPanelInPane({ panel: { id: SPLIT_GUIDE_PANEL_ID, type: 'split-guide', label }, targetPane: 'sub' });
-  };
+  const openSplitViewGuide = () =>
+    openPanelInPane({ panel: { id: SPLIT_GUIDE_PANEL_ID, type: 'split-guide' }, targetPane: 'sub' });
   return (
     <IconButton
       label={t('mainContent.splitViewButton')}

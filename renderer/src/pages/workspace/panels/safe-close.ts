@@ -7,7 +7,7 @@ export async function closePanelSafely(panelId: string): Promise<boolean> {
   const panel = pageStore.get(panelMapAtom).get(panelId);
   if (!panel) return false;
   const keeper = keeperOf(panel);
-  if (keeper && !(await keeper.save(panel))) return false;
+  if (keeper && !(await keeper.save(panel).catch(() => false))) return false;
   closePanel(panelId);
   keeper?.release?.(panel);
   return true;

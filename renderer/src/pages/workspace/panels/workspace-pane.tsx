@@ -10,6 +10,7 @@ import {
 import { DropZones } from './drag/drop-zones.tsx';
 import { PaneContent } from './pane-content.tsx';
 import { PanelTabBar } from './tabs/panel-tab-bar.tsx';
+import { usePanelLabel } from './use-panel-label.ts';
 import styles from './workspace-pane.module.css';
 
 interface WorkspacePaneProps {
@@ -21,6 +22,7 @@ interface WorkspacePaneProps {
 export function WorkspacePane({ pane, headerLeft, headerRight }: WorkspacePaneProps) {
   const panel = useAtomValue(pane === 'main' ? mainActivePanelAtom : subActivePanelAtom);
   const isFocused = useAtomValue(focusedPaneAtom) === pane;
+  const label = usePanelLabel(panel);
   const contentId = useId();
   const focus = () => {
     if (!isFocused) setFocusedPane(pane);
@@ -39,7 +41,7 @@ export function WorkspacePane({ pane, headerLeft, headerRight }: WorkspacePanePr
         {headerRight && <div className={styles.right}>{headerRight}</div>}
       </header>
       <div className={styles.body}>
-        <div id={contentId} role="tabpanel" aria-label={panel?.label} className={styles.content}>
+        <div id={contentId} role="tabpanel" aria-label={label} className={styles.content}>
           {panel && <PaneContent pane={pane} panel={panel} isFocused={isFocused} />}
         </div>
         <DropZones pane={pane} />

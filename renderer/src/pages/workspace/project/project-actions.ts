@@ -39,12 +39,17 @@ export const projectActions = {
   },
 
   async executePendingSwitch(path: string): Promise<void> {
-    pageStore.set(pendingSwitchBusyStateAtom, null);
+    projectActions.forgetPendingSwitch();
     await afterSaving(() => {
       pageStore.set(projectPathAtom, path);
       pageStore.set(projectIdAtom, null);
       resetWorkspace();
     });
+  },
+
+  forgetPendingSwitch(): void {
+    pageStore.set(pendingSwitchPathAtom, null);
+    pageStore.set(pendingSwitchBusyStateAtom, null);
   },
 
   async openFolderDialog(): Promise<void> {

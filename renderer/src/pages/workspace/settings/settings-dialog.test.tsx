@@ -62,6 +62,20 @@ test('a feed that cannot be read is spoken of only on request', async () => {
   await screen.findByText(/^Could not check/);
 });
 
+test('when people want to hear of ready documents is stored at once', async () => {
+  const person = await show();
+  await person.click(screen.getByRole('button', { name: 'Document processing notifications' }));
+  await person.click(screen.getByRole('option', { name: 'Off' }));
+  expect(window.torvan.config.set).toHaveBeenCalledWith('notification.documentProcessingComplete', 'off');
+});
+
+test('licences that cannot be shown are not passed over in silence', async () => {
+  vi.mocked(window.torvan.app.openThirdPartyNotices).mockResolvedValue({ ok: false, error: 'gone' });
+  const person = await show();
+  await person.click(screen.getByRole('button', { name: 'View' }));
+  await screen.findByText('Could not open the open source license notices.');
+});
+
 test('a name that could not be saved is not lost', async () => {
   answers['PATCH /users/me'] = Response.json({}, { status: 500 });
   const person = await show();

@@ -17,7 +17,7 @@ import { SidebarNavItem } from './sidebar-nav-item.tsx';
 
 /** Marks what its user sees. What has not been built in has no entry. */
 export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
-  const { t } = useTranslation(['common', 'scheduledJobs']);
+  const { t } = useTranslation();
   const [contextPanel, setContextPanel] = useAtom(contextPanelAtom);
   const hasNoPanels = useAtomValue(hasNoPanelsAtom);
   const isChatHidden = useAtomValue(rightSidebarStateAtom) === 'minimized';
@@ -41,7 +41,7 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
   };
   const openScheduledJobs = () => {
     setContextPanel(null);
-    openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs', label: t('scheduledJobs:tabLabel') });
+    openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs' });
   };
   return (
     <div className={styles.navigation}>

@@ -1,6 +1,7 @@
 import { ChevronsUpDown, ExternalLink } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { openExternalLink } from '#renderer/features/chat/citations/open-external-link.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
@@ -9,8 +10,6 @@ import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import { openSettings } from '../settings/is-settings-open.ts';
 import { feedbackAddress } from './feedback-address.ts';
 import styles from './sidebar.module.css';
-
-const openExternal = (url: string) => void window.torvan.app.openExternal(url);
 
 export function UserMenu() {
   const { t, i18n } = useTranslation(['common', 'settings']);
@@ -36,19 +35,19 @@ export function UserMenu() {
           <ExternalLink size={14} className={styles.external} aria-hidden="true" />
         </>
       ),
-      onSelect: () => openExternal(buildSettings.customerChatUrl),
+      onSelect: () => void openExternalLink(buildSettings.customerChatUrl),
     },
     {
       type: 'item',
       key: 'help',
       label: t('help'),
-      onSelect: () => openExternal(introductionAddress(buildSettings, language)),
+      onSelect: () => void openExternalLink(introductionAddress(buildSettings, language)),
     },
     {
       type: 'item',
       key: 'feedback',
       label: t('feedback'),
-      onSelect: () => openExternal(feedbackAddress(buildSettings, language, user?.email)),
+      onSelect: () => void openExternalLink(feedbackAddress(buildSettings, language, user?.email)),
     },
     { type: 'item', key: 'logout', label: t('logout'), onSelect: logout },
   ];

@@ -35,7 +35,8 @@ function SidebarHeader({ onGoHome }: { onGoHome: () => void }) {
   const { t } = useTranslation();
   return (
     <header className={styles.header}>
-      <button type="button" className={styles.logo} onClick={onGoHome}>
+      {/* What has slid out beside the sidebar stays. */}
+      <button type="button" className={styles.logo} data-ignore-outside-click="" onClick={onGoHome}>
         <TorvanLogoIcon width={75} height={20} />
       </button>
       <IconButton

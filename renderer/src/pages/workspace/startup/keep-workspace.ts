@@ -18,7 +18,7 @@ const paneSchema = z.object({ panelIds: z.array(z.string()), activePanelId: z.st
 const panelSchema = z.object({
   id: z.string(),
   type: z.enum(['file', 'scheduled-jobs', 'artifact-preview']),
-  label: z.string(),
+  label: z.string().optional(),
   filePath: z.string().optional(),
   conversationId: z.string().nullish(),
   artifactId: z.string().optional(),

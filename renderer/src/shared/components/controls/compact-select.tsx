@@ -61,7 +61,7 @@ export function CompactSelect<Value extends string>({
         onClick={() => setIsOpen(!isOpen)}
         onKeyDown={handleButtonKey}
       >
-        {current?.label ?? value}
+        <span className={styles.current}>{current?.label ?? value}</span>
         <ChevronDown size={14} aria-hidden="true" />
       </button>
       {isOpen && (

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { type DragEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { type DragEvent, type KeyboardEvent, useRef, useState, type WheelEvent } from 'react';
 import {
   mainActivePanelAtom,
   mainPanelIdsAtom,
@@ -17,6 +17,7 @@ import { useDropTarget } from '../drag/use-drop-target.ts';
 import { PanelTab } from './panel-tab.tsx';
 import styles from './panel-tab-bar.module.css';
 import { ScrollIndicator } from './scroll-indicator.tsx';
+import { useActiveTabInView } from './use-active-tab-in-view.ts';
 
 interface PanelTabBarProps {
   pane: PaneId;
@@ -30,6 +31,7 @@ export function PanelTabBar({ pane, contentId }: PanelTabBarProps) {
   const panelIds = useAtomValue(pane === 'main' ? mainPanelIdsAtom : subPanelIdsAtom);
   const activePanel = useAtomValue(pane === 'main' ? mainActivePanelAtom : subActivePanelAtom);
   const { isForeignTabOver, insertLeft, dropHandlers } = useTabDrops(pane, panelIds, stripRef);
+  useActiveTabInView(stripRef, activePanel?.id);
 
   return (
     <div className={styles.bar}>
@@ -39,6 +41,7 @@ export function PanelTabBar({ pane, contentId }: PanelTabBarProps) {
         className={styles.strip}
         data-over={isForeignTabOver || undefined}
         onKeyDown={(event) => moveByKey(event, pane, panelIds)}
+        onWheel={scrollByWheel}
         {...dropHandlers}
       >
         {panelIds.map((id) => {
@@ -83,17 +86,16 @@ function useTabDrops(
       const slot = positionAt(event)?.slot;
       if (!dragged || slot === undefined) return;
       const reordered = reorderedAt(slot);
-      const isOnTab = event.target instanceof Element && event.target.closest('[data-tab]') !== null;
-      if (!isOwnTab) {
-        movePanelToPane({
-          panelId: dragged.panelId,
-          targetPane: pane,
-          ...(isOnTab && { targetIndex: slot }),
-        });
-      } else if (reordered) reorderPanePanels({ pane, panelIds: reordered });
+      if (!isOwnTab) movePanelToPane({ panelId: dragged.panelId, targetPane: pane, targetIndex: slot });
+      else if (reordered) reorderPanePanels({ pane, panelIds: reordered });
     },
   });
   return { isForeignTabOver: isOver && !isOwnTab, insertLeft, dropHandlers };
+}
+
+/** Most wheels turn one way only, and the strip scrolls the other. */
+function scrollByWheel({ currentTarget, deltaX, deltaY }: WheelEvent): void {
+  if (deltaX === 0) currentTarget.scrollLeft += deltaY;
 }
 
 /** The arrow keys walk through the tabs; with Alt they take the tab along. */

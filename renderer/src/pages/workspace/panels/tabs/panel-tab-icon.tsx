@@ -14,6 +14,6 @@ export function PanelTabIcon({ panel }: { panel: Panel }) {
     case 'scheduled-jobs':
       return <Calendar size={16} aria-hidden="true" />;
     default:
-      return <FileTypeIcon group={fileGroupOf(panel.label)} />;
+      return <FileTypeIcon group={fileGroupOf(panel.label ?? '')} />;
   }
 }

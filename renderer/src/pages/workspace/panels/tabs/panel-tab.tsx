@@ -7,8 +7,9 @@ import { type PaneId, type Panel, setActivePanel } from '#renderer/features/page
 import { useMouseEventsBlock } from '#renderer/features/page-values/use-mouse-events-block.ts';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
 import { createTabDragImage } from '../drag/create-tab-drag-image.ts';
-import { endTabDrag, panelTabDragItemAtom, startTabDrag } from '../drag/tab-drag.ts';
+import { endTabDrag, type PanelTabDragItem, panelTabDragItemAtom, startTabDrag } from '../drag/tab-drag.ts';
 import { closePanelSafely } from '../safe-close.ts';
+import { usePanelLabel } from '../use-panel-label.ts';
 import styles from './panel-tab.module.css';
 import { PanelTabIcon } from './panel-tab-icon.tsx';
 import { PanelTabMenu } from './panel-tab-menu.tsx';
@@ -23,17 +24,12 @@ interface PanelTabProps {
 
 export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   const { t } = useTranslation();
-  const { id, label, canvasId } = panel;
-  const ref = useRef<HTMLDivElement>(null);
+  const { id, canvasId } = panel;
+  const label = usePanelLabel(panel);
   const isDragging = useAtomValue(panelTabDragItemAtom)?.panelId === id;
   const isDirty = useIsDirty(canvasId);
   const { openContextMenu, contextMenu } = useContextMenu();
-  const dragHandlers = useTabDrag(pane, panel);
-
-  useEffect(() => {
-    if (isActive)
-      ref.current?.scrollIntoView({ behavior: scrollBehavior(), block: 'nearest', inline: 'nearest' });
-  }, [isActive]);
+  const dragHandlers = useTabDrag({ sourcePane: pane, panelId: id, label });
 
   const close = () => void closePanelSafely(id);
   const closeByKey = (event: KeyboardEvent) => {
@@ -46,7 +42,6 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it is dragged as a whole; what it does lies in its buttons.
     <div
-      ref={ref}
       role="presentation"
       data-tab={id}
       data-active={isActive || undefined}
@@ -94,7 +89,7 @@ function useIsDirty(canvasId = Number.NaN): boolean {
   return useAtomValue(isDirtyAtom);
 }
 
-function useTabDrag(sourcePane: PaneId, { id: panelId, label }: Panel) {
+function useTabDrag({ sourcePane, panelId, label }: PanelTabDragItem & { label: string }) {
   const image = useRef<HTMLElement>(undefined);
   const { block, release } = useMouseEventsBlock(`panel-tab-drag:${panelId}`);
   const end = () => {
@@ -116,8 +111,4 @@ function useTabDrag(sourcePane: PaneId, { id: panelId, label }: Panel) {
     },
     onDragEnd: end,
   };
-}
-
-function scrollBehavior(): ScrollBehavior {
-  return window.matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth';
 }

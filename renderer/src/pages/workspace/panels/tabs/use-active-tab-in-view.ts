@@ -1,0 +1,22 @@
+import { type RefObject, useEffect } from 'react';
+
+/** Brings the active tab into view when it becomes active, and when the strip changes its width. */
+export function useActiveTabInView(stripRef: RefObject<HTMLElement | null>, activePanelId?: string): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another active tab is to be shown, too.
+  useEffect(() => {
+    const strip = stripRef.current;
+    if (!strip) return;
+    const show = (behavior: ScrollBehavior) =>
+      strip.querySelector('[data-active]')?.scrollIntoView({ behavior, block: 'nearest', inline: 'nearest' });
+    show(window.matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth');
+
+    let width = strip.clientWidth;
+    const sizes = new ResizeObserver(() => {
+      if (strip.clientWidth === width) return;
+      width = strip.clientWidth;
+      show('instant');
+    });
+    sizes.observe(strip);
+    return () => sizes.disconnect();
+  }, [stripRef, activePanelId]);
+}

@@ -1,0 +1,27 @@
+// @vitest-environment jsdom
+import { fireEvent } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { leftSidebarWidthAtom } from '#renderer/features/page-values/layout.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { filePanel, openPanel } from '#renderer/features/page-values/panels.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { watchWindowFocusAndResize } from './watch-window-focus-and-resize.ts';
+
+test('the columns follow the window, and its return to the front looks for updates', async () => {
+  await openTestPage();
+  const { checkAndShowUpdateIfNeeded } = window.torvan.updater;
+  window.innerWidth = 1440;
+  const stop = watchWindowFocusAndResize();
+  openPanel(filePanel('a'));
+  const isSidebarShownAt = (width: number) => {
+    window.innerWidth = width;
+    fireEvent(window, new Event('resize'));
+    return pageStore.get(leftSidebarWidthAtom) > 0;
+  };
+  expect([isSidebarShownAt(700), isSidebarShownAt(1440)]).toEqual([false, true]);
+  fireEvent.focus(window);
+  stop();
+  fireEvent.focus(window);
+  expect(checkAndShowUpdateIfNeeded).toHaveBeenCalledOnce();
+  expect(isSidebarShownAt(700)).toBe(true);
+});
