@@ -48,12 +48,14 @@ test('an answer is read while it comes in, complete although its page went in th
   await expect(field(page)).toBeFocused();
   await expect(page.getByRole('button', { name: t('chat:cancel'), exact: true })).toBeVisible();
 
-  // What its reader scrolls to stays in view, however much comes in below.
+  // The newest stays in view until its reader goes up; what they scroll to stays in view, however much comes in below.
   await page.setViewportSize({ width: 700, height: 300 });
   await expect(lastTurn(page)).toContainText('room 2');
+  const jump = page.getByRole('button', { name: t('chat:activity.scrollToBottom') });
+  await expect(jump).toBeHidden();
   await lastTurn(page).hover();
   await page.mouse.wheel(0, -5000);
-  await expect(page.getByRole('button', { name: t('chat:activity.scrollToBottom') })).toBeVisible();
+  await expect(jump).toBeVisible();
   await expect(page.getByText('How much is the rent?')).toBeInViewport();
 
   await page.reload();

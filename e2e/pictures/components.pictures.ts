@@ -42,6 +42,13 @@ scene('the document viewers', async ({ page, developmentPages, language, take })
   await take(page, 'viewers');
 });
 
+scene('what tools ask for', async ({ page, developmentPages, language, take }) => {
+  await page.setViewportSize({ width: 1186, height: 800 });
+  await developmentPages.open(page, { language, approvals: 'all' });
+  await page.locator('summary').click();
+  await take(page, 'approvals');
+});
+
 scene('workbooks side by side', async ({ page, developmentPages, language, take }) => {
   await page.setViewportSize({ width: 1440, height: 560 });
   await developmentPages.open(page, { language, workbooks: 'all' });

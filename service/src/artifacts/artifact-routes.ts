@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { serveStatic } from '@hono/node-server/serve-static';
 import { type Context, Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { ArtifactPreview } from '#shared/service-api/artifacts.ts';
@@ -8,6 +7,7 @@ import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
 import { attachment } from '../http/attachment.ts';
 import { reply } from '../http/reply.ts';
 import { idParam } from '../http/requests.ts';
+import { serveStoredFile } from '../http/serve-stored-file.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import { artifactPath } from './artifact-answer.ts';
 import type { ArtifactStore, StoredArtifact } from './artifact-store.ts';
@@ -33,20 +33,11 @@ export function artifactRoutes({ sessions, conversations, artifactStore, artifac
     return artifact;
   }
 
-  function serve(c: Context<SignedIn>, path: string, contentType: string) {
-    // What came out of people's documents must not act with the rights of a page of the service.
-    c.header('Content-Security-Policy', 'sandbox');
-    const notFound = async () => {
-      throw new HTTPException(404, { message: 'The file is gone' });
-    };
-    return serveStatic({ path, onFound: () => c.header('Content-Type', contentType) })(c, notFound);
-  }
-
   return new Hono()
     .get(`/core/llm/agent/artifacts/:conversation/:artifact/:name`, signedIn(sessions), (c) => {
       const artifact = ownArtifact(c);
       c.header('Content-Disposition', attachment(artifact.filename));
-      return serve(
+      return serveStoredFile(
         c,
         join(files.artifact(artifact), artifactFiles.file),
         formats[artifact.format].contentType,
@@ -70,6 +61,6 @@ export function artifactRoutes({ sessions, conversations, artifactStore, artifac
         pdf: 'application/pdf',
       };
       const path = join(files.artifact(artifact), shownFile(artifact.format) ?? artifactFiles.file);
-      return serve(c, path, types[preview] ?? contentType);
+      return serveStoredFile(c, path, types[preview] ?? contentType);
     });
 }

@@ -34,6 +34,8 @@ export interface AskedFile {
   format: FileFormat;
   /** What should be in it: the question without what it says of the file. Empty where it says nothing else. */
   about: string;
+  /** By default that of the document it comes from. */
+  title?: string;
   /** The file whose content comes first. */
   earlier?: StoredArtifact;
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { SaveCanvasAnswer } from '#shared/service-api/canvases.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
-import { eventsIn } from '../testing/ask-question.ts';
+import { askIn, eventsIn } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { addDocuments, createProject } from '../testing/test-documents.ts';
@@ -27,6 +27,7 @@ beforeAll(async () => {
     files: [],
     images: [],
     client_tools: {},
+    shows_canvases: true,
     language: 'ko',
   };
   const response = await client.fetch(`${conversation}/runs`, {
@@ -56,6 +57,14 @@ test('a draft is written before the reader’s eyes, and kept', async () => {
   expect(body).toMatchObject({ content: end?.content, revision: 1, current_version: 1 });
   const { conversations } = (await client.get(`/core/conversations?project_id=${projectId}`)).body;
   expect(conversations[0].canvases).toMatchObject([{ canvas_id: body.canvas_id, title: '숙박비 안내문' }]);
+});
+
+test('where no canvas can be opened, a draft is a file', async () => {
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  const { message } = await askIn(client, id, '숙박비 안내문을 작성해 줘');
+  expect(message.artifacts).toMatchObject([{ filename: '숙박비 안내문.docx' }]);
+  const { conversations } = (await client.get(`/core/conversations?project_id=${projectId}`)).body;
+  expect(conversations[0]).toMatchObject({ id, canvases: [] });
 });
 
 test('a canvas is saved from its latest state only, and goes back to any version', async () => {

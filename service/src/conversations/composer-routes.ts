@@ -7,6 +7,7 @@ import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
 import { receiveFile, saveFile } from '../http/multipart.ts';
 import { reply } from '../http/reply.ts';
+import { serveStoredFile } from '../http/serve-stored-file.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ImageStore } from './image-store.ts';
 import { quickActions } from './quick-actions.ts';
@@ -27,6 +28,12 @@ export function composerRoutes({ sessions, images, files }: Needs) {
     .get('/core/models', signedIn(sessions), (c) => reply(c, ModelListing, { models }))
 
     .get('/core/quick-actions', signedIn(sessions), (c) => reply(c, QuickActionListing, quickActions))
+
+    .get('/core/images/:image', signedIn(sessions), (c) => {
+      const image = images.byId(c.req.param('image'));
+      if (image?.account_id !== c.var.accountId) throw new HTTPException(404, { message: 'No such image' });
+      return serveStoredFile(c, files.image(image.id), image.content_type);
+    })
 
     .post('/core/images', signedIn(sessions), async (c) => {
       const id = await receiveFile(

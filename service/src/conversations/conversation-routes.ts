@@ -4,6 +4,7 @@ import {
   ConversationListing,
   CreateConversationAnswer,
   CreateConversationRequest,
+  MoveConversationRequest,
   RenameConversationRequest,
 } from '#shared/service-api/conversations.ts';
 import type { Sessions } from '../accounts/sessions.ts';
@@ -45,6 +46,13 @@ export function conversationRoutes({ sessions, projects, conversations, runs, ar
       const id = idParam(c, 'conversation');
       conversations.assertOwn(c.var.accountId, id);
       conversations.rename(id, (await readBody(c, RenameConversationRequest)).title);
+      return replyEmpty(c);
+    })
+
+    .post('/core/conversations/:conversation/move', signedIn(sessions), async (c) => {
+      const id = idParam(c, 'conversation');
+      conversations.assertOwn(c.var.accountId, id);
+      conversations.move(id, await readBody(c, MoveConversationRequest));
       return replyEmpty(c);
     })
 

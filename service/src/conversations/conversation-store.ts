@@ -1,5 +1,10 @@
 import { HTTPException } from 'hono/http-exception';
-import type { Conversation, ConversationListing, Message } from '#shared/service-api/conversations.ts';
+import type {
+  Conversation,
+  ConversationListing,
+  Message,
+  MoveConversationRequest,
+} from '#shared/service-api/conversations.ts';
 import type { Database } from '../storage/database.ts';
 
 type Listed = ConversationListing['conversations'][number];
@@ -7,17 +12,20 @@ type Listed = ConversationListing['conversations'][number];
 const TITLE_LENGTH = 60;
 
 export class ConversationStore {
+  readonly #database: Database;
   readonly #sql: Database['sql'];
 
-  constructor({ sql }: Database) {
-    this.#sql = sql;
+  constructor(database: Database) {
+    this.#database = database;
+    this.#sql = database.sql;
   }
 
-  /** Newest first. */
+  /** Newest first; below what has changed since, the order that was made by hand. */
   inProject(projectId: number): ConversationListing {
     const rows = this.#sql.all<Omit<Listed, 'canvases'>>`
-      select id, title, updated_at from conversations where project_id = ${projectId}
-      order by updated_at desc, id desc`;
+      select id, title, updated_at from conversations left join conversation_places on conversation_id = id
+      where project_id = ${projectId}
+      order by place is not null, place, updated_at desc, id desc`;
     const canvases = this.#sql.all<Listed['canvases'][number] & { conversation_id: number }>`
       select canvases.* from canvases join conversations on conversations.id = conversation_id
       where project_id = ${projectId} order by canvas_id`;
@@ -59,6 +67,19 @@ export class ConversationStore {
     this.#sql.run`update conversations set title = ${title} where id = ${id}`;
   }
 
+  /** Puts a conversation before or after another one of its project. */
+  move(id: number, { target_id: target, position }: MoveConversationRequest): void {
+    const others = this.inProject(this.projectOf(id)).conversations.flatMap((each) =>
+      each.id === id ? [] : each.id,
+    );
+    if (!others.includes(target)) throw new HTTPException(404, { message: 'No such conversation' });
+    const order = others.toSpliced(others.indexOf(target) + (position === 'after' ? 1 : 0), 0, id);
+    this.#database.transaction(() => {
+      for (const [place, each] of order.entries())
+        this.#sql.run`insert or replace into conversation_places values (${each}, ${place})`;
+    });
+  }
+
   delete(id: number): void {
     this.#sql.run`delete from conversations where id = ${id}`;
   }
@@ -70,5 +91,6 @@ export class ConversationStore {
     this.#sql.run`
       update conversations set updated_at = ${new Date().toISOString()}, title = iif(title = '', ${title}, title)
       where id = ${id}`;
+    this.#sql.run`delete from conversation_places where conversation_id = ${id}`;
   }
 }

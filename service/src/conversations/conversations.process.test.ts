@@ -33,10 +33,13 @@ afterAll(() => service.stop());
 
 const messages = async (): Promise<Message[]> => (await client.get(conversation)).body.messages;
 
-function ask(content: string, more: object = {}, signal?: AbortSignal): Promise<Response> {
+function questionBody(content: string, more: object = {}): RequestInit {
   const question = { content, files: [], images: [], client_tools: {}, language: 'ko', ...more };
-  return client.fetch(`${conversation}/runs`, { method: 'POST', body: JSON.stringify(question), signal });
+  return { method: 'POST', body: JSON.stringify(question) };
 }
+
+const ask = (content: string, more?: object, signal?: AbortSignal): Promise<Response> =>
+  client.fetch(`${conversation}/runs`, { ...questionBody(content, more), signal });
 
 /** Reads an event stream to its end, which must be marked as such. */
 async function eventsOf(response: Response): Promise<RunEvent[]> {
@@ -136,6 +139,28 @@ test('a conversation is renamed, and deleted even while it is answered', async (
   expect((await client.get(conversation)).status).toBe(404);
 });
 
+test('conversations stay where they are put until somebody goes on with them', async () => {
+  const project = await createProject(client);
+  const [first, second, third] = await Promise.all(
+    ['1', '2', '3'].map(
+      async () => (await client.post('/core/conversations', { project_id: project })).body.id,
+    ),
+  );
+  const order = async (): Promise<number[]> =>
+    (await client.get(`/core/conversations?project_id=${project}`)).body.conversations.map(
+      ({ id }: { id: number }) => id,
+    );
+  const move = (id: number, target_id: number, position: string) =>
+    client.post(`/core/conversations/${id}/move`, { target_id, position });
+  await move(first, second, 'before');
+  await move(third, second, 'after');
+  expect(await order()).toEqual([first, second, third]);
+  expect((await move(first, Number(conversation.split('/').at(-1)), 'after')).status).toBe(404);
+
+  await (await client.fetch(`/core/conversations/${third}/runs`, questionBody('월세가 얼마야?'))).text();
+  expect(await order()).toEqual([third, first, second]);
+});
+
 function send(type: string, content: string | Buffer<ArrayBuffer> = 'pixels'): Promise<Response> {
   const body = new FormData();
   body.append('file', new Blob([content], { type }), 'picture');
@@ -153,6 +178,18 @@ test('a picture that comes with a question is read', async () => {
   const events = await eventsOf(await ask('Who received the goods?', { images: [id] }));
   expect(events[2]).toMatchObject({ type: 'activity', tool: 'view_file', status: 'completed' });
   expect(events.at(-1)).toMatchObject({ message: { content: expect.stringContaining('Priya Lowther') } });
+  expect((await messages())[0]).toEqual({ role: 'user', content: 'Who received the goods?', images: [id] });
+  const shown = await client.fetch(`/core/images/${id}`);
+  expect([shown.headers.get('content-type'), (await shown.blob()).size]).toEqual([
+    'image/png',
+    (await readFile(path)).length,
+  ]);
+
+  const stranger = new TestClient(service);
+  const account = { receiver_email: 'stranger@torvan.example', password: 'long enough', language: 'en' };
+  await stranger.post('/auth/email/send', account);
+  await stranger.post('/auth/login', { email: account.receiver_email, password: account.password });
+  expect((await stranger.get(`/core/images/${id}`)).status).toBe(404);
 });
 
 test('images are kept for a question of the same user', async () => {

@@ -7,7 +7,7 @@ import type { DocumentStore } from '../documents/document-store.ts';
 import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
-import { readWish } from './question/wish.ts';
+import { readWish, withoutCanvas } from './question/wish.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
@@ -37,7 +37,8 @@ export async function* documentEvents(
   const chosen = replies.length > 0 ? needs.documents.withNames(candidates, replies) : [];
   const said = chosen.length > 0 ? question : [question, ...replies].join(' ');
   const latest = needs.artifactStore.latest(conversationId);
-  const { about, file, draft } = readWish(said, request.instructions, latest);
+  const wish = readWish(said, request.instructions, latest);
+  const { about, file, draft } = request.shows_canvases ? wish : withoutCanvas(wish);
 
   let citations: Citation[] = [];
   if (about || !file?.earlier) {

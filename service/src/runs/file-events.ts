@@ -25,7 +25,7 @@ export async function* fileEvents(
   const activity = { type: 'activity', id: 'file', tool } as const;
   yield { ...activity, status: 'running' };
   const first = sources[0] && documents.byId(sources[0].documentId);
-  const title = (earlier ?? first)?.filename.replace(/\.\w+$/, '') ?? '';
+  const title = asked.title || ((earlier ?? first)?.filename.replace(/\.\w+$/, '') ?? '');
   let made: StoredArtifact;
   try {
     await artifacts.forgetTask(taskId);

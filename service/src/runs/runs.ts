@@ -1,4 +1,5 @@
 import { HTTPException } from 'hono/http-exception';
+import { askedMessage } from '#shared/service-api/asked-message.ts';
 import { Activity, type Citation, type Message } from '#shared/service-api/conversations.ts';
 import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
@@ -53,8 +54,7 @@ export class Runs {
     return database.transaction(() => {
       const task = tasks.begin(conversationId, request, 'chat');
       if (!task) throw new HTTPException(409, { message: 'Another answer is still being written' });
-      const { content, selected_content } = request;
-      conversations.add(conversationId, { role: 'user', content, selected_content });
+      conversations.add(conversationId, askedMessage(request));
       return task;
     });
   }

@@ -89,6 +89,11 @@ export const schema = `
     updated_at text not null
   ) strict;
 
+  create table if not exists conversation_places (
+    conversation_id integer primary key references conversations (id) on delete cascade,
+    place integer not null
+  ) strict;
+
   create table if not exists messages (
     id integer primary key autoincrement,
     conversation_id integer not null references conversations (id) on delete cascade,

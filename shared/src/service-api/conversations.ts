@@ -60,6 +60,10 @@ export const Message = z.object({
   /** Markdown. */
   content: z.string(),
   selected_content: z.string().optional(),
+  /** What else a question came with, as in its run's request. */
+  files: z.array(z.number().int()).optional(),
+  images: z.array(z.string()).optional(),
+  instructions: z.string().optional(),
   search_results: z.array(Citation).optional(),
   artifacts: z.array(Artifact).optional(),
   ask_user: AskUser.optional(),
@@ -104,6 +108,13 @@ export type Conversation = z.infer<typeof Conversation>;
 
 export const RenameConversationRequest = z.object({ title: z.string().trim().min(1).max(100) });
 export type RenameConversationRequest = z.infer<typeof RenameConversationRequest>;
+
+/** Where a conversation goes in the list of its project. */
+export const MoveConversationRequest = z.object({
+  target_id: z.number().int(),
+  position: z.enum(['before', 'after']),
+});
+export type MoveConversationRequest = z.infer<typeof MoveConversationRequest>;
 
 export const ModelListing = z.object({ models: z.array(z.object({ id: z.string(), name: z.string() })) });
 export type ModelListing = z.infer<typeof ModelListing>;

@@ -12,6 +12,8 @@ export const RunRequest = z.object({
   images: z.array(z.string()),
   /** How to answer, in words to the agent: what a quick action stands for. No part of the question. */
   instructions: z.string().optional(),
+  /** Whether the client can open canvases. Others get drafts as files. */
+  shows_canvases: z.boolean().optional(),
   canvas_context: z.record(z.string(), z.unknown()).optional(),
   /** What the user's machine offers, by family of tools. */
   client_tools: z.record(z.string(), z.unknown()),

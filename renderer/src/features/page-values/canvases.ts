@@ -11,6 +11,9 @@ export interface CanvasAggregate {
   };
 }
 
+/** Whether the page can open canvases by now. */
+export const hasCanvasesAtom = atom(false);
+
 export const canvasAggregatesAtom = atom<ReadonlyMap<number, CanvasAggregate>>(new Map());
 export const activeCanvasIdAtom = atom<number | null>(null);
 export const activeCanvasConversationIdAtom = atom<string | null>(null);

@@ -1,4 +1,5 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
+import { ApprovalsPage } from './approvals-page.tsx';
 import { ArtifactsPage } from './artifacts-page.tsx';
 import { ComponentsPage } from './components-page.tsx';
 import { FilesPage } from './files/files-page.tsx';
@@ -14,6 +15,7 @@ const pages = {
   artifacts: ArtifactsPage,
   files: FilesPage,
   'scope-groups': ScopeGroupsPage,
+  approvals: ApprovalsPage,
 };
 
 publishStandInBridge();

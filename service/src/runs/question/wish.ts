@@ -23,3 +23,8 @@ export function readWish(question: string, instructions = '', latest?: StoredArt
   }
   return { about: question };
 }
+
+/** For a client that can't open canvases: there a draft is a file. */
+export function withoutCanvas({ draft, ...wish }: Wish): Wish {
+  return draft ? { ...wish, file: { ...draft, format: 'docx' } } : wish;
+}

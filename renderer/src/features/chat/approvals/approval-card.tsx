@@ -40,7 +40,7 @@ export function ApprovalCard({ request, position }: ApprovalCardProps) {
           ))}
         </dl>
       )}
-      {content}
+      {content && <div className={styles.content}>{content}</div>}
       <div className={styles.options}>
         {options.map(({ id, label, tone }) => (
           <button

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { composers } from '#renderer/features/page-values/composer.ts';
 import styles from './approval-card.module.css';
 import { ApprovalCard } from './approval-card.tsx';
 import { approvalFocusRequestAtom, viewedApprovalsAtom } from './approval-registry.ts';
@@ -25,6 +26,14 @@ export function ApprovalPrompt({ conversationId }: { conversationId: string }) {
   useLayoutEffect(() => {
     if (focusRequest?.conversationId === conversationId) ref.current?.focus();
   }, [focusRequest, conversationId]);
+
+  // Whoever has decided goes on writing.
+  useLayoutEffect(() => {
+    const frame = ref.current;
+    return () => {
+      if (frame?.contains(document.activeElement)) composers.chatWindow.requestFocus();
+    };
+  }, []);
 
   if (!first) return null;
   const total = requests.length;

@@ -38,6 +38,10 @@ export interface ApprovalRequest {
 
 type ApprovalDecider = (approvalId: string, optionId: string) => unknown;
 
+const keyOf = ({ source, id }: Pick<ApprovalRequest, 'source' | 'id'>) => `${source}:${id}`;
+/** Decided, but not taken back by their sources yet. */
+const answered = new Set<string>();
+
 const requestsAtom = atom<ReadonlyMap<string, readonly ApprovalRequest[]>>(new Map());
 const deciders = new Map<string, ApprovalDecider>();
 
@@ -55,6 +59,9 @@ export const approvalFocusRequestAtom = atom<{ conversationId: string } | null>(
 
 /** Replaces all requests of a source. */
 export function setApprovalSourceItems(source: string, requests: readonly ApprovalRequest[]): void {
+  const waiting = new Set(requests.map(keyOf));
+  // What was taken back may be asked again.
+  for (const key of answered) if (key.startsWith(`${source}:`) && !waiting.has(key)) answered.delete(key);
   pageStore.set(requestsAtom, (sources) => new Map(sources).set(source, requests));
 }
 
@@ -65,11 +72,10 @@ export function registerApprovalDecider(source: string, decide: ApprovalDecider)
   };
 }
 
-const answered = new Set<string>();
-
 /** Hands a decision to whoever asked for it, once. What can't be handed over may be decided again. */
-export async function answerApproval({ source, id }: ApprovalRequest, optionId: string): Promise<void> {
-  const key = `${source}:${id}`;
+export async function answerApproval(request: ApprovalRequest, optionId: string): Promise<void> {
+  const { source, id } = request;
+  const key = keyOf(request);
   if (answered.has(key)) return;
   answered.add(key);
   try {

@@ -1,3 +1,5 @@
+import { hasCanvasesAtom } from '#renderer/features/page-values/canvases.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 
 export interface CanvasEventResult {
@@ -37,8 +39,11 @@ let provided = none;
 /** The canvases provide it once their code is loaded. */
 export function provideCanvasService(service: CanvasService): () => void {
   provided = service;
+  pageStore.set(hasCanvasesAtom, true);
   return () => {
-    if (provided === service) provided = none;
+    if (provided !== service) return;
+    provided = none;
+    pageStore.set(hasCanvasesAtom, false);
   };
 }
 

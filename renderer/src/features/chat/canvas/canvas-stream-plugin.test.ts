@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { type CanvasEventResult, provideCanvasService } from './canvas-service.ts';
 import { CanvasStreamPlugin } from './canvas-stream-plugin.ts';
 
@@ -31,6 +32,23 @@ test.each([
   expect(plugin.handleEvent({ type: 'canvas_revise_error', code }, run)).toBe(false);
   expect(toast.error).toHaveBeenCalledTimes(times);
   expect(handleStreamEvent).not.toHaveBeenCalled();
+});
+
+test('a revision that finds its place no more is said', () => {
+  handleStreamEvent.mockReturnValue({ handled: true, outOfRange: true });
+  plugin.handleEvent(revision, run);
+  expect(toast.error).toHaveBeenCalledOnce();
+});
+
+test('a canvas that no list of conversations knows has all of them read again', () => {
+  const canvases = [{ canvas_id: 7, title: '', updated_at: '' }];
+  queryClient.setQueryData(['conversations', 1], { conversations: [{ id: 1, canvases }] });
+  const typeAfter = (canvasId: number) => {
+    handleStreamEvent.mockReturnValue({ handled: true, canvasId });
+    plugin.handleEvent(revision, run);
+    return plugin.onRunFinally(run).refetchConversationsType;
+  };
+  expect([typeAfter(7), typeAfter(8), typeAfter(7)]).toEqual(['active', 'all', 'active']);
 });
 
 test('the notice of a revision outlasts its run until it is read back', async () => {

@@ -10,12 +10,14 @@ import { useChatComposerController } from './use-chat-composer-controller.ts';
 
 const composer = composers.chatWindow;
 const image = (id: string): AttachedImage => ({ id, previewUrl: `blob:${id}`, status: 'uploaded' });
+const selection = { conversationId: '1', title: null, selectedContent: 'x' };
 const attached = () => pageStore.get(composer.attachedImagesAtom).map(({ id }) => id);
 
 beforeEach(() => {
   URL.revokeObjectURL = vi.fn();
   composer.reset();
   composer.addAttachedImages([image('first')]);
+  composer.setCanvasContext(selection);
 });
 
 test('what is added while a question is sent stays for the next one', async () => {
@@ -30,6 +32,7 @@ test('what is added while a question is sent stays for the next one', async () =
   expect(await act(() => isSent)).toBe(true);
   expect(submit.mock.lastCall?.[2]).toEqual([image('first')]);
   expect(attached()).toEqual(['second']);
+  expect(pageStore.get(composer.canvasContextAtom)).toBeNull();
 });
 
 test('a question that could not be sent keeps what belongs to it', async () => {
@@ -39,4 +42,5 @@ test('a question that could not be sent keeps what belongs to it', async () => {
   });
   expect(await act(() => result.current.handleSubmit('How much is the rent?'))).toBe(false);
   expect(attached()).toEqual(['first']);
+  expect(pageStore.get(composer.canvasContextAtom)).toBe(selection);
 });

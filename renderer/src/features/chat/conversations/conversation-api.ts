@@ -1,17 +1,25 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
+import { toast } from 'sonner';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { errorText } from '#renderer/shared/error-text.ts';
 import type {
   Conversation,
   ConversationListing,
   CreateConversationAnswer,
   Message,
+  MoveConversationRequest,
 } from '#shared/service-api/conversations.ts';
 import type { ActiveTaskAnswer, Task } from '#shared/service-api/runs.ts';
+import { moveConversation } from './move-conversation.ts';
 
 /** The beginning of the keys of all lists of conversations, one for each project. */
 export const CONVERSATIONS_QUERY_KEY = ['conversations'] as const;
 export const CONVERSATION_QUERY_KEY = (id: string) => ['conversation', id] as const;
+
+/** A connection that has died without a word must not leave anybody waiting. */
+const TIME_LIMIT_MS = 30_000;
+const inTime = () => ({ signal: AbortSignal.timeout(TIME_LIMIT_MS) });
 
 export const getConversation = (id: string) =>
   rendererApiClient.get<Conversation>(`/core/conversations/${id}`);
@@ -19,18 +27,22 @@ export const getConversation = (id: string) =>
 /** The page knows conversations by texts. */
 export async function createConversation(projectId: number): Promise<string> {
   const body = { project_id: projectId };
-  const { id } = await rendererApiClient.post<CreateConversationAnswer>('/core/conversations', body);
+  const { id } = await rendererApiClient.post<CreateConversationAnswer>(
+    '/core/conversations',
+    body,
+    inTime(),
+  );
   return String(id);
 }
 
 export async function getActiveTask(conversationId: string): Promise<Task | null> {
   const path = `/core/conversations/${conversationId}/active-task`;
-  return (await rendererApiClient.get<ActiveTaskAnswer>(path)).task;
+  return (await rendererApiClient.get<ActiveTaskAnswer>(path, inTime())).task;
 }
 
-export const getTask = (taskId: string) => rendererApiClient.get<Task>(`/core/tasks/${taskId}`);
+export const getTask = (taskId: string) => rendererApiClient.get<Task>(`/core/tasks/${taskId}`, inTime());
 export const cancelTask = (taskId: string) =>
-  rendererApiClient.post<Task>(`/core/tasks/${taskId}/cancel`, {});
+  rendererApiClient.post<Task>(`/core/tasks/${taskId}/cancel`, {}, inTime());
 
 export function useGetConversation({ id }: { id: string | null }) {
   return useQuery({
@@ -56,7 +68,8 @@ export function useGetConversations({ projectId }: { projectId: number | null })
 export function useUpdateConversationTitle({ onSuccess }: { onSuccess: () => void }) {
   return useMutation({
     mutationFn: ({ id, title }: { id: string; title: string }) =>
-      rendererApiClient.patch(`/core/conversations/${id}`, { title }),
+      rendererApiClient.patch(`/core/conversations/${id}`, { title }, inTime()),
+    onError: (error) => toast.error(errorText(error)),
     onSuccess: async () => {
       await refetchConversationLists();
       onSuccess();
@@ -66,12 +79,37 @@ export function useUpdateConversationTitle({ onSuccess }: { onSuccess: () => voi
 
 export function useDeleteConversation({ onSuccess }: { onSuccess: (id: string) => void }) {
   return useMutation({
-    mutationFn: (id: string) => rendererApiClient.delete(`/core/conversations/${id}`),
+    mutationFn: (id: string) => rendererApiClient.delete(`/core/conversations/${id}`, inTime()),
+    onError: (error) => toast.error(errorText(error)),
     onSuccess: async (_answer, id) => {
       onSuccess(id);
       queryClient.removeQueries({ queryKey: CONVERSATION_QUERY_KEY(id) });
       await refetchConversationLists();
     },
+  });
+}
+
+export type ConversationMove = { id: string } & MoveConversationRequest;
+
+/** The lists show the new order at once, and the old one again when it could not be kept. */
+export function useMoveConversation({ onError }: { onError: () => void }) {
+  return useMutation({
+    mutationFn: ({ id, ...place }: ConversationMove) =>
+      rendererApiClient.post(`/core/conversations/${id}/move`, place, inTime()),
+    onMutate: async (move) => {
+      await queryClient.cancelQueries({ queryKey: CONVERSATIONS_QUERY_KEY });
+      const before = queryClient.getQueriesData<ConversationListing>({ queryKey: CONVERSATIONS_QUERY_KEY });
+      queryClient.setQueriesData<ConversationListing>(
+        { queryKey: CONVERSATIONS_QUERY_KEY },
+        (listing) => listing && { conversations: moveConversation(listing.conversations, move) },
+      );
+      return before;
+    },
+    onError: (_error, _move, before = []) => {
+      for (const [key, listing] of before) queryClient.setQueryData(key, listing);
+      onError();
+    },
+    onSuccess: () => refetchConversationLists(),
   });
 }
 

@@ -5,6 +5,7 @@ import styles from './chat-history.module.css';
 import { ChatHistoryItem } from './chat-history-item.tsx';
 import { ChatHistoryRenameInput } from './chat-history-rename-input.tsx';
 import type { ChatHistory } from './use-chat-history-panel.ts';
+import { useConversationDrag } from './use-conversation-drag.ts';
 
 const CONVERSATION_ROW_HEIGHT = 32;
 /** Drawn beyond those on view. */
@@ -13,6 +14,11 @@ const OVERSCAN = 6;
 export function ChatHistoryList(history: ChatHistory) {
   const { chatRooms, renamingChatId, saveTitle, cancelRenaming } = history;
   const now = useMinuteTicker();
+  // A text that is being changed is selected by dragging, too.
+  const { dragPropsOf, leaveList } = useConversationDrag(
+    chatRooms.map(({ id }) => id),
+    renamingChatId === null,
+  );
   const scrollerRef = useRef<HTMLDivElement>(null);
   const list = useVirtualizer({
     count: chatRooms.length,
@@ -22,13 +28,13 @@ export function ChatHistoryList(history: ChatHistory) {
   });
   return (
     <div ref={scrollerRef} className={styles.scroller}>
-      <ul style={{ height: list.getTotalSize() }}>
+      <ul style={{ height: list.getTotalSize() }} onDragLeave={leaveList}>
         {list.getVirtualItems().map(({ index, start, size }) => {
           const chatRoom = chatRooms[index];
           if (!chatRoom) return null;
           const id = String(chatRoom.id);
           return (
-            <li key={id} style={{ height: size, transform: `translateY(${start}px)` }}>
+            <li key={id} style={{ height: size, transform: `translateY(${start}px)` }} {...dragPropsOf(id)}>
               {id === renamingChatId ? (
                 <ChatHistoryRenameInput
                   title={chatRoom.title}

@@ -15,6 +15,8 @@ export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
   const { t } = useTranslation('chat');
   const panel = useChatHistoryPanel({ onClose });
   const { chatRooms, list, deleteTargetChatId } = panel;
+  // Trying again counts as loading where nothing was read yet.
+  const hasFailed = list.isError || (list.isLoading && list.errorUpdateCount > 0);
   const isViewed = useAtomValue(viewingChatIdAtom) === deleteTargetChatId;
   const losesCanvas = useAtomValue(activeCanvasIdAtom) !== null && isViewed;
   return (
@@ -24,19 +26,19 @@ export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
       onClose={onClose}
       action={<NewChatButton onClick={onClose} />}
     >
-      {list.isLoading ? (
+      {hasFailed ? (
+        <MessageListError
+          title={t('chatListLoadFailed')}
+          onRetry={() => void list.refetch()}
+          isRetrying={list.isFetching}
+        />
+      ) : list.isLoading ? (
         <div className={styles.skeleton} aria-busy="true">
           {Array.from({ length: 8 }, (_, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: lines that hold a place.
             <div key={i} />
           ))}
         </div>
-      ) : list.isLoadingError ? (
-        <MessageListError
-          title={t('chatListLoadFailed')}
-          onRetry={() => void list.refetch()}
-          isRetrying={list.isFetching}
-        />
       ) : chatRooms.length === 0 ? (
         <p className={styles.empty}>{t('historyEmpty')}</p>
       ) : (

@@ -14,6 +14,7 @@ import {
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { toTag } from '#renderer/features/page-values/tag-paths.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { imageTypes } from './attach-images.ts';
 import styles from './chat-input.module.css';
 import { replaceTagQuery, startTag, tagQueryOf } from './tag-query.ts';
@@ -55,15 +56,15 @@ export function ChatInput({
   const [tagQuery, setTagQuery] = useState<string>();
   const pickerRef = useRef<FileListHandle>(null);
   const filesRef = useRef<HTMLInputElement>(null);
-  const isSubmittingRef = useRef(false);
+  const [isSubmitting, setIsSubmitting] = useState(false);
 
   const submit = async () => {
-    if (isEmpty || isSubmitDisabled || isSubmittingRef.current) return;
-    isSubmittingRef.current = true;
+    if (isEmpty || isSubmitDisabled || isSubmitting) return;
+    setIsSubmitting(true);
     const sent = pageStore.get(composer.documentAtom);
-    const isAccepted = await onSubmit(pageStore.get(composer.userInputAtom)).finally(() => {
-      isSubmittingRef.current = false;
-    });
+    const isAccepted = await onSubmit(pageStore.get(composer.userInputAtom)).finally(() =>
+      setIsSubmitting(false),
+    );
     // What was typed meanwhile belongs to the next question.
     if (!isAccepted || pageStore.get(composer.documentAtom) !== sent) return;
     const retained = pinnedTags(sent);
@@ -87,7 +88,7 @@ export function ChatInput({
   });
 
   return (
-    <div className={styles.input}>
+    <div>
       {tagQuery !== undefined && (
         <FilePickerDropdown
           ref={pickerRef}
@@ -135,9 +136,15 @@ export function ChatInput({
             className={styles.send}
             aria-label={t('sendMessage')}
             disabled={isEmpty || isSubmitDisabled}
+            aria-busy={isSubmitting || undefined}
             onClick={() => void submit()}
           >
             <ArrowUp size={16} aria-hidden="true" />
+            {isSubmitting && (
+              <span className={styles.sending}>
+                <Spinner size={14} />
+              </span>
+            )}
           </button>
         )}
       </div>

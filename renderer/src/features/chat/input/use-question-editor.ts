@@ -53,6 +53,8 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
           return latest.current.onKeyDown(event);
         },
         handlePaste: (_view, { clipboardData }) => {
+          // Cells and words of an office program come with a picture of themselves.
+          if (clipboardData?.getData('text/plain')) return false;
           const images = [...(clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
           if (images.length > 0) latest.current.onPasteImages(images);
           return images.length > 0;

@@ -70,6 +70,6 @@ export const TurnView = memo(function TurnView({
   );
 });
 
-function askAgain({ content, selected_content }: UserMessage): void {
-  void chatSubmissionService.ask({ content, selected_content, files: [], images: [] });
+function askAgain({ content, selected_content, files = [], images = [], instructions }: UserMessage): void {
+  void chatSubmissionService.ask({ content, selected_content, files, images, instructions });
 }

@@ -1,3 +1,5 @@
+import { useAtomValue } from 'jotai';
+import { rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { CanvasStreamingBanner } from '../canvas/canvas-banners.tsx';
 import { ConversationView } from '../messages/conversation-view.tsx';
@@ -7,8 +9,9 @@ import { ChatPanelHeader } from './chat-panel-header.tsx';
 
 /** The conversation on view, and where it goes on. */
 export function ChatPanel() {
+  const fillsWindow = useAtomValue(rightSidebarStateAtom) === 'maximized';
   return (
-    <div className={styles.panel}>
+    <div className={styles.panel} data-fills-window={fillsWindow || undefined}>
       <ChatPanelHeader />
       <ErrorBoundary name="conversation">
         <ConversationView />

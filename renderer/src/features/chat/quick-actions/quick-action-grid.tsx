@@ -1,11 +1,8 @@
 import { useAtomValue } from 'jotai';
-import { useEffect } from 'react';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import { type QuickAction, selectedQuickActionAtom } from './quick-action.ts';
 import styles from './quick-action-grid.module.css';
 import { QuickActionIcon } from './quick-action-icon.tsx';
-import { clearQuickAction, selectQuickAction } from './select-quick-action.ts';
+import { selectQuickAction } from './select-quick-action.ts';
 import { useQuickActions } from './use-quick-actions.ts';
 
 interface QuickActionGridProps {
@@ -18,7 +15,6 @@ interface QuickActionGridProps {
 export function QuickActionGrid({ layout = 'home', onSelect }: QuickActionGridProps) {
   const actions = useQuickActions();
   const selected = useAtomValue(selectedQuickActionAtom);
-  useEffect(clearOnProjectChange, []);
   if (actions.length === 0) return null;
   return (
     <div className={`${styles.grid} ${styles[layout]}`}>
@@ -48,14 +44,4 @@ function QuickActionCard({ action: { icon, title, description }, selected, onCli
       <small>{description}</small>
     </button>
   );
-}
-
-/** The documents of its form belong to the project. */
-function clearOnProjectChange(): () => void {
-  let known = pageStore.get(projectIdAtom);
-  return pageStore.sub(projectIdAtom, () => {
-    const projectId = pageStore.get(projectIdAtom);
-    if (known !== null && projectId !== null && projectId !== known) clearQuickAction();
-    known = projectId ?? known;
-  });
 }

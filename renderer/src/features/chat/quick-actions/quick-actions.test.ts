@@ -2,7 +2,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { composers } from '#renderer/features/page-values/composer.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import type { QuickAction } from './quick-action.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { clearComposerOnProjectChange } from './clear-composer-on-project-change.ts';
+import { type QuickAction, selectedQuickActionAtom } from './quick-action.ts';
 import { sanitizeIcon } from './quick-action-icon.tsx';
 import { clearQuickAction, selectQuickAction } from './select-quick-action.ts';
 import { localize } from './use-quick-actions.ts';
@@ -23,6 +25,24 @@ test('a quick action begins a question in the chat, once', () => {
   chatWindow.reset('written since');
   expect(selectQuickAction({ ...action })).toBe(false);
   expect(textIn(chatWindow)).toBe('written since');
+});
+
+test('another project leaves the form of a quick action behind, but no words of one’s own', () => {
+  const stop = clearComposerOnProjectChange();
+  const open = (projectId: number) => {
+    pageStore.set(projectIdAtom, null);
+    pageStore.set(projectIdAtom, projectId);
+  };
+  open(1);
+  selectQuickAction(action);
+  open(1);
+  expect(pageStore.get(selectedQuickActionAtom)).toBe(action);
+  open(2);
+  expect([pageStore.get(selectedQuickActionAtom), textIn(chatWindow)]).toEqual([null, '']);
+  chatWindow.reset('half a thought');
+  open(1);
+  expect(textIn(chatWindow)).toBe('half a thought');
+  stop();
 });
 
 test('texts that lack the page’s language stand in English, or not at all', () => {

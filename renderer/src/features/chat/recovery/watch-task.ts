@@ -32,9 +32,9 @@ async function findTask(conversationId: string, signal: AbortSignal): Promise<vo
   try {
     const task = await getActiveTask(conversationId);
     if (signal.aborted || isLive(getRun(conversationId))) return;
-    recordTask(conversationId, task ? readTask(task) : undefined);
+    recordTask(conversationId, task && isAtWork(task) ? readTask(task) : undefined);
     // It may have ended after the conversation was read.
-    if (!task && knownMessages(conversationId).at(-1)?.role === 'user')
+    if (!isAtWork(task) && knownMessages(conversationId).at(-1)?.role === 'user')
       await reloadConversation(conversationId);
   } catch (error) {
     console.warn('[TaskRecovery] active-task 조회 실패:', error);

@@ -6,10 +6,17 @@ import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { addDocuments, createProject } from '#service/testing/test-documents.ts';
+import {
+  answerApproval,
+  registerApprovalDecider,
+  setApprovalSourceItems,
+  viewedApprovalsAtom,
+} from '../approvals/approval-registry.ts';
 import { knownMessages } from '../conversations/conversation-api.ts';
 import { watchTask } from '../recovery/watch-task.ts';
 import { getRun } from './chat-runs.ts';
 import { chatSubmissionService } from './chat-submission-service.ts';
+import { registerToolExecutor } from './tool-executors.ts';
 
 const sentence = 'The rent is 800 pounds a month and is due on the first working day of every month.';
 
@@ -99,10 +106,16 @@ test.each([
   await expect.poll(() => getRun(id)).toBeUndefined();
 });
 
-test('a conversation that begins as its folder is left does not follow into the next one', async () => {
-  const question = chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
-  pageStore.set(projectIdAtom, projectId + 1);
-  expect([await question, pageStore.get(viewingChatIdAtom)]).toEqual([true, null]);
+test('a connection that says nothing any more is not waited for', async () => {
+  const patience = setInterval;
+  vi.stubGlobal('setInterval', (work: () => void, ms: number) => patience(work, ms / 50));
+  await client.post('/dev/trouble', {
+    method: 'POST',
+    path: '/core/conversations/*/runs',
+    delay_ms: 100_000,
+  });
+  const id = await ask();
+  await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'), { timeout: 60_000 });
 });
 
 test('a question that could not be sent can be sent again', async () => {
@@ -115,6 +128,33 @@ test('a question that could not be sent can be sent again', async () => {
   chatSubmissionService.retry(id);
   await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 20_000 });
   expect(knownMessages(id)[3]?.content).toContain('first working day');
+});
+
+test('a tool that needs consent waits for it, and the answer goes on with what was decided', async () => {
+  const unregister = registerToolExecutor('computer', {
+    capability: async () => ({ mode: 'ask' }),
+    async run({ call_id: id, conversation_id }, report) {
+      report('awaiting_user');
+      const { promise, resolve } = Promise.withResolvers<string>();
+      registerApprovalDecider('computer', (_id, option) => resolve(option));
+      const options = [{ id: 'allow', label: 'Allow', tone: 'primary' as const }];
+      const request = { id, source: 'computer', kind: 'host', title: 'Open?', options, createdAt: 0 };
+      setApprovalSourceItems('computer', [{ ...request, conversationId: String(conversation_id) }]);
+      const done = `The user said: ${await promise}`;
+      setApprovalSourceItems('computer', []);
+      return { ok: true, result: { done } };
+    },
+    release() {},
+  });
+  await chatSubmissionService.handleChatSubmit('Open Notepad', [], [], null);
+  const id = pageStore.get(viewingChatIdAtom) ?? '';
+  await vi.waitFor(() => expect(pageStore.get(viewedApprovalsAtom)).toHaveLength(1), { timeout: 20_000 });
+  const [request] = pageStore.get(viewedApprovalsAtom);
+  if (request) await answerApproval(request, 'allow');
+  await vi.waitFor(() => expect(knownMessages(id)[1]?.content).toContain('The user said: allow'), {
+    timeout: 20_000,
+  });
+  unregister();
 });
 
 test('an answer can be stopped', async () => {

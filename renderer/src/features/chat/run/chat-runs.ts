@@ -2,6 +2,7 @@ import { atom } from 'jotai';
 import { selectAtom } from 'jotai/utils';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { Message } from '#shared/service-api/conversations.ts';
 import type { RunRequest } from '#shared/service-api/runs.ts';
 import type { StreamingAnswer } from './answer.ts';
 
@@ -12,7 +13,7 @@ export type ChatStatus = 'request' | 'streaming' | 'syncing' | 'idle';
 export interface ChatRun {
   readonly status: ChatStatus;
   readonly request: RunRequest;
-  readonly userMessage: { content: string; selected_content?: string };
+  readonly userMessage: Message;
   readonly aiMessage: StreamingAnswer;
   /** The messages that the conversation held when the question was asked. */
   readonly storedBefore: number;

@@ -25,8 +25,6 @@ export async function readRun(reading: RunReading): Promise<LastEvent | undefine
   const { conversationId, request, handleEvent } = reading;
   const silent = new AbortController();
   const signal = AbortSignal.any([reading.signal, silent.signal]);
-  const path = `/core/conversations/${conversationId}/runs`;
-  const events = await rendererApiClient.postAndGetSSE<RunEvent>(path, request, signal);
   const writer = new AnswerWriter(conversationId);
   let taskId: string | undefined;
   let hasBegun = false;
@@ -36,7 +34,8 @@ export async function readRun(reading: RunReading): Promise<LastEvent | undefine
   };
   let silence = setInterval(checkRun, SILENCE_MS);
   try {
-    for await (const event of events) {
+    const path = `/core/conversations/${conversationId}/runs`;
+    for await (const event of await rendererApiClient.postAndGetSSE<RunEvent>(path, request, signal)) {
       clearInterval(silence);
       silence = setInterval(checkRun, SILENCE_MS);
       if (event.type === 'run_started') {

@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { APIError } from '#shared/http/api-error.ts';
+import { askedMessage } from '#shared/service-api/asked-message.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import type { RunRequest } from '#shared/service-api/runs.ts';
 import { updateOpenArtifacts } from '../artifacts/artifact-panels.ts';
@@ -25,11 +26,10 @@ export async function runQuestion(
   request: RunRequest,
   signal: AbortSignal,
 ): Promise<void> {
-  const { content, selected_content } = request;
   const run: ChatRun = {
     status: 'request',
     request,
-    userMessage: { content, selected_content },
+    userMessage: askedMessage(request),
     aiMessage: emptyAnswer,
     storedBefore: knownMessages(conversationId).length,
     startedAt: Date.now(),
@@ -78,7 +78,7 @@ function settle(conversationId: string, status: ChatRun['status'], errorType?: A
 /** The conversation holds the turn from now on, also when it can't be read again. */
 function keepTurn(conversationId: string, { storedBefore, userMessage }: ChatRun, answer: Message): void {
   const earlier = knownMessages(conversationId).slice(0, storedBefore);
-  setKnownMessages(conversationId, [...earlier, { role: 'user', ...userMessage }, answer]);
+  setKnownMessages(conversationId, [...earlier, userMessage, answer]);
 }
 
 /** The service may have begun without a word of it reaching the page. */

@@ -64,6 +64,7 @@ test('it glides after what is added, and jumps when it is left far behind', () =
 test.each([
   ['the wheel', () => wheel(-1)],
   ['a key', () => list.dispatchEvent(new KeyboardEvent('keydown', { key: 'PageUp' }))],
+  ['the scroll bar', () => list.dispatchEvent(new MouseEvent('pointerdown'))],
   [
     'a finger',
     () => {

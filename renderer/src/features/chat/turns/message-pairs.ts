@@ -1,7 +1,7 @@
 import type { Message } from '#shared/service-api/conversations.ts';
 import type { StreamingAnswer } from '../run/answer.ts';
 
-export type UserMessage = Pick<Message, 'content' | 'selected_content'>;
+export type UserMessage = Pick<Message, 'content' | 'selected_content' | 'files' | 'images' | 'instructions'>;
 
 /** A question and its answer, either of which may be missing. */
 export interface MessagePair {

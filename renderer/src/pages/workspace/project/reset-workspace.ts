@@ -1,3 +1,4 @@
+import { canvasService } from '#renderer/features/chat/canvas/canvas-service.ts';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
@@ -16,6 +17,7 @@ import { analysisErrorAtom } from '#renderer/features/page-values/project.ts';
 /** Leads to the home. With `resetProjectData` the page is as for a folder that has just been chosen. */
 export function resetWorkspace({ resetProjectData = true } = {}): void {
   clearPanels();
+  canvasService().clearCanvas();
   pageStore.set(viewingChatIdAtom, null);
   showHome();
   if (!resetProjectData) return;

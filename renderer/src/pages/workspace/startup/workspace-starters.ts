@@ -2,6 +2,7 @@ import { watchActivePanelHighlight } from '#renderer/features/chat/citations/doc
 import { prepareForAnswers } from '#renderer/features/chat/messages/prepare-for-answers.ts';
 import { startModelChoiceSanitizer } from '#renderer/features/chat/models/model-choice-sanitizer.ts';
 import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-viewed-chat-changes.ts';
+import { clearComposerOnProjectChange } from '#renderer/features/chat/quick-actions/clear-composer-on-project-change.ts';
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
 import { watchIntegratedProjects } from '#renderer/features/page-values/integrated-projects.ts';
@@ -34,6 +35,7 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchClosePreparation,
   startModelChoiceSanitizer,
   watchViewedChatChanges,
+  clearComposerOnProjectChange,
   closeUnknownFiles,
   prepareForAnswers,
   startDocSyncRendererSync,

@@ -18,6 +18,7 @@ export function Toaster() {
     <div data-ignore-outside-click="">
       <ToastHost
         position="bottom-center"
+        className={styles.host}
         containerAriaLabel={t('notifications.tab')}
         style={width}
         icons={{

@@ -1,0 +1,71 @@
+import { TestClient } from '#service/testing/test-client.ts';
+import { expect, test } from './fixtures.ts';
+import { signIn } from './steps/sign-in.ts';
+import { textsIn } from './steps/texts.ts';
+
+const t = textsIn('en');
+
+test('conversations are put in order by hand, renamed and deleted', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await application.start();
+  const page = await signIn(application, service.account);
+  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
+  const projectId = () =>
+    page.evaluate(async (path) => {
+      const result = await window.torvan.project.getProjectId(path);
+      return result.ok ? result.data : null;
+    }, folder);
+  await expect.poll(projectId).not.toBeNull();
+
+  const client = await TestClient.signedIn(service);
+  for (const title of ['Rent', 'Travel', 'Prices']) {
+    const { id } = (await client.post('/core/conversations', { project_id: await projectId() })).body;
+    await client.patch(`/core/conversations/${id}`, { title });
+  }
+  const history = page.getByRole('button', { name: t('common:navigation.chat'), exact: true });
+  const conversations = page.locator('[data-conversation-id]');
+  const row = (title: string) => conversations.filter({ hasText: title });
+  await history.click();
+  await expect(conversations).toHaveText([/Prices/, /Travel/, /Rent/]);
+
+  await row('Rent').dragTo(row('Prices'), { targetPosition: { x: 60, y: 4 } });
+  await expect(conversations).toHaveText([/Rent/, /Prices/, /Travel/]);
+  await page.reload();
+  await history.click();
+  await expect(conversations).toHaveText([/Rent/, /Prices/, /Travel/]);
+
+  const path = '/core/conversations/*/move';
+  await client.post('/dev/trouble', { path, effect: { kind: 'status', status: 500 } });
+  await row('Rent').dragTo(row('Travel'), { targetPosition: { x: 60, y: 28 } });
+  await expect(page.getByText(t('chat:conversationMoveFailed'))).toBeVisible();
+  await expect(conversations).toHaveText([/Rent/, /Prices/, /Travel/]);
+
+  await row('Travel').getByRole('button').first().focus();
+  await page.keyboard.press('Alt+ArrowUp');
+  await expect(conversations).toHaveText([/Rent/, /Travel/, /Prices/]);
+  await page.keyboard.press('Alt+ArrowDown');
+  await expect(conversations).toHaveText([/Rent/, /Prices/, /Travel/]);
+
+  await row('Travel').hover();
+  await row('Travel')
+    .getByRole('button', { name: t('file:rename') })
+    .click();
+  await page.keyboard.type(' Trips ');
+  await page.keyboard.press('Enter');
+  await expect(conversations).toHaveText([/Rent/, /Prices/, /Trips/]);
+
+  // The one on view takes the chat along.
+  await row('Rent').click();
+  await expect(page.getByText(t('chat:askTorvan'))).toBeVisible();
+  await history.click();
+  await row('Rent').hover();
+  await row('Rent')
+    .getByRole('button', { name: t('file:delete') })
+    .click();
+  await page.getByRole('button', { name: t('chat:delete'), exact: true }).click();
+  await expect(conversations).toHaveText([/Prices/, /Trips/]);
+  await expect(page.getByText(t('chat:askTorvan'))).toBeHidden();
+});

@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest';
+import {
+  activeCanvasConversationIdAtom,
+  activeCanvasIdAtom,
+  activeCanvasMetaAtom,
+} from '#renderer/features/page-values/canvases.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { Task } from '#shared/service-api/runs.ts';
+import { provideCanvasService } from './canvas-service.ts';
+import { CanvasTaskCompletionPlugin } from './canvas-task-completion-plugin.ts';
+
+const task: Task = {
+  task_id: 't',
+  status: 'completed',
+  kind: 'canvas_revision',
+  canvas_id: 7,
+  completed_at: null,
+};
+
+test.each<[string, Partial<Task>, string, number]>([
+  ['the open canvas', {}, '1', 1],
+  ['another canvas', { canvas_id: 8 }, '1', 0],
+  ['no canvas', { canvas_id: null, kind: 'chat' }, '1', 0],
+  ['a canvas of another conversation', {}, '2', 0],
+])('a task that revised %s', async (_case, changes, conversationId, reads) => {
+  const syncCanvas = vi.fn(async () => {});
+  provideCanvasService({
+    handleStreamEvent: () => ({ handled: false }),
+    recoverFromStreamAbort() {},
+    syncCanvas,
+    clearCanvas() {},
+  });
+  pageStore.set(activeCanvasIdAtom, 7);
+  pageStore.set(activeCanvasConversationIdAtom, '1');
+  pageStore.set(activeCanvasMetaAtom, { title: 'Letter' });
+  await new CanvasTaskCompletionPlugin().onTaskCompleted({ conversationId, task: { ...task, ...changes } });
+  expect(syncCanvas).toHaveBeenCalledTimes(reads);
+  if (reads) expect(syncCanvas).toHaveBeenCalledWith({ conversationId: '1', canvasId: 7, title: 'Letter' });
+});

@@ -1,0 +1,54 @@
+// @vitest-environment jsdom
+import '#renderer/shared/testing/clean-dom.ts';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { ChatHistoryPanel } from './chat-history-panel.tsx';
+import { ChatHistoryRenameInput } from './chat-history-rename-input.tsx';
+
+beforeEach(async () => {
+  await openTestPage();
+});
+
+test('a list that can’t be read says so until it was read', async () => {
+  queryClient.clear();
+  queryClient.setDefaultOptions({ queries: { retry: false } });
+  pageStore.set(projectIdAtom, 1);
+  const answer = vi.fn(async () => Response.json({}, { status: 500 }));
+  vi.stubGlobal('fetch', answer);
+  render(<ChatHistoryPanel onClose={() => {}} />, { wrapper: QueryProvider });
+  const retry = await screen.findByRole('button', { name: i18next.t('common:retry') });
+  const { promise, resolve } = Promise.withResolvers<Response>();
+  answer.mockReturnValueOnce(promise);
+  await userEvent.click(retry);
+  const busy = await screen.findByRole<HTMLButtonElement>('button', {
+    name: i18next.t('chat:historyReloading'),
+  });
+  expect(busy.disabled).toBe(true);
+  resolve(Response.json({ conversations: [] }));
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+});
+
+test.each([
+  [' New ', 'Enter', ['New'], 0],
+  ['Old ', 'Enter', [], 1],
+  ['  ', 'Enter', [], 1],
+  ['New', 'Escape', [], 1],
+])('the title %j, ended by %s', (text, key, saved, canceled) => {
+  const onSave = vi.fn();
+  const onCancel = vi.fn();
+  render(<ChatHistoryRenameInput title="Old" onSave={onSave} onCancel={onCancel} />);
+  const field = screen.getByRole('textbox');
+  fireEvent.change(field, { target: { value: text } });
+  // The Enter that ends a Korean syllable.
+  fireEvent.keyDown(field, { key: 'Enter', isComposing: true });
+  expect([onSave, onCancel].some(({ mock }) => mock.calls.length > 0)).toBe(false);
+  fireEvent.keyDown(field, { key });
+  expect(onSave.mock.calls.flat()).toEqual(saved);
+  expect(onCancel).toHaveBeenCalledTimes(canceled);
+});

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { composers } from '#renderer/features/page-values/composer.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { filePanel, openPanel, panelMapAtom, updatePanel } from '#renderer/features/page-values/panels.ts';
+import { conversationActivityAtom, markCompleted } from '../run/conversation-activity.ts';
+import { watchViewedChatChanges } from './watch-viewed-chat-changes.ts';
+
+const { canvasContextAtom, setCanvasContext } = composers.chatWindow;
+const view = (id: string | null) => pageStore.set(viewingChatIdAtom, id);
+
+test('another conversation leaves marks and the selection of a canvas behind, and has been looked at', () => {
+  const stop = watchViewedChatChanges();
+  openPanel(filePanel('a.pdf'));
+  const citation = { key: '1', number: '1', documentId: 1, pageNumber: 1, quotes: [], regions: [] };
+  updatePanel('a.pdf', { citation });
+  setCanvasContext({ conversationId: '2', title: null, selectedContent: 'x' });
+  markCompleted('2');
+  markCompleted('3');
+
+  view('2');
+  expect(pageStore.get(panelMapAtom).get('a.pdf')?.citation).toBeUndefined();
+  expect([...pageStore.get(conversationActivityAtom).keys()]).toEqual(['3']);
+  expect(pageStore.get(canvasContextAtom)).not.toBeNull();
+  view(null);
+  expect(pageStore.get(canvasContextAtom)).toBeNull();
+  stop();
+});

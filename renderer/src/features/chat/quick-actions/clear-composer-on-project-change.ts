@@ -1,0 +1,15 @@
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { selectedQuickActionAtom } from './quick-action.ts';
+import { clearQuickAction } from './select-quick-action.ts';
+
+/** The documents in a quick action's form belong to the project. What was typed without one stays. */
+export function clearComposerOnProjectChange(): () => void {
+  let known = pageStore.get(projectIdAtom);
+  return pageStore.sub(projectIdAtom, () => {
+    const projectId = pageStore.get(projectIdAtom);
+    if (projectId === null) return;
+    if (known !== null && projectId !== known && pageStore.get(selectedQuickActionAtom)) clearQuickAction();
+    known = projectId;
+  });
+}

@@ -1,0 +1,74 @@
+import { toast } from 'sonner';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
+import type { Message } from '#shared/service-api/conversations.ts';
+import type { Task, TaskStatus } from '#shared/service-api/runs.ts';
+import { knownMessages, setKnownMessages } from '../conversations/conversation-api.ts';
+import { clearActivity, conversationActivityAtom } from '../run/conversation-activity.ts';
+import { chatCancelToastId, conversationTasksAtom, recordTask } from '../run/conversation-tasks.ts';
+import { watchTask } from './watch-task.ts';
+
+const question: Message = { role: 'user', content: 'q' };
+const answer: Message = { role: 'assistant', content: 'A' };
+const task: Task = { task_id: 't', status: 'running', kind: 'chat', canvas_id: null, completed_at: null };
+const id = chatCancelToastId('1');
+
+/** What the service says. */
+let active: Task | null;
+let status: TaskStatus;
+const onTaskCompleted = vi.fn(async () => {});
+
+beforeEach(() => {
+  active = task;
+  status = 'completed';
+  onTaskCompleted.mockClear();
+  buildSettings.apiBaseUrl = 'https://service.test';
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.endsWith('/active-task')) return Response.json({ task: active });
+    if (url.endsWith('/tasks/t')) return Response.json({ ...task, status });
+    return Response.json({ id: 1, title: '', messages: [question, answer] });
+  });
+  for (const kind of ['success', 'error', 'dismiss'] as const) vi.spyOn(toast, kind).mockReturnValue('');
+  queryClient.clear();
+  setKnownMessages('1', [question]);
+  recordTask('1');
+  clearActivity('1');
+});
+
+async function untilOver(): Promise<void> {
+  const stop = watchTask('1', [{ onTaskCompleted }]);
+  await expect.poll(() => knownMessages('1')).toHaveLength(2);
+  await expect.poll(() => pageStore.get(conversationTasksAtom).size).toBe(0);
+  stop();
+}
+
+test.each<[TaskStatus, number]>([
+  ['completed', 1],
+  ['awaiting_user', 0],
+  ['failed', 0],
+])('work that went on out of sight ends as %s with its answer', async (end, calls) => {
+  status = end;
+  await untilOver();
+  expect(onTaskCompleted).toHaveBeenCalledTimes(calls);
+  expect(pageStore.get(conversationActivityAtom).size).toBe(calls);
+  for (const notice of [toast.success, toast.error, toast.dismiss]) expect(notice).not.toHaveBeenCalled();
+});
+
+test('work that ended before anybody asked has left its answer', async () => {
+  active = { ...task, status: 'failed' };
+  await untilOver();
+});
+
+test.each<[TaskStatus, 'success' | 'error' | 'dismiss']>([
+  ['canceled', 'success'],
+  ['failed', 'error'],
+  ['completed', 'dismiss'],
+])('the notice of a stop says how it ended: %s', async (end, kind) => {
+  active = { ...task, status: 'canceling' };
+  status = end;
+  await untilOver();
+  const [call] = vi.mocked(toast[kind]).mock.calls;
+  expect(kind === 'dismiss' ? call?.[0] : call?.[1]).toEqual(kind === 'dismiss' ? id : { id });
+});

@@ -1,0 +1,12 @@
+import { serveStatic } from '@hono/node-server/serve-static';
+import type { Context } from 'hono';
+import { HTTPException } from 'hono/http-exception';
+
+/** Serves what came from people, which must not act with the rights of a page of the service. */
+export function serveStoredFile(c: Context, path: string, contentType: string) {
+  c.header('Content-Security-Policy', 'sandbox');
+  const notFound = async () => {
+    throw new HTTPException(404, { message: 'The file is gone' });
+  };
+  return serveStatic({ path, onFound: () => c.header('Content-Type', contentType) })(c, notFound);
+}

@@ -1,0 +1,20 @@
+import type { Message } from './conversations.ts';
+import type { RunRequest } from './runs.ts';
+
+/** A question as its conversation keeps it, with what it takes to ask it once more. */
+export function askedMessage({
+  content,
+  selected_content,
+  files,
+  images,
+  instructions,
+}: RunRequest): Message & { role: 'user' } {
+  return {
+    role: 'user',
+    content,
+    ...(selected_content !== undefined && { selected_content }),
+    ...(files.length > 0 && { files }),
+    ...(images.length > 0 && { images }),
+    ...(instructions !== undefined && { instructions }),
+  };
+}
