@@ -10,6 +10,7 @@ import { startTestSync } from './testing/start-sync.ts';
 import { writeFiles } from './testing/write-files.ts';
 
 const PROJECT = 7;
+const never = new Promise<Response>(() => {});
 const listed = [{ document_id: 1, md5_hash: 'h', status: 'COMPLETED' }];
 
 class Config extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
@@ -36,8 +37,7 @@ beforeEach(() => {
   sync = startTestSync({
     apiBaseUrl: 'http://service',
     // Nothing is ever accepted, so that files stay on their way.
-    fetch: async (_url, { method }) =>
-      method === 'GET' ? Response.json(listed) : new Response('{}', { status: 503 }),
+    fetch: async (_url, { method }) => (method === 'GET' ? Response.json(listed) : never),
     userDataPath: place,
     configService: config,
     projectService: { getProjectId: (path) => (path.startsWith(place) ? PROJECT : null) },
@@ -84,6 +84,24 @@ test('each window hears of its project under the path that it shows, a later one
     }),
   ]);
   expect(elsewhere.webContents.sent).toEqual([]);
+});
+
+test('a later window learns where the files stand that are on their way', async () => {
+  const docs = join(place, 'docs');
+  const latest = (window: FakeWindow, event: 'hashUpdate' | 'jobProgress') => {
+    const updates = window.webContents.sent.filter(([channel]) => channel === `docSync:${event}`);
+    return Object.assign({}, ...updates.map(([, update]) => (update as { updates: object }).updates));
+  };
+  const first = show(docs);
+  await sync.service.start(PROJECT, docs);
+  const paths = ['a.pdf', join('plans', 'b.pdf')];
+  const onTheirWay = Object.fromEntries(paths.map((path) => [path, 'requesting_ticket']));
+  await expect.poll(() => latest(first, 'jobProgress')).toEqual(onTheirWay);
+
+  const second = show(docs);
+  await sync.service.start(PROJECT, docs);
+  await expect.poll(() => Object.keys(latest(second, 'hashUpdate')).sort()).toEqual(paths);
+  expect(latest(second, 'jobProgress')).toEqual(onTheirWay);
 });
 
 test('two windows that open a folder at once share its work', async () => {

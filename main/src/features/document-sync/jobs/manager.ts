@@ -3,7 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FolderScanEntry } from '../scan/entry.ts';
-import { type FileJob, isSyncable, ProjectJobs } from './project-jobs.ts';
+import { type FileJob, isSyncable, ProjectJobs, type Work } from './project-jobs.ts';
 import { NO_SETBACKS } from './retry-rules.ts';
 import { JobRunner, type JobRunnerNeeds } from './runner.ts';
 
@@ -22,11 +22,13 @@ interface QueueOptions {
 /** Knows the files of a project's latest scan, and takes to the service what it is asked to. */
 export class DocumentSyncJobManager {
   readonly #projectId: number;
+  readonly #broadcaster: JobManagerNeeds['broadcaster'];
   readonly #jobs: ProjectJobs;
   readonly #runner: JobRunner;
 
   constructor(needs: JobManagerNeeds) {
     this.#projectId = needs.projectId;
+    this.#broadcaster = needs.broadcaster;
     this.#jobs = new ProjectJobs((path, stage) => needs.broadcaster.reportJobProgress(path, stage));
     this.#runner = new JobRunner(this.#jobs, needs);
   }
@@ -124,8 +126,10 @@ export class DocumentSyncJobManager {
       const file = this.#jobs.files.get(path);
       if (!file || !isSyncable(file.entry)) continue;
       if (file.outcome === 'failed' && !resetFailure) counts.skippedFailed++;
-      else if (isAnswered(file, forceHash)) counts.reused++;
-      else {
+      else if (file.work && isAnswered(file.work, file.entry, forceHash)) {
+        counts.reused++;
+        this.#tellAgain(path, file.work);
+      } else {
         if (this.#jobs.cancel(file)) counts.cancelled++;
         if (resetFailure) this.#jobs.reset(file);
         this.#jobs.queueForHash(file, { forceHash, isFirst });
@@ -143,6 +147,12 @@ export class DocumentSyncJobManager {
     this.#runner.wake();
   }
 
+  /** A window that was opened meanwhile has heard nothing of the file yet. */
+  #tellAgain(path: string, { stage, hash }: Work): void {
+    this.#broadcaster.reportJobProgress(path, stage);
+    if (hash) this.#broadcaster.reportHash(path, hash);
+  }
+
   #log(event: string, details: object): void {
     const payload = { projectId: this.#projectId, ...details, metrics: this.#jobs.metrics() };
     docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event, payload });
@@ -158,7 +168,7 @@ function isWaitingForService({ work, setbacks }: FileJob): boolean {
 }
 
 /** Whether what is being done for the file already serves the one who asks for it now. */
-function isAnswered({ work, entry }: FileJob, forceHash: boolean): boolean {
-  if (!work || work.stage === 'retrying' || !isSameFile(work.entry, entry)) return false;
+function isAnswered(work: Work, entry: FolderScanEntry, forceHash: boolean): boolean {
+  if (work.stage === 'retrying' || !isSameFile(work.entry, entry)) return false;
   return !forceHash || !!work.forceHash;
 }
