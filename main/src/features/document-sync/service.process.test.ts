@@ -1,4 +1,5 @@
 import { renameSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
@@ -137,6 +138,18 @@ test('settings and the chosen folders count at once, and before the project is o
   config.set(`project.${PROJECT}.excludePatterns`, ['none']);
   sync.service.updateScopeGroupState(PROJECT, { isEnabled: false, activeGroupId: null, folders: [] });
   config.set('sync.excludePatterns', []);
+  await expect.poll(latest).toEqual(['plans/b.pdf']);
+});
+
+test('a file that turns out to be gone leaves the tree though nobody looks at the folder', async () => {
+  const docs = join(place, 'docs');
+  const window = show(docs);
+  config.set('sync.pollingIntervalSec', 0);
+  await sync.service.start(PROJECT, docs);
+  const latest = () => treesOf(window).at(-1)?.[1];
+  await expect.poll(latest).toEqual(['a.pdf', 'plans/b.pdf']);
+  await rm(join(docs, 'a.pdf'));
+  await sync.service.forceRefreshFile(PROJECT, 'a.pdf');
   await expect.poll(latest).toEqual(['plans/b.pdf']);
 });
 

@@ -44,6 +44,7 @@ function startManager() {
     },
     background: new BackgroundWork(new AbortController().signal),
     onProjectIdle: () => idleCount++,
+    onFileGone: () => {},
     onPermanentFailure: ({ path }) => reported.push(path),
   });
   /** Scans and asks for every file. */

@@ -36,6 +36,8 @@ export interface JobRunnerNeeds {
   background: BackgroundWork;
   /** Told whenever nothing is left to do, so possibly often. */
   onProjectIdle(): void;
+  /** Told when the folder is no longer what the last scan has found. */
+  onFileGone(): void;
   onPermanentFailure(failure: PermanentFailure): void;
 }
 
@@ -118,6 +120,7 @@ export class JobRunner {
   }
 
   #handleSetback(file: FileJob, result: FailedJob | PostponedJob): void {
+    if (result.tag === 'Failed' && result.isGone) this.#needs.onFileGone();
     const verdict = judgeSetback(file.setbacks, result);
     if (verdict.failure) this.#giveUp(file, verdict.failure);
     else {
