@@ -29,7 +29,7 @@ import { FileUploader } from './upload/uploader.ts';
 
 /** What the projects share. */
 export interface RuntimeNeeds extends ProjectWindowsOptions {
-  settings: Pick<BuildSettings, 'apiBaseUrl' | 'hashAlgorithmVersion'>;
+  settings: Pick<BuildSettings, 'apiBaseUrl' | 'hashAlgorithmVersion' | 'releaseChannel'>;
   transport: DocSyncHttpTransport;
   hasher: NativeHasher;
   cacheSummary: HashCacheSummary;

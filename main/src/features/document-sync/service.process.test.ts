@@ -23,6 +23,7 @@ class Config extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
   }
 }
 
+const showMessageBox = vi.fn();
 /** Windows by the folder that they show. */
 let windows: Map<FakeWindow, string>;
 let config: Config;
@@ -31,6 +32,8 @@ let sync: ReturnType<typeof startTestSync>;
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  showMessageBox.mockReset().mockResolvedValue({ response: 0, checkboxChecked: false });
   place = createTempDirectory();
   writeFiles(join(place, 'docs'), 'a.pdf', 'plans/b.pdf');
   windows = new Map();
@@ -41,6 +44,7 @@ beforeEach(() => {
     fetch: async (_url, { method }) => (method === 'GET' ? Response.json(listed) : never),
     userDataPath: place,
     configService: config,
+    dialogs: { showMessageBox },
     projectService: { getProjectId: (path) => (path.startsWith(place) ? PROJECT : null) },
     windowManager: {
       getWorkspaceWindows: () => [...windows.keys()].map((window) => window.asBrowserWindow),
@@ -120,6 +124,22 @@ test('a folder that was moved goes on under its new path', async () => {
   const window = show(moved);
   await sync.service.start(PROJECT, moved);
   await expect.poll(() => treesOf(window)).toEqual([[moved, ['a.pdf', 'plans/b.pdf']]]);
+});
+
+test('a folder that is gone is told in a dialog, and goes on once it is back', async () => {
+  const docs = join(place, 'docs');
+  const window = show(docs);
+  await sync.service.start(PROJECT, docs);
+  await expect.poll(() => treesOf(window)).toHaveLength(1);
+  renameSync(docs, join(place, 'elsewhere'));
+  await sync.service.refresh(PROJECT);
+  const detail = `${docs}\n\nerrors:folderNotFoundDescription`;
+  const box = { type: 'warning', message: 'errors:folderNotFoundTitle', detail };
+  await expect.poll(() => showMessageBox.mock.calls).toEqual([[box]]);
+
+  renameSync(join(place, 'elsewhere'), docs);
+  await sync.service.refresh(PROJECT);
+  await expect.poll(() => treesOf(window)).toHaveLength(2);
 });
 
 test('settings and the chosen folders count at once, and before the project is opened', async () => {

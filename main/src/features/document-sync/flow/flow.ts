@@ -74,6 +74,7 @@ export class DocumentSyncFlow {
         projectId,
         basePath,
         pollingIntervalMs: this.#pollingIntervalMs,
+        hasInitialFileFilter: Object.values(this.#filter).some(({ length }) => length > 0),
         scopeGroupEnabled: this.#scopeGroup.isEnabled,
         scopeGroupId: this.#scopeGroup.activeGroupId,
       },
@@ -184,8 +185,9 @@ export class DocumentSyncFlow {
       return undefined;
     }
     const cycleRequest = this.#toCycleRequest(request, isWholeFolder ? WHOLE_FOLDER : this.#scopeGroup);
-    const { forceSubmitAll, forceHash } = cycleRequest;
-    debug('poll', '사이클 시작', { projectId, forceSubmitAll, forceHash });
+    const { forceSubmitAll, forceHash, scopeGroup } = cycleRequest;
+    const scope = { scopeGroupId: scopeGroup.activeGroupId, scopeFolderCount: scopeGroup.folders.length };
+    debug('poll', '사이클 시작', { projectId, forceSubmitAll, forceHash, ...scope });
     const startedAt = performance.now();
     const result = await this.#runCycle(cycleRequest);
     debug('poll', '사이클 완료', { projectId, elapsed: `${Math.round(performance.now() - startedAt)}ms` });

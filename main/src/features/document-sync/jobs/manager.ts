@@ -1,6 +1,7 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
+import { roundTo } from '../diagnostics/values.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FolderScanEntry } from '../scan/entry.ts';
 import { type FileJob, isSyncable, ProjectJobs, type Work } from './project-jobs.ts';
@@ -119,6 +120,7 @@ export class DocumentSyncJobManager {
   async #queue(entries: readonly FolderScanEntry[], options: QueueOptions): Promise<void> {
     if (entries.length === 0) return;
     const { isFirst = false, forceHash = false, resetFailure = false } = options;
+    const startedAt = performance.now();
     const counts = { enqueued: 0, reused: 0, skippedFailed: 0, cancelled: 0 };
     const slices = new TimeSlices();
     for (const { path } of entries) {
@@ -145,6 +147,8 @@ export class DocumentSyncJobManager {
       ...counts,
     });
     this.#runner.wake();
+    const totalMs = roundTo(performance.now() - startedAt);
+    this.#log('job_queue_registration_finished', { requested: entries.length, totalMs });
   }
 
   /** A window that was opened meanwhile has heard nothing of the file yet. */

@@ -65,7 +65,10 @@ export class JobRunner {
       const endsAt = performance.now() + TURN_MS;
       while (performance.now() < endsAt) {
         const started = lanes.filter((lane) => this.#startNext(lane));
-        if (started.length === 0) return;
+        if (started.length === 0) {
+          this.#logIdle();
+          return;
+        }
       }
       this.wake();
     });
@@ -146,6 +149,11 @@ export class JobRunner {
     this.#jobs.settle(file, 'failed');
     broadcaster.reportJobFailure(path, { errorKey, errorParams });
     onPermanentFailure({ projectId, path, size, errorKey, cause });
+  }
+
+  #logIdle(): void {
+    const payload = { projectId: this.#needs.projectId, metrics: this.#jobs.metrics() };
+    docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event: 'job_queue_idle', payload });
   }
 
   async #retryLater(file: FileJob, delayMs: number): Promise<void> {
