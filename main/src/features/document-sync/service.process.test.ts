@@ -1,4 +1,4 @@
-import { renameSync, writeFileSync } from 'node:fs';
+import { readdirSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -109,6 +109,30 @@ test('a later window learns where the files stand that are on their way', async 
   expect(latest(second, 'jobProgress')).toEqual(onTheirWay);
 });
 
+test('databases of projects that nobody has opened for long go at the start', async () => {
+  const folder = join(place, 'doc-sync', 'production-other');
+  writeFiles(folder, 'proj_1.db', 'proj_1.db-wal', 'proj_2.db');
+  const longAgo = Date.now() / 1000 - 31 * 24 * 60 * 60;
+  utimesSync(join(folder, 'proj_1.db'), longAgo, longAgo);
+  const next = startTestSync({ apiBaseUrl: '', fetch: () => never, userDataPath: place });
+  await next.close();
+  expect(readdirSync(folder)).toEqual(['proj_2.db']);
+});
+
+test('a project that closes waits for no silent service', async () => {
+  const signals: AbortSignal[] = [];
+  const fetch = (_url: string, { signal }: RequestInit) => {
+    if (signal) signals.push(signal);
+    return never;
+  };
+  const offline = startTestSync({ apiBaseUrl: 'http://service', fetch, userDataPath: place });
+  await offline.service.start(PROJECT, join(place, 'docs'));
+  await expect.poll(() => signals.length).toBeGreaterThan(0);
+  await offline.close();
+  // Otherwise it was the time limit of the call that ended it.
+  expect(signals.map(({ reason }) => reason.name)).toEqual(signals.map(() => 'AbortError'));
+});
+
 test('two windows that open a folder at once share its work', async () => {
   const record = vi.spyOn(diagnosticsLogger, 'log');
   const docs = join(place, 'docs');
@@ -175,6 +199,7 @@ test('a file that turns out to be gone leaves the tree though nobody looks at th
 
 test('a closed project is busy no more, and opens anew', async () => {
   const docs = join(place, 'docs');
+  sync.service.updateScopeGroupState(PROJECT, { isEnabled: true, activeGroupId: 3, folders: ['plans'] });
   await sync.service.start(PROJECT, docs);
   await expect.poll(() => sync.service.getAnyBusyState()).toMatchObject({ hasLocalJobs: true });
   const stops = Promise.all([sync.service.stop(PROJECT), sync.service.stop(PROJECT)]);

@@ -171,11 +171,11 @@ describe('a file that comes to nothing', () => {
     await sync([entry('a')]);
     expect(upload).toHaveBeenCalledTimes(3);
     await manager.retryFailed();
-    await vi.advanceTimersByTimeAsync(5);
-    expect(upload).toHaveBeenCalledTimes(4);
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect([upload.mock.calls.length, failures.length]).toEqual([6, 2]);
     outcomes.upload = undefined;
     await sync([entry('a', 1000, 2)]);
-    expect([upload.mock.calls.length, isIdle()]).toEqual([5, true]);
+    expect([upload.mock.calls.length, isIdle()]).toEqual([7, true]);
   });
 
   test('for want of the service is tried until it is back, at least once a minute', async () => {
