@@ -1,3 +1,4 @@
+import { globSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, net, type Session, session } from 'electron';
 import { expect, test, vi } from 'vitest';
@@ -8,7 +9,7 @@ import { writeFiles } from './testing/write-files.ts';
 
 const PROJECT = 7;
 
-test('what failed for good is reported at the latest when the application ends', async () => {
+test('what it knows is kept, and what failed for good is reported when the application ends', async () => {
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   const userData = createTempDirectory();
@@ -35,6 +36,8 @@ test('what failed for good is reported at the latest when the application ends',
   await expect.poll(isBusy).toBe(true);
   await expect.poll(isBusy).toBe(false);
   expect(sendMessage).not.toHaveBeenCalled();
+  // Where it can't keep what it knows, it reads everything anew the next time.
+  expect(globSync(`doc-sync/*/proj_${PROJECT}.db`, { cwd: userData })).toHaveLength(1);
 
   await dispose();
   expect(sendMessage.mock.calls).toMatchObject([
