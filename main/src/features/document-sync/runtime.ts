@@ -114,8 +114,11 @@ export function startProjectRuntime(
       basePath: folderPath,
       jobManager,
       runCycle: (request) => runSyncCycle(cycleDeps, projectId, folderPath, request),
-      reportMissingFolder: (error) =>
-        void reportMissingFolder({ ...needs, projectId, basePath: folderPath }, error),
+      async reportMissingFolder(error) {
+        await reportMissingFolder({ ...needs, projectId, basePath: folderPath }, error);
+        // Drives often return before anybody has read that they are gone.
+        await flow.refresh({ source: 'folder_not_found_dialog', mode: 'changed_only' });
+      },
     },
     config,
   );

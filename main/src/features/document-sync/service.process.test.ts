@@ -33,7 +33,7 @@ let sync: ReturnType<typeof startTestSync>;
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  showMessageBox.mockReset().mockResolvedValue({ response: 0, checkboxChecked: false });
+  showMessageBox.mockReset();
   place = createTempDirectory();
   writeFiles(join(place, 'docs'), 'a.pdf', 'plans/b.pdf');
   windows = new Map();
@@ -150,8 +150,10 @@ test('a folder that was moved goes on under its new path', async () => {
   await expect.poll(() => treesOf(window)).toEqual([[moved, ['a.pdf', 'plans/b.pdf']]]);
 });
 
-test('a folder that is gone is told in a dialog, and goes on once it is back', async () => {
+test('a folder that is gone is told in a dialog, whose end has it looked for again', async () => {
   const docs = join(place, 'docs');
+  const answer = Promise.withResolvers<object>();
+  showMessageBox.mockReturnValue(answer.promise);
   const window = show(docs);
   await sync.service.start(PROJECT, docs);
   await expect.poll(() => treesOf(window)).toHaveLength(1);
@@ -161,9 +163,10 @@ test('a folder that is gone is told in a dialog, and goes on once it is back', a
   const box = { type: 'warning', message: 'errors:folderNotFoundTitle', detail };
   await expect.poll(() => showMessageBox.mock.calls).toEqual([[box]]);
 
+  writeFileSync(join(place, 'elsewhere', 'c.pdf'), 'c');
   renameSync(join(place, 'elsewhere'), docs);
-  await sync.service.refresh(PROJECT);
-  await expect.poll(() => treesOf(window)).toHaveLength(2);
+  answer.resolve({ response: 0, checkboxChecked: false });
+  await expect.poll(() => treesOf(window).at(-1)?.[1]).toEqual(['a.pdf', 'c.pdf', 'plans/b.pdf']);
 });
 
 test('settings and the chosen folders count at once, and before the project is opened', async () => {

@@ -139,7 +139,7 @@ test.each([
 });
 
 test('a folder that has gone is told once, and looked for when somebody asks', async () => {
-  const { flow, cycles, next, wait, reportMissingFolder } = await startFlow();
+  const { flow, cycles, next, wait, reportMissingFolder, jobManager } = await startFlow();
   next.result = new AppError({ code: ['SyncFlow', 'FolderScan', 'BasePathNotFound'] });
   await wait(60 * MINUTE);
   expect(cycles).toHaveLength(2);
@@ -149,6 +149,7 @@ test('a folder that has gone is told once, and looked for when somebody asks', a
   next.result = applied;
   void flow.refresh();
   await wait(10_000);
+  expect(jobManager.retryFailed).toHaveBeenCalledTimes(1);
   next.result = new AppError({ code: ['SyncFlow', 'FolderScan', 'BasePathNotFound'] });
   await wait(10_000);
   expect([cycles.length, reportMissingFolder.mock.calls.length]).toEqual([6, 2]);

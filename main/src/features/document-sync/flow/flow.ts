@@ -192,6 +192,8 @@ export class DocumentSyncFlow {
     const result = await this.#runCycle(cycleRequest);
     debug('poll', '사이클 완료', { projectId, elapsed: `${Math.round(performance.now() - startedAt)}ms` });
     if (result.kind === 'applied') {
+      // Files that were to be read meanwhile have failed only because of that.
+      if (this.#isFolderMissing) await this.#needs.jobManager.retryFailed();
       this.#isFolderMissing = false;
       this.#isInitial = false;
     } else this.#unfinished = request;
