@@ -29,6 +29,7 @@ function startManager() {
   );
   const stages = new Map<string, JobStage[]>();
   const failures: [path: string, errorKey: string][] = [];
+  const cleared: string[] = [];
   const reported: string[] = [];
   let idleCount = 0;
   const manager = new DocumentSyncJobManager({
@@ -41,6 +42,7 @@ function startManager() {
         else stages.delete(path);
       },
       reportJobFailure: (path, { errorKey }) => failures.push([path, errorKey]),
+      clearJobFailure: (path) => cleared.push(path),
     },
     background: new BackgroundWork(new AbortController().signal),
     onProjectIdle: () => idleCount++,
@@ -62,6 +64,7 @@ function startManager() {
     upload,
     stages,
     failures,
+    cleared,
     reported,
     sync,
     isIdle: () => !manager.hasLocalWork && idleCount > 0,
@@ -176,6 +179,13 @@ describe('a file that comes to nothing', () => {
     outcomes.upload = undefined;
     await sync([entry('a', 1000, 2)]);
     expect([upload.mock.calls.length, isIdle()]).toEqual([7, true]);
+  });
+
+  test('is no failure any more once the scan has found it empty or gone', async () => {
+    const { manager, cleared, failures } = await attemptsAfter(failed(false), [600_000]);
+    expect([failures.length, cleared]).toEqual([1, []]);
+    await manager.replaceEntries([{ ...entry('a', 0, 2), error: { code: 'EmptyFile' } }]);
+    expect(cleared).toEqual(['a']);
   });
 
   test('for want of the service is tried until it is back, at least once a minute', async () => {

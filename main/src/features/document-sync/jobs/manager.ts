@@ -9,7 +9,10 @@ import { NO_SETBACKS } from './retry-rules.ts';
 import { JobRunner, type JobRunnerNeeds } from './runner.ts';
 
 export interface JobManagerNeeds extends JobRunnerNeeds {
-  broadcaster: Pick<RendererBroadcaster, 'reportHash' | 'reportJobProgress' | 'reportJobFailure'>;
+  broadcaster: Pick<
+    RendererBroadcaster,
+    'reportHash' | 'reportJobProgress' | 'reportJobFailure' | 'clearJobFailure'
+  >;
 }
 
 interface QueueOptions {
@@ -48,7 +51,7 @@ export class DocumentSyncJobManager {
       if (slices.isOver) await slices.next();
       const file = previous.get(entry.path) ?? { entry, setbacks: NO_SETBACKS };
       // Whatever was wrong with it was wrong with its former content.
-      if (!isSameFile(file.entry, entry)) this.#jobs.reset(file);
+      if (!isSameFile(file.entry, entry)) this.#reset(file);
       file.entry = entry;
       files.set(entry.path, file);
     }
@@ -58,7 +61,7 @@ export class DocumentSyncJobManager {
       if (slices.isOver) await slices.next();
       if (files.has(path) && !file.entry.error) continue;
       if (this.#jobs.cancel(file)) pruned++;
-      this.#jobs.reset(file);
+      this.#reset(file);
     }
     this.#log('job_entries_reconciled', { entries: entries.length, pruned });
     if (pruned > 0) this.#runner.checkIdle();
@@ -70,7 +73,7 @@ export class DocumentSyncJobManager {
       const file = files.get(path);
       if (!file) continue;
       this.#jobs.cancel(file);
-      this.#jobs.reset(file);
+      this.#reset(file);
       files.delete(path);
     }
   }
@@ -149,6 +152,11 @@ export class DocumentSyncJobManager {
     this.#runner.wake();
     const totalMs = roundTo(performance.now() - startedAt);
     this.#log('job_queue_registration_finished', { requested: entries.length, totalMs });
+  }
+
+  #reset(file: FileJob): void {
+    if (file.outcome === 'failed') this.#broadcaster.clearJobFailure(file.entry.path);
+    this.#jobs.reset(file);
   }
 
   /** A window that was opened meanwhile has heard nothing of the file yet. */
