@@ -138,6 +138,12 @@ test.each([
   expect(waits).toEqual([10, ...expected]);
 });
 
+test('a folder is left alone for an interval longer than any timer', async () => {
+  const { cycles, wait } = await startFlow({ pollingIntervalMs: 99_999_999_000 });
+  await wait(60 * MINUTE);
+  expect(cycles).toHaveLength(1);
+});
+
 test('a folder that has gone is told once, and looked for when somebody asks', async () => {
   const { flow, cycles, next, wait, reportMissingFolder, jobManager } = await startFlow();
   next.result = new AppError({ code: ['SyncFlow', 'FolderScan', 'BasePathNotFound'] });
