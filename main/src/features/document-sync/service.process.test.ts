@@ -188,7 +188,7 @@ test('settings and the chosen folders count at once, and before the project is o
   await expect.poll(latest).toEqual(['plans/b.pdf']);
 });
 
-test('a file that turns out to be gone leaves the tree though nobody looks at the folder', async () => {
+test('where nobody looks by the clock, a file found gone and a new setting have the folder looked at', async () => {
   const docs = join(place, 'docs');
   const window = show(docs);
   config.set('sync.pollingIntervalSec', 0);
@@ -198,6 +198,12 @@ test('a file that turns out to be gone leaves the tree though nobody looks at th
   await rm(join(docs, 'a.pdf'));
   await sync.service.forceRefreshFile(PROJECT, 'a.pdf');
   await expect.poll(latest).toEqual(['plans/b.pdf']);
+
+  const isScanning = async () => (await sync.service.getBusyStateForProjectId(PROJECT)).isScanning;
+  await expect.poll(isScanning).toBe(false);
+  writeFileSync(join(docs, 'c.pdf'), 'c');
+  config.set('sync.pollingIntervalSec', 3600);
+  await expect.poll(latest).toEqual(['c.pdf', 'plans/b.pdf']);
 });
 
 test('a closed project is busy no more, and opens anew', async () => {

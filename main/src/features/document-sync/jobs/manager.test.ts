@@ -188,6 +188,13 @@ describe('a file that comes to nothing', () => {
     expect(cleared).toEqual(['a']);
   });
 
+  test('waits on when its folder cannot be read any more', async () => {
+    const { manager, hash, isIdle } = await attemptsAfter(failed(false), []);
+    await manager.replaceEntries([{ ...entry('a'), deferred: true }]);
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect([hash.mock.calls.length, isIdle()]).toEqual([1, true]);
+  });
+
   test('for want of the service is tried until it is back, at least once a minute', async () => {
     const { manager, failures, outcomes, stages, upload, isIdle } = await attemptsAfter(
       failed(true),
