@@ -117,6 +117,16 @@ describe('an error becomes what people are told', () => {
   });
 });
 
+test('a file that is gone is known as such, whichever step misses it', async () => {
+  const { job, needs } = startJob({});
+  const cause = Object.assign(new Error('no such file'), { code: 'ENOENT' });
+  vi.mocked(needs.uploader.upload).mockRejectedValue(new AppError({ code: 'FileUploader', cause }));
+  const missing = new AppError({ code: ['Hash', 'Stat'], systemCode: 'ENOENT' });
+  vi.mocked(needs.hashService.calculate).mockRejectedValue(missing);
+  const results = [await job.hash(entry, { signal }), await job.upload(entry, 'h', { signal })];
+  expect(results).toMatchObject([{ isGone: true }, { isGone: true }]);
+});
+
 test('a cancelled job ends at once and says nothing', async () => {
   const { job, needs } = startJob({});
   vi.mocked(needs.hashService.calculate).mockReturnValue(new Promise(() => {}));
