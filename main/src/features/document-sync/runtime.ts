@@ -105,7 +105,7 @@ export function startProjectRuntime(
       background.start(registry.followReading());
       needs.onProjectIdle();
     },
-    onFileGone: () => flow.lookAgain(),
+    onFolderChanged: () => flow.lookAgain(),
   });
   const cycleDeps = { scanner: new FolderScanner(), hashStore, snapshotStore, broadcaster, jobManager };
   const flow = new DocumentSyncFlow(

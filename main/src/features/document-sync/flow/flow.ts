@@ -109,10 +109,10 @@ export class DocumentSyncFlow {
     if (SOURCES_BY_HAND.includes(asked.source)) await this.#needs.jobManager.retryFailed();
   }
 
-  /** Asked by every file that is found gone; one look tells of all of them. */
+  /** Asked by every file that is found gone or changed; one look tells of all of them. */
   lookAgain(): void {
     if (this.#pending || this.#isFolderMissing) return;
-    void this.refresh({ source: 'file_gone', mode: 'changed_only' });
+    void this.refresh({ source: 'folder_changed', mode: 'changed_only' });
   }
 
   /** Reads every file anew. */

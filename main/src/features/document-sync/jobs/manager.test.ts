@@ -31,6 +31,7 @@ function startManager() {
   const failures: [path: string, errorKey: string][] = [];
   const cleared: string[] = [];
   const reported: string[] = [];
+  const onFolderChanged = vi.fn();
   let idleCount = 0;
   const manager = new DocumentSyncJobManager({
     projectId: 1,
@@ -46,7 +47,7 @@ function startManager() {
     },
     background: new BackgroundWork(new AbortController().signal),
     onProjectIdle: () => idleCount++,
-    onFileGone: () => {},
+    onFolderChanged,
     onPermanentFailure: ({ path }) => reported.push(path),
   });
   /** Scans and asks for every file. */
@@ -66,6 +67,7 @@ function startManager() {
     failures,
     cleared,
     reported,
+    onFolderChanged,
     sync,
     isIdle: () => !manager.hasLocalWork && idleCount > 0,
   };
@@ -218,11 +220,16 @@ describe('a file that comes to nothing', () => {
   });
 
   test.each([
-    ['changed', 'FileChangedRetryExhausted'],
-    ['exclusive', 'TicketExclusiveRetryExhausted'],
-  ] as const)('because it is %s is put off nine times', async (reason, errorKey) => {
-    const { attempts, failures } = await attemptsAfter(postponed(reason), [480, 30, 1000, 600_000]);
+    ['changed', 'FileChangedRetryExhausted', 1],
+    ['exclusive', 'TicketExclusiveRetryExhausted', 0],
+  ] as const)('because it is %s is put off nine times', async (reason, errorKey, looks) => {
+    const { attempts, failures, onFolderChanged } = await attemptsAfter(
+      postponed(reason),
+      [480, 30, 1000, 600_000],
+    );
     expect(attempts).toEqual([1, 1, 2, 3, 10]);
+    // The last scan may be to blame: without one by the clock it is never up to date.
+    expect(onFolderChanged).toHaveBeenCalledTimes(looks);
     expect(failures).toEqual([['a', errorKey]]);
   });
 

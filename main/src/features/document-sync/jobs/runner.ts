@@ -12,7 +12,7 @@ import {
   type QueuedWork,
   type Work,
 } from './project-jobs.ts';
-import { type FinalFailure, judgeSetback } from './retry-rules.ts';
+import { type FinalFailure, isOutdated, judgeSetback } from './retry-rules.ts';
 import type { DocumentSyncJob } from './sync-job.ts';
 
 const lanes: readonly Lane[] = ['hash', 'upload'];
@@ -37,7 +37,7 @@ export interface JobRunnerNeeds {
   /** Told whenever nothing is left to do, so possibly often. */
   onProjectIdle(): void;
   /** Told when the folder is no longer what the last scan has found. */
-  onFileGone(): void;
+  onFolderChanged(): void;
   onPermanentFailure(failure: PermanentFailure): void;
 }
 
@@ -123,7 +123,7 @@ export class JobRunner {
   }
 
   #handleSetback(file: FileJob, result: FailedJob | PostponedJob): void {
-    if (result.tag === 'Failed' && result.isGone) this.#needs.onFileGone();
+    if (isOutdated(file.setbacks, result)) this.#needs.onFolderChanged();
     const verdict = judgeSetback(file.setbacks, result);
     if (verdict.failure) this.#giveUp(file, verdict.failure);
     else {
