@@ -29,7 +29,7 @@ import { FileUploader } from './upload/uploader.ts';
 
 /** What the projects share. */
 export interface RuntimeNeeds extends ProjectWindowsOptions {
-  settings: Pick<BuildSettings, 'apiBaseUrl' | 'hashAlgorithmVersion'>;
+  settings: Pick<BuildSettings, 'apiBaseUrl' | 'hashAlgorithmVersion' | 'releaseChannel'>;
   transport: DocSyncHttpTransport;
   hasher: NativeHasher;
   cacheSummary: HashCacheSummary;
@@ -105,6 +105,7 @@ export function startProjectRuntime(
       background.start(registry.followReading());
       needs.onProjectIdle();
     },
+    onFolderChanged: () => flow.lookAgain(),
   });
   const cycleDeps = { scanner: new FolderScanner(), hashStore, snapshotStore, broadcaster, jobManager };
   const flow = new DocumentSyncFlow(
@@ -113,8 +114,11 @@ export function startProjectRuntime(
       basePath: folderPath,
       jobManager,
       runCycle: (request) => runSyncCycle(cycleDeps, projectId, folderPath, request),
-      reportMissingFolder: (error) =>
-        void reportMissingFolder({ ...needs, projectId, basePath: folderPath }, error),
+      async reportMissingFolder(error) {
+        await reportMissingFolder({ ...needs, projectId, basePath: folderPath }, error);
+        // Drives often return before anybody has read that they are gone.
+        await flow.refresh({ source: 'folder_not_found_dialog', mode: 'changed_only' });
+      },
     },
     config,
   );

@@ -1,4 +1,5 @@
-import { renameSync, writeFileSync } from 'node:fs';
+import { readdirSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
@@ -10,6 +11,7 @@ import { startTestSync } from './testing/start-sync.ts';
 import { writeFiles } from './testing/write-files.ts';
 
 const PROJECT = 7;
+const never = new Promise<Response>(() => {});
 const listed = [{ document_id: 1, md5_hash: 'h', status: 'COMPLETED' }];
 
 class Config extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
@@ -21,6 +23,7 @@ class Config extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
   }
 }
 
+const showMessageBox = vi.fn();
 /** Windows by the folder that they show. */
 let windows: Map<FakeWindow, string>;
 let config: Config;
@@ -29,6 +32,8 @@ let sync: ReturnType<typeof startTestSync>;
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  showMessageBox.mockReset();
   place = createTempDirectory();
   writeFiles(join(place, 'docs'), 'a.pdf', 'plans/b.pdf');
   windows = new Map();
@@ -36,10 +41,10 @@ beforeEach(() => {
   sync = startTestSync({
     apiBaseUrl: 'http://service',
     // Nothing is ever accepted, so that files stay on their way.
-    fetch: async (_url, { method }) =>
-      method === 'GET' ? Response.json(listed) : new Response('{}', { status: 503 }),
+    fetch: async (_url, { method }) => (method === 'GET' ? Response.json(listed) : never),
     userDataPath: place,
     configService: config,
+    dialogs: { showMessageBox },
     projectService: { getProjectId: (path) => (path.startsWith(place) ? PROJECT : null) },
     windowManager: {
       getWorkspaceWindows: () => [...windows.keys()].map((window) => window.asBrowserWindow),
@@ -86,6 +91,48 @@ test('each window hears of its project under the path that it shows, a later one
   expect(elsewhere.webContents.sent).toEqual([]);
 });
 
+test('a later window learns where the files stand that are on their way', async () => {
+  const docs = join(place, 'docs');
+  const latest = (window: FakeWindow, event: 'hashUpdate' | 'jobProgress') => {
+    const updates = window.webContents.sent.filter(([channel]) => channel === `docSync:${event}`);
+    return Object.assign({}, ...updates.map(([, update]) => (update as { updates: object }).updates));
+  };
+  const first = show(docs);
+  await sync.service.start(PROJECT, docs);
+  const paths = ['a.pdf', join('plans', 'b.pdf')];
+  const onTheirWay = Object.fromEntries(paths.map((path) => [path, 'requesting_ticket']));
+  await expect.poll(() => latest(first, 'jobProgress')).toEqual(onTheirWay);
+
+  const second = show(docs);
+  await sync.service.start(PROJECT, docs);
+  await expect.poll(() => Object.keys(latest(second, 'hashUpdate')).sort()).toEqual(paths);
+  expect(latest(second, 'jobProgress')).toEqual(onTheirWay);
+});
+
+test('databases of projects that nobody has opened for long go at the start', async () => {
+  const folder = join(place, 'doc-sync', 'production-other');
+  writeFiles(folder, 'proj_1.db', 'proj_1.db-wal', 'proj_2.db');
+  const longAgo = Date.now() / 1000 - 31 * 24 * 60 * 60;
+  utimesSync(join(folder, 'proj_1.db'), longAgo, longAgo);
+  const next = startTestSync({ apiBaseUrl: '', fetch: () => never, userDataPath: place });
+  await next.close();
+  expect(readdirSync(folder)).toEqual(['proj_2.db']);
+});
+
+test('a project that closes waits for no silent service', async () => {
+  const signals: AbortSignal[] = [];
+  const fetch = (_url: string, { signal }: RequestInit) => {
+    if (signal) signals.push(signal);
+    return never;
+  };
+  const offline = startTestSync({ apiBaseUrl: 'http://service', fetch, userDataPath: place });
+  await offline.service.start(PROJECT, join(place, 'docs'));
+  await expect.poll(() => signals.length).toBeGreaterThan(0);
+  await offline.close();
+  // Otherwise it was the time limit of the call that ended it.
+  expect(signals.map(({ reason }) => reason.name)).toEqual(signals.map(() => 'AbortError'));
+});
+
 test('two windows that open a folder at once share its work', async () => {
   const record = vi.spyOn(diagnosticsLogger, 'log');
   const docs = join(place, 'docs');
@@ -101,6 +148,25 @@ test('a folder that was moved goes on under its new path', async () => {
   const window = show(moved);
   await sync.service.start(PROJECT, moved);
   await expect.poll(() => treesOf(window)).toEqual([[moved, ['a.pdf', 'plans/b.pdf']]]);
+});
+
+test('a folder that is gone is told in a dialog, whose end has it looked for again', async () => {
+  const docs = join(place, 'docs');
+  const answer = Promise.withResolvers<object>();
+  showMessageBox.mockReturnValue(answer.promise);
+  const window = show(docs);
+  await sync.service.start(PROJECT, docs);
+  await expect.poll(() => treesOf(window)).toHaveLength(1);
+  renameSync(docs, join(place, 'elsewhere'));
+  await sync.service.refresh(PROJECT);
+  const detail = `${docs}\n\nerrors:folderNotFoundDescription`;
+  const box = { type: 'warning', message: 'errors:folderNotFoundTitle', detail };
+  await expect.poll(() => showMessageBox.mock.calls).toEqual([[box]]);
+
+  writeFileSync(join(place, 'elsewhere', 'c.pdf'), 'c');
+  renameSync(join(place, 'elsewhere'), docs);
+  answer.resolve({ response: 0, checkboxChecked: false });
+  await expect.poll(() => treesOf(window).at(-1)?.[1]).toEqual(['a.pdf', 'c.pdf', 'plans/b.pdf']);
 });
 
 test('settings and the chosen folders count at once, and before the project is opened', async () => {
@@ -122,8 +188,27 @@ test('settings and the chosen folders count at once, and before the project is o
   await expect.poll(latest).toEqual(['plans/b.pdf']);
 });
 
+test('where nobody looks by the clock, a file found gone and a new setting have the folder looked at', async () => {
+  const docs = join(place, 'docs');
+  const window = show(docs);
+  config.set('sync.pollingIntervalSec', 0);
+  await sync.service.start(PROJECT, docs);
+  const latest = () => treesOf(window).at(-1)?.[1];
+  await expect.poll(latest).toEqual(['a.pdf', 'plans/b.pdf']);
+  await rm(join(docs, 'a.pdf'));
+  await sync.service.forceRefreshFile(PROJECT, 'a.pdf');
+  await expect.poll(latest).toEqual(['plans/b.pdf']);
+
+  const isScanning = async () => (await sync.service.getBusyStateForProjectId(PROJECT)).isScanning;
+  await expect.poll(isScanning).toBe(false);
+  writeFileSync(join(docs, 'c.pdf'), 'c');
+  config.set('sync.pollingIntervalSec', 3600);
+  await expect.poll(latest).toEqual(['c.pdf', 'plans/b.pdf']);
+});
+
 test('a closed project is busy no more, and opens anew', async () => {
   const docs = join(place, 'docs');
+  sync.service.updateScopeGroupState(PROJECT, { isEnabled: true, activeGroupId: 3, folders: ['plans'] });
   await sync.service.start(PROJECT, docs);
   await expect.poll(() => sync.service.getAnyBusyState()).toMatchObject({ hasLocalJobs: true });
   const stops = Promise.all([sync.service.stop(PROJECT), sync.service.stop(PROJECT)]);

@@ -52,8 +52,9 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
       for (const id of projectId === 'all' ? this.#runtimes.keys() : [projectId]) this.applyConfigFromDb(id);
     });
     const { dbDir, storageNamespace } = places;
-    const apiOrigin = URL.parse(settings.apiBaseUrl)?.origin;
-    this.#log('initialized', { dbDir, storageNamespace, apiOrigin });
+    const { releaseChannel, apiBaseUrl } = settings;
+    const apiOrigin = URL.parse(apiBaseUrl)?.origin;
+    this.#log('initialized', { dbDir, storageNamespace, releaseChannel, apiOrigin });
   }
 
   /** For a folder that is synchronised already this tells the pages all that they may have missed. */
@@ -65,18 +66,18 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     void logFolderRootAccess({ ...project, source: 'doc_sync_start' });
     while (!this.#hasRoomFor(projectId, folderPath)) await this.#stopping.get(projectId);
     if (this.#disposal) return;
-    const running = this.#runtimes.get(projectId);
-    if (running) {
-      await running.flow.refresh({ source: 'window_opened' });
-      await this.fetchLatestDocuments(projectId);
-      return;
-    }
     const elapsed = () => ({ ...project, durationMs: Math.round(performance.now() - startedAt) });
     try {
-      const dbPath = join(this.#options.places.dbDir, `proj_${projectId}.db`);
-      const config = this.#createStartConfig(projectId);
-      const needs = { ...this.#options, onProjectIdle: () => void this.emit('idle') };
-      this.#runtimes.set(projectId, startProjectRuntime(needs, { ...project, dbPath }, config));
+      const running = this.#runtimes.get(projectId);
+      if (running) {
+        await running.flow.refresh({ source: 'window_opened' });
+        await this.fetchLatestDocuments(projectId);
+      } else {
+        const dbPath = join(this.#options.places.dbDir, `proj_${projectId}.db`);
+        const config = this.#createStartConfig(projectId);
+        const needs = { ...this.#options, onProjectIdle: () => void this.emit('idle') };
+        this.#runtimes.set(projectId, startProjectRuntime(needs, { ...project, dbPath }, config));
+      }
       this.#log('started', { ...elapsed(), activeProjectCount: this.#runtimes.size });
     } catch (error) {
       this.#logFailure('start_failed', { ...elapsed(), error: summarizeDocSyncError(error) });

@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -18,6 +18,7 @@ import { isSlowUnchangedScan, runSyncCycle, type SyncCycleDeps } from './run-cyc
 let folder: string;
 let deps: SyncCycleDeps;
 let done: string[];
+let shownHashes: Record<string, string> | undefined;
 let logged: DiagnosticRecord[];
 
 beforeEach(() => {
@@ -31,11 +32,17 @@ beforeEach(() => {
     scanner: new FolderScanner(),
     hashStore: new HashStore(db, { algorithmVersion: '1' }),
     snapshotStore: new SnapshotStore(db),
-    broadcaster: { updateFileTree: async (entries) => tell('show', pathsOf(entries)) },
+    broadcaster: {
+      updateFileTree: async (entries, options) => {
+        shownHashes = options?.retainedHashes;
+        tell('show', pathsOf(entries));
+      },
+    },
     jobManager: {
       replaceEntries: async (entries) => tell('replace', pathsOf(entries)),
       removeEntries: (paths) => tell('remove', paths),
-      enqueueEntries: async (entries) => tell('enqueue', pathsOf(entries)),
+      enqueueEntries: async (entries, options) =>
+        tell(options?.forceHash ? 'enqueue to read anew' : 'enqueue', pathsOf(entries)),
     },
   };
   logged = [];
@@ -71,8 +78,28 @@ test('submits what is new or changed and withdraws what is gone', async () => {
   expect(await run()).toMatchObject({ changedCount: 2 });
   expect(queued()).toEqual(['remove docs/b.pdf', 'enqueue a.pdf']);
 
+  await run({ forceSubmitAll: true, forceHash: true });
+  expect(queued()).toEqual(['enqueue to read anew a.pdf']);
+});
+
+test('files of a folder that cannot be read for a while stay as they are, and are submitted after it', async () => {
+  const { size, mtimeMs } = statSync(path.join(folder, 'docs/b.pdf'));
+  deps.hashStore = { get: (file) => ({ path: file, size, mtimeMs, hash: `hash of ${file}` }) };
+  await run();
+  const scan = vi.spyOn(FolderScanner.prototype, 'scan');
+  const docs = { path: 'docs', size: 0, mtimeMs: 0, error: { code: 'FolderPermissionDenied' } };
+  const a = { path: 'a.pdf', ...statSync(path.join(folder, 'a.pdf')) };
+  scan.mockResolvedValue([docs, a]);
+  await run();
+  expect([queued(), shownHashes]).toEqual([[], { 'docs/b.pdf': 'hash of docs/b.pdf' }]);
   await run({ forceSubmitAll: true });
   expect(queued()).toEqual(['enqueue a.pdf']);
+
+  scan.mockRestore();
+  await run();
+  expect(queued()).toEqual(['enqueue docs/b.pdf']);
+  await run();
+  expect(queued()).toEqual([]);
 });
 
 test('reads only the folders of an enabled scope', async () => {

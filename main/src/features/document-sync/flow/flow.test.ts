@@ -81,9 +81,10 @@ test('a request during a cycle is met right after it; several become one', async
 });
 
 test('what a failed cycle was asked for is done by the next one, without haste', async () => {
-  const { flow, cycles, next, wait } = await startFlow();
+  const { flow, cycles, next, wait, jobManager } = await startFlow();
   next.result = new Error('disk');
   void flow.forceRefresh();
+  expect(jobManager.retryFailed).toHaveBeenCalled();
   await wait(9000);
   expect(cycles).toHaveLength(2);
   next.result = applied;
@@ -118,6 +119,7 @@ test('as long as no group is chosen, only the user has the folder looked at', as
   await wait(0);
   expect(cycles).toMatchObject([{ scopeGroup: { isEnabled: false, folders: [] } }]);
   flow.updateScopeGroupState({ isEnabled: true, activeGroupId: 3, folders: ['a'] });
+  expect(cycles[0]?.shouldDiscardScanResult()).toBe(true);
   await wait(0);
   expect(cycles[1]).toMatchObject({ scopeGroup: { activeGroupId: 3 }, forceSubmitAll: true });
   expect(sources()).toEqual(['initial_cycle', 'scope_group_changed']);
@@ -136,8 +138,14 @@ test.each([
   expect(waits).toEqual([10, ...expected]);
 });
 
+test('a folder is left alone for an interval longer than any timer', async () => {
+  const { cycles, wait } = await startFlow({ pollingIntervalMs: 99_999_999_000 });
+  await wait(60 * MINUTE);
+  expect(cycles).toHaveLength(1);
+});
+
 test('a folder that has gone is told once, and looked for when somebody asks', async () => {
-  const { flow, cycles, next, wait, reportMissingFolder } = await startFlow();
+  const { flow, cycles, next, wait, reportMissingFolder, jobManager } = await startFlow();
   next.result = new AppError({ code: ['SyncFlow', 'FolderScan', 'BasePathNotFound'] });
   await wait(60 * MINUTE);
   expect(cycles).toHaveLength(2);
@@ -147,6 +155,7 @@ test('a folder that has gone is told once, and looked for when somebody asks', a
   next.result = applied;
   void flow.refresh();
   await wait(10_000);
+  expect(jobManager.retryFailed).toHaveBeenCalledTimes(1);
   next.result = new AppError({ code: ['SyncFlow', 'FolderScan', 'BasePathNotFound'] });
   await wait(10_000);
   expect([cycles.length, reportMissingFolder.mock.calls.length]).toEqual([6, 2]);

@@ -74,6 +74,7 @@ export class DocumentSyncFlow {
         projectId,
         basePath,
         pollingIntervalMs: this.#pollingIntervalMs,
+        hasInitialFileFilter: Object.values(this.#filter).some(({ length }) => length > 0),
         scopeGroupEnabled: this.#scopeGroup.isEnabled,
         scopeGroupId: this.#scopeGroup.activeGroupId,
       },
@@ -106,6 +107,12 @@ export class DocumentSyncFlow {
       payload: { projectId: this.#needs.projectId, ...this.#pending, mergedWithPending },
     });
     if (SOURCES_BY_HAND.includes(asked.source)) await this.#needs.jobManager.retryFailed();
+  }
+
+  /** Asked by every file that is found gone or changed; one look tells of all of them. */
+  lookAgain(): void {
+    if (this.#pending || this.#isFolderMissing) return;
+    void this.refresh({ source: 'folder_changed', mode: 'changed_only' });
   }
 
   /** Reads every file anew. */
@@ -178,12 +185,15 @@ export class DocumentSyncFlow {
       return undefined;
     }
     const cycleRequest = this.#toCycleRequest(request, isWholeFolder ? WHOLE_FOLDER : this.#scopeGroup);
-    const { forceSubmitAll, forceHash } = cycleRequest;
-    debug('poll', '사이클 시작', { projectId, forceSubmitAll, forceHash });
+    const { forceSubmitAll, forceHash, scopeGroup } = cycleRequest;
+    const scope = { scopeGroupId: scopeGroup.activeGroupId, scopeFolderCount: scopeGroup.folders.length };
+    debug('poll', '사이클 시작', { projectId, forceSubmitAll, forceHash, ...scope });
     const startedAt = performance.now();
     const result = await this.#runCycle(cycleRequest);
     debug('poll', '사이클 완료', { projectId, elapsed: `${Math.round(performance.now() - startedAt)}ms` });
     if (result.kind === 'applied') {
+      // Files that were to be read meanwhile have failed only because of that.
+      if (this.#isFolderMissing) await this.#needs.jobManager.retryFailed();
       this.#isFolderMissing = false;
       this.#isInitial = false;
     } else this.#unfinished = request;

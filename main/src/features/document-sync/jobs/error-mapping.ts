@@ -5,6 +5,7 @@ import type { FailedJob, PostponedJob } from './job-result.ts';
 type ErrorKey = Pick<FailedJob, 'errorKey' | 'errorParams'>;
 
 const CHANGED_WHILE_HASHED = ['StatSizeMismatch', 'StatMtimeMismatch', 'BytesReadMismatch'];
+const GONE = ['ENOENT', 'ENOTDIR'];
 const NO_ANSWER = ['Network', 'NetworkError', 'Timeout', 'Body'];
 
 /** Whether the service has the content already. */
@@ -27,7 +28,8 @@ export function mapJobError(path: string, error: unknown): PostponedJob | Failed
   if (area === 'FileUploader' && kind === 'Integrity') return postpone(path, 'changed', error);
   if (area === 'Hash' && CHANGED_WHILE_HASHED.includes(kind)) return postpone(path, 'changed', error);
   const cause = summarizeCause(error, path);
-  return { tag: 'Failed', path, ...toErrorKey(error), cause, isPassing: isPassing(codes) };
+  const passing = { isPassing: isPassing(codes), isGone: isGone(error) };
+  return { tag: 'Failed', path, ...toErrorKey(error), cause, ...passing };
 }
 
 /** The text that tells people why a file failed. */
@@ -78,6 +80,12 @@ function isPassing(codes: readonly string[]): boolean {
   if (NO_ANSWER.includes(kind)) return true;
   const isRefusal = kind === 'Http' || kind === 'HttpError';
   return isRefusal && (status === '429' || (Number(status) >= 500 && status !== '507'));
+}
+
+function isGone(error: unknown): boolean {
+  if (!(error instanceof AppError)) return false;
+  const { code } = Object(error.cause) as NodeJS.ErrnoException;
+  return GONE.includes(`${error.meta.systemCode ?? code}`);
 }
 
 function codesOf(error: unknown): string[] {

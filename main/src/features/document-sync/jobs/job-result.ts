@@ -9,6 +9,8 @@ export interface FailedJob {
   cause?: FailureCause;
   /** The service or the way to it was in trouble, not the file. */
   isPassing: boolean;
+  /** The file is no longer where the last scan has seen it. */
+  isGone?: boolean;
 }
 
 /** The file is not as it was, or its content is busy elsewhere: it goes later. */

@@ -29,7 +29,9 @@ function startManager() {
   );
   const stages = new Map<string, JobStage[]>();
   const failures: [path: string, errorKey: string][] = [];
+  const cleared: string[] = [];
   const reported: string[] = [];
+  const onFolderChanged = vi.fn();
   let idleCount = 0;
   const manager = new DocumentSyncJobManager({
     projectId: 1,
@@ -41,9 +43,11 @@ function startManager() {
         else stages.delete(path);
       },
       reportJobFailure: (path, { errorKey }) => failures.push([path, errorKey]),
+      clearJobFailure: (path) => cleared.push(path),
     },
     background: new BackgroundWork(new AbortController().signal),
     onProjectIdle: () => idleCount++,
+    onFolderChanged,
     onPermanentFailure: ({ path }) => reported.push(path),
   });
   /** Scans and asks for every file. */
@@ -61,7 +65,9 @@ function startManager() {
     upload,
     stages,
     failures,
+    cleared,
     reported,
+    onFolderChanged,
     sync,
     isIdle: () => !manager.hasLocalWork && idleCount > 0,
   };
@@ -170,11 +176,25 @@ describe('a file that comes to nothing', () => {
     await sync([entry('a')]);
     expect(upload).toHaveBeenCalledTimes(3);
     await manager.retryFailed();
-    await vi.advanceTimersByTimeAsync(5);
-    expect(upload).toHaveBeenCalledTimes(4);
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect([upload.mock.calls.length, failures.length]).toEqual([6, 2]);
     outcomes.upload = undefined;
     await sync([entry('a', 1000, 2)]);
-    expect([upload.mock.calls.length, isIdle()]).toEqual([5, true]);
+    expect([upload.mock.calls.length, isIdle()]).toEqual([7, true]);
+  });
+
+  test('is no failure any more once the scan has found it empty or gone', async () => {
+    const { manager, cleared, failures } = await attemptsAfter(failed(false), [600_000]);
+    expect([failures.length, cleared]).toEqual([1, []]);
+    await manager.replaceEntries([{ ...entry('a', 0, 2), error: { code: 'EmptyFile' } }]);
+    expect(cleared).toEqual(['a']);
+  });
+
+  test('waits on when its folder cannot be read any more', async () => {
+    const { manager, hash, isIdle } = await attemptsAfter(failed(false), []);
+    await manager.replaceEntries([{ ...entry('a'), deferred: true }]);
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect([hash.mock.calls.length, isIdle()]).toEqual([1, true]);
   });
 
   test('for want of the service is tried until it is back, at least once a minute', async () => {
@@ -200,11 +220,16 @@ describe('a file that comes to nothing', () => {
   });
 
   test.each([
-    ['changed', 'FileChangedRetryExhausted'],
-    ['exclusive', 'TicketExclusiveRetryExhausted'],
-  ] as const)('because it is %s is put off nine times', async (reason, errorKey) => {
-    const { attempts, failures } = await attemptsAfter(postponed(reason), [480, 30, 1000, 600_000]);
+    ['changed', 'FileChangedRetryExhausted', 1],
+    ['exclusive', 'TicketExclusiveRetryExhausted', 0],
+  ] as const)('because it is %s is put off nine times', async (reason, errorKey, looks) => {
+    const { attempts, failures, onFolderChanged } = await attemptsAfter(
+      postponed(reason),
+      [480, 30, 1000, 600_000],
+    );
     expect(attempts).toEqual([1, 1, 2, 3, 10]);
+    // The last scan may be to blame: without one by the clock it is never up to date.
+    expect(onFolderChanged).toHaveBeenCalledTimes(looks);
     expect(failures).toEqual([['a', errorKey]]);
   });
 

@@ -1,14 +1,18 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
+import { roundTo } from '../diagnostics/values.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FolderScanEntry } from '../scan/entry.ts';
-import { type FileJob, isSyncable, ProjectJobs } from './project-jobs.ts';
+import { type FileJob, isSyncable, ProjectJobs, type Work } from './project-jobs.ts';
 import { NO_SETBACKS } from './retry-rules.ts';
 import { JobRunner, type JobRunnerNeeds } from './runner.ts';
 
 export interface JobManagerNeeds extends JobRunnerNeeds {
-  broadcaster: Pick<RendererBroadcaster, 'reportHash' | 'reportJobProgress' | 'reportJobFailure'>;
+  broadcaster: Pick<
+    RendererBroadcaster,
+    'reportHash' | 'reportJobProgress' | 'reportJobFailure' | 'clearJobFailure'
+  >;
 }
 
 interface QueueOptions {
@@ -22,11 +26,13 @@ interface QueueOptions {
 /** Knows the files of a project's latest scan, and takes to the service what it is asked to. */
 export class DocumentSyncJobManager {
   readonly #projectId: number;
+  readonly #broadcaster: JobManagerNeeds['broadcaster'];
   readonly #jobs: ProjectJobs;
   readonly #runner: JobRunner;
 
   constructor(needs: JobManagerNeeds) {
     this.#projectId = needs.projectId;
+    this.#broadcaster = needs.broadcaster;
     this.#jobs = new ProjectJobs((path, stage) => needs.broadcaster.reportJobProgress(path, stage));
     this.#runner = new JobRunner(this.#jobs, needs);
   }
@@ -45,7 +51,7 @@ export class DocumentSyncJobManager {
       if (slices.isOver) await slices.next();
       const file = previous.get(entry.path) ?? { entry, setbacks: NO_SETBACKS };
       // Whatever was wrong with it was wrong with its former content.
-      if (!isSameFile(file.entry, entry)) this.#jobs.reset(file);
+      if (!isSameFile(file.entry, entry)) this.#reset(file);
       file.entry = entry;
       files.set(entry.path, file);
     }
@@ -55,7 +61,7 @@ export class DocumentSyncJobManager {
       if (slices.isOver) await slices.next();
       if (files.has(path) && !file.entry.error) continue;
       if (this.#jobs.cancel(file)) pruned++;
-      this.#jobs.reset(file);
+      this.#reset(file);
     }
     this.#log('job_entries_reconciled', { entries: entries.length, pruned });
     if (pruned > 0) this.#runner.checkIdle();
@@ -67,7 +73,7 @@ export class DocumentSyncJobManager {
       const file = files.get(path);
       if (!file) continue;
       this.#jobs.cancel(file);
-      this.#jobs.reset(file);
+      this.#reset(file);
       files.delete(path);
     }
   }
@@ -117,6 +123,7 @@ export class DocumentSyncJobManager {
   async #queue(entries: readonly FolderScanEntry[], options: QueueOptions): Promise<void> {
     if (entries.length === 0) return;
     const { isFirst = false, forceHash = false, resetFailure = false } = options;
+    const startedAt = performance.now();
     const counts = { enqueued: 0, reused: 0, skippedFailed: 0, cancelled: 0 };
     const slices = new TimeSlices();
     for (const { path } of entries) {
@@ -124,8 +131,10 @@ export class DocumentSyncJobManager {
       const file = this.#jobs.files.get(path);
       if (!file || !isSyncable(file.entry)) continue;
       if (file.outcome === 'failed' && !resetFailure) counts.skippedFailed++;
-      else if (isAnswered(file, forceHash)) counts.reused++;
-      else {
+      else if (file.work && isAnswered(file.work, file.entry, forceHash)) {
+        counts.reused++;
+        this.#tellAgain(path, file.work);
+      } else {
         if (this.#jobs.cancel(file)) counts.cancelled++;
         if (resetFailure) this.#jobs.reset(file);
         this.#jobs.queueForHash(file, { forceHash, isFirst });
@@ -141,6 +150,19 @@ export class DocumentSyncJobManager {
       ...counts,
     });
     this.#runner.wake();
+    const totalMs = roundTo(performance.now() - startedAt);
+    this.#log('job_queue_registration_finished', { requested: entries.length, totalMs });
+  }
+
+  #reset(file: FileJob): void {
+    if (file.outcome === 'failed') this.#broadcaster.clearJobFailure(file.entry.path);
+    this.#jobs.reset(file);
+  }
+
+  /** A window that was opened meanwhile has heard nothing of the file yet. */
+  #tellAgain(path: string, { stage, hash }: Work): void {
+    this.#broadcaster.reportJobProgress(path, stage);
+    if (hash) this.#broadcaster.reportHash(path, hash);
   }
 
   #log(event: string, details: object): void {
@@ -158,7 +180,7 @@ function isWaitingForService({ work, setbacks }: FileJob): boolean {
 }
 
 /** Whether what is being done for the file already serves the one who asks for it now. */
-function isAnswered({ work, entry }: FileJob, forceHash: boolean): boolean {
-  if (!work || work.stage === 'retrying' || !isSameFile(work.entry, entry)) return false;
+function isAnswered(work: Work, entry: FolderScanEntry, forceHash: boolean): boolean {
+  if (work.stage === 'retrying' || !isSameFile(work.entry, entry)) return false;
   return !forceHash || !!work.forceHash;
 }

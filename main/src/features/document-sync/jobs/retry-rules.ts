@@ -6,6 +6,8 @@ const FAILURE_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
 /** However long the service is out of reach: within a minute of its return all goes on. */
 const OUTAGE_DELAY = { initialDelayMs: 1000, maxDelayMs: 60_000 };
 const MAX_CHANGES = 10;
+/** That is after a minute. The file may have changed only once, but since it was scanned. */
+const CHANGES_BEFORE_LOOK = 8;
 const CHANGE_DELAY = { initialDelayMs: 500, maxDelayMs: 60_000 };
 
 /** How often a file's jobs have come to nothing since it was last well. */
@@ -38,6 +40,12 @@ export function judgeSetback(before: Readonly<Setbacks>, result: FailedJob | Pos
     return { failure: { errorKey, errorParams, cause } };
   }
   return { setbacks, retryAfterMs: growingDelayMs(before.failures, FAILURE_DELAY) };
+}
+
+/** Whether it takes another look at the folder to know how the file is. */
+export function isOutdated({ changes }: Readonly<Setbacks>, result: FailedJob | PostponedJob): boolean {
+  if (result.tag === 'Failed') return result.isGone === true;
+  return result.reason === 'changed' && changes + 1 === CHANGES_BEFORE_LOOK;
 }
 
 function judgeChange(before: Readonly<Setbacks>, { reason, retryDelayMs = 0 }: PostponedJob): Verdict {

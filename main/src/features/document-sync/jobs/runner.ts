@@ -12,7 +12,7 @@ import {
   type QueuedWork,
   type Work,
 } from './project-jobs.ts';
-import { type FinalFailure, judgeSetback } from './retry-rules.ts';
+import { type FinalFailure, isOutdated, judgeSetback } from './retry-rules.ts';
 import type { DocumentSyncJob } from './sync-job.ts';
 
 const lanes: readonly Lane[] = ['hash', 'upload'];
@@ -36,6 +36,8 @@ export interface JobRunnerNeeds {
   background: BackgroundWork;
   /** Told whenever nothing is left to do, so possibly often. */
   onProjectIdle(): void;
+  /** Told when the folder is no longer what the last scan has found. */
+  onFolderChanged(): void;
   onPermanentFailure(failure: PermanentFailure): void;
 }
 
@@ -63,7 +65,10 @@ export class JobRunner {
       const endsAt = performance.now() + TURN_MS;
       while (performance.now() < endsAt) {
         const started = lanes.filter((lane) => this.#startNext(lane));
-        if (started.length === 0) return;
+        if (started.length === 0) {
+          this.#logIdle();
+          return;
+        }
       }
       this.wake();
     });
@@ -118,6 +123,7 @@ export class JobRunner {
   }
 
   #handleSetback(file: FileJob, result: FailedJob | PostponedJob): void {
+    if (isOutdated(file.setbacks, result)) this.#needs.onFolderChanged();
     const verdict = judgeSetback(file.setbacks, result);
     if (verdict.failure) this.#giveUp(file, verdict.failure);
     else {
@@ -143,6 +149,11 @@ export class JobRunner {
     this.#jobs.settle(file, 'failed');
     broadcaster.reportJobFailure(path, { errorKey, errorParams });
     onPermanentFailure({ projectId, path, size, errorKey, cause });
+  }
+
+  #logIdle(): void {
+    const payload = { projectId: this.#needs.projectId, metrics: this.#jobs.metrics() };
+    docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event: 'job_queue_idle', payload });
   }
 
   async #retryLater(file: FileJob, delayMs: number): Promise<void> {

@@ -20,30 +20,33 @@ function startJob({
     const code = results.shift() ?? 'ok';
     if (code !== 'ok') throw new AppError({ code, message: 'refused' });
   });
+  const get = vi.fn(async () => (status ? [{ documentId: 1, hash: 'h', status }] : []));
   const needs: SyncJobNeeds = {
     projectId: 7,
     basePath: '/home/kim/문서',
     hashService: { calculate: vi.fn(), calculateForced: vi.fn() },
-    registry: { get: async () => (status ? [{ documentId: 1, hash: 'h', status }] : []) },
+    registry: { get },
     tickets: { request },
     uploader: { upload },
   };
-  return { job: new DocumentSyncJob(needs), needs, request, upload };
+  return { job: new DocumentSyncJob(needs), needs, get, request, upload };
 }
 
 test('a content that the service has is skipped, one that never arrived is sent', async () => {
   const outcomes = (['COMPLETED', 'PROCESSING', 'FAILED', 'PENDING', undefined] as const).map(
     async (status) => {
-      const { job, request } = startJob({ status });
-      return [(await job.upload(entry, 'h', { signal })).tag, request.mock.calls.length];
+      const { job, get, request } = startJob({ status });
+      const { tag } = await job.upload(entry, 'h', { signal });
+      return [tag, request.mock.calls.length, get.mock.calls.length];
     },
   );
   expect(await Promise.all(outcomes)).toEqual([
-    ['Skipped', 0],
-    ['Skipped', 0],
-    ['Skipped', 0],
-    ['Uploaded', 1],
-    ['Uploaded', 1],
+    ['Skipped', 0, 1],
+    ['Skipped', 0, 1],
+    ['Skipped', 0, 1],
+    // Asked once more, the service tells how far it is with the document.
+    ['Uploaded', 1, 2],
+    ['Uploaded', 1, 2],
   ]);
 });
 
@@ -112,6 +115,16 @@ describe('an error becomes what people are told', () => {
     });
     expect(print).toHaveBeenCalled();
   });
+});
+
+test('a file that is gone is known as such, whichever step misses it', async () => {
+  const { job, needs } = startJob({});
+  const cause = Object.assign(new Error('no such file'), { code: 'ENOENT' });
+  vi.mocked(needs.uploader.upload).mockRejectedValue(new AppError({ code: 'FileUploader', cause }));
+  const missing = new AppError({ code: ['Hash', 'Stat'], systemCode: 'ENOENT' });
+  vi.mocked(needs.hashService.calculate).mockRejectedValue(missing);
+  const results = [await job.hash(entry, { signal }), await job.upload(entry, 'h', { signal })];
+  expect(results).toMatchObject([{ isGone: true }, { isGone: true }]);
 });
 
 test('a cancelled job ends at once and says nothing', async () => {

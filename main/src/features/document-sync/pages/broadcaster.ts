@@ -68,7 +68,7 @@ export class RendererBroadcaster {
     if (stage) {
       updates[path] = stage;
       removals.delete(path);
-      this.#clearFailure(path);
+      this.clearJobFailure(path);
     } else {
       delete updates[path];
       removals.add(path);
@@ -82,12 +82,8 @@ export class RendererBroadcaster {
     this.#failureFlush.schedule();
   }
 
-  dispose(): void {
-    for (const flush of [this.#hashFlush, this.#progressFlush, this.#failureFlush]) flush.cancel();
-  }
-
   /** The pages hear of it ahead of the batch with the file's progress, and once for all files of a row. */
-  #clearFailure(path: string): void {
+  clearJobFailure(path: string): void {
     if (!this.#failedPaths.delete(path)) return;
     this.#failures.delete(path);
     if (this.#clearedPaths.push(path) > 1) return;
@@ -96,6 +92,10 @@ export class RendererBroadcaster {
       this.#clearedPaths = [];
       this.#sender.sendJobFailures(new Map(), clearedPaths);
     });
+  }
+
+  dispose(): void {
+    for (const flush of [this.#hashFlush, this.#progressFlush, this.#failureFlush]) flush.cancel();
   }
 }
 

@@ -48,6 +48,21 @@ test('a list serves for two seconds, and everybody who asks meanwhile', async ()
   expect([calls(), pushed.length]).toEqual([2, 2]);
 });
 
+test('pages that ask while the service is away get the last list', async () => {
+  const { registry, service, pushed } = openRegistry(documents('COMPLETED'));
+  const ask = async () => {
+    const answer = Promise.allSettled([registry.forceRefresh({ forceNotify: true })]);
+    await vi.advanceTimersByTimeAsync(0);
+    return (await answer)[0].status;
+  };
+  service.isDown = true;
+  expect([await ask(), pushed.length]).toEqual(['rejected', 0]);
+  service.isDown = false;
+  expect([await ask(), pushed.length]).toEqual(['fulfilled', 1]);
+  service.isDown = true;
+  expect([await ask(), pushed.length]).toEqual(['rejected', 2]);
+});
+
 test('a list does not serve for longer because the clock is set back', async () => {
   const { registry, calls } = openRegistry(documents('COMPLETED'));
   const ask = async () => {

@@ -47,12 +47,17 @@ export class DocumentRegistry {
     return documents;
   }
 
-  /** `forceNotify` tells the pages also of a list that has not changed. */
+  /** `forceNotify` tells the pages in any case: without an answer they get the last known list. */
   async forceRefresh({ forceNotify = false } = {}): Promise<readonly RegisteredDocument[]> {
     debug('fetch', '강제 갱신 요청', { projectId: this.#options.projectId, forceNotify });
-    const documents = await this.#fetch(forceNotify);
-    if (hasPendingWork(documents)) this.#scheduleRefresh();
-    return documents;
+    try {
+      const documents = await this.#fetch(forceNotify);
+      if (hasPendingWork(documents)) this.#scheduleRefresh();
+      return documents;
+    } catch (error) {
+      if (forceNotify && this.#documents) this.#notify(this.#documents, 'force_notify');
+      throw error;
+    }
   }
 
   /** Most documents are read within seconds of their upload, and people wait to ask about the first ones. */
