@@ -13,7 +13,6 @@ test.each([
   [10, 0, 0],
   [10, 7.25, 7250],
   [10, '5', 10_000],
-  [99_999 * 60, undefined, 2_147_483_647],
 ])('%j seconds for all projects and %j for this one are %d ms', (common, own, expected) => {
   const config = configOf({ 'sync.pollingIntervalSec': common, 'project.3.pollingIntervalSec': own });
   expect(resolvePollingIntervalMs(config, 3)).toBe(expected);

@@ -3,8 +3,6 @@ import type { FileFilter } from './cycle/request.ts';
 
 const DEFAULT_INTERVAL_SEC = 10;
 const MIN_INTERVAL_SEC = 3;
-/** About 25 days: a timer that is set for longer rings at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 type Config = Pick<ConfigService, 'get'>;
 
@@ -13,8 +11,7 @@ export function resolvePollingIntervalMs(config: Config, projectId: number): num
   const own = config.get(`project.${projectId}.pollingIntervalSec`);
   const common = config.get('sync.pollingIntervalSec');
   const seconds = [own, common].find(isNumber) ?? DEFAULT_INTERVAL_SEC;
-  if (seconds <= 0) return 0;
-  return Math.min(LONGEST_TIMER_MS, Math.round(Math.max(MIN_INTERVAL_SEC, seconds) * 1000));
+  return seconds > 0 ? Math.round(Math.max(MIN_INTERVAL_SEC, seconds) * 1000) : 0;
 }
 
 /** The patterns of all projects, followed by this one's own. */

@@ -1,9 +1,9 @@
 import { useAtomValue } from 'jotai';
 import { useEffect, useMemo, useState } from 'react';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import { useStreamPlugins } from '../canvas/use-stream-plugins.ts';
 import { DocumentHighlighter } from '../citations/document-highlighter.ts';
-import { openExternalLink } from '../citations/open-external-link.ts';
 import { openReference } from '../citations/open-reference.ts';
 import { useGetConversation } from '../conversations/conversation-api.ts';
 import { chatStatusAtom, streamingChatIdAtom } from '../run/chat-runs.ts';

@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
 import { useTranslation } from 'react-i18next';
-import { toast } from 'sonner';
+import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import styles from './signup-agreement.module.css';
 
 /** Who goes on agrees; both documents open in the browser. */
@@ -18,10 +18,9 @@ export function SignupAgreement() {
 }
 
 function WebsiteLink({ url, children }: { url: string; children: string }) {
-  const open = async (event: MouseEvent) => {
+  const open = (event: MouseEvent) => {
     event.preventDefault();
-    const result = await window.torvan.app.openExternal(url);
-    if (!result.ok) toast.error(result.error);
+    void openExternalLink(url);
   };
   return (
     <a href={url} onClick={open}>
