@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest';
+import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
+import { writeFiles } from '../testing/write-files.ts';
+import { type ListedFolders, listFolders } from './list-folders.ts';
+
+test('one idle thread gets half of what is left, and nobody lists it twice', () => {
+  const basePath = createTempDirectory();
+  const files = ['a/1.txt', 'b/2.txt', 'c/3.txt', 'd/4.txt', 'e.txt'];
+  writeFiles(basePath, ...files);
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
+  const rules = { include: [], exclude: [], supportedExtensions: ['txt'] };
+  const idleThreads = new Int32Array([1]);
+  const list = (folders: string[]) => {
+    const told: ListedFolders[] = [];
+    listFolders({ basePath, rules, folders, idleThreads }, (listed) => told.push(listed));
+    return told;
+  };
+
+  const told = list(['']);
+  expect(told.map(({ foldersForOther, isLast }) => [foldersForOther.length, isLast])).toEqual([
+    [2, false],
+    [0, true],
+  ]);
+  expect(idleThreads[0]).toBe(0);
+  const byOther = told.flatMap(({ foldersForOther }) => list(foldersForOther));
+  expect([...told, ...byOther].flatMap(({ paths }) => paths).sort()).toEqual(files);
+});
