@@ -81,9 +81,12 @@ test.each<[Parameters<typeof storageAnswers>, unknown, attempts: number]>([
   [['ECONNREFUSED'], { code: ['FileUploader', 'NetworkError', 'ECONNREFUSED'] }, 1],
   [[[403, refusal('AccessDenied', 'Policy expired.')]], { code: ['FileUploader', 'PolicyExpired'] }, 1],
 ])('answers %j end in %j', async (answers, expected, attempts) => {
+  uploader = new FileUploader({ stableCheckDelayMs: 0 });
   storageAnswers(...answers);
+  const startedAt = Date.now();
   expect(await upload(await makeEntry())).toEqual(expected);
   expect(postMultipartFile).toHaveBeenCalledTimes(attempts);
+  expect(Date.now() - startedAt).toBeGreaterThanOrEqual((2 ** (attempts - 1) - 1) * 1000);
 });
 
 test('a file that is written while it waits does not go, and is left alone when it keeps changing', async () => {
