@@ -1,6 +1,7 @@
-import { lazy, type ReactNode, Suspense } from 'react';
+import { type ReactNode, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { ArtifactVersionNotice as Notice } from '../../page-values/panels.ts';
 import { ViewerErrorBoundary } from '../viewer-error-boundary.tsx';
 import styles from './artifact-preview.module.css';
@@ -10,17 +11,17 @@ import { ArtifactVersionNotice } from './artifact-version-notice.tsx';
 import { usePreview } from './use-preview.ts';
 import { type PreviewFile, previewFilePath, usePreviewFile } from './use-preview-file.ts';
 
-const DocumentTextView = lazy(async () => ({
-  default: (await import('../text/document-text-view.tsx')).DocumentTextView,
-}));
-const ExcelViewer = lazy(async () => ({ default: (await import('../excel/excel-viewer.tsx')).ExcelViewer }));
-const HtmlFrame = lazy(async () => ({ default: (await import('../html/html-frame.tsx')).HtmlFrame }));
-const ImageDocumentViewer = lazy(async () => ({
-  default: (await import('../image/image-document-viewer.tsx')).ImageDocumentViewer,
-}));
-const PdfDocumentViewer = lazy(async () => ({
-  default: (await import('../pdf/pdf-document-viewer.tsx')).PdfDocumentViewer,
-}));
+const DocumentTextView = loadLater(
+  async () => (await import('../text/document-text-view.tsx')).DocumentTextView,
+);
+const ExcelViewer = loadLater(async () => (await import('../excel/excel-viewer.tsx')).ExcelViewer);
+const HtmlFrame = loadLater(async () => (await import('../html/html-frame.tsx')).HtmlFrame);
+const ImageDocumentViewer = loadLater(
+  async () => (await import('../image/image-document-viewer.tsx')).ImageDocumentViewer,
+);
+const PdfDocumentViewer = loadLater(
+  async () => (await import('../pdf/pdf-document-viewer.tsx')).PdfDocumentViewer,
+);
 
 interface ArtifactPreviewProps {
   conversationId: string;
