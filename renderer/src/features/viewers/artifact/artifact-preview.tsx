@@ -8,6 +8,7 @@ import styles from './artifact-preview.module.css';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
 import { ArtifactTablePreview } from './artifact-table-preview.tsx';
 import { ArtifactVersionNotice } from './artifact-version-notice.tsx';
+import { downloadArtifact } from './download-artifact.ts';
 import { usePreview } from './use-preview.ts';
 import { type PreviewFile, previewFilePath, usePreviewFile } from './use-preview-file.ts';
 
@@ -109,6 +110,7 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
           file={file}
           filename={filename}
           filePath={`artifact-preview:${conversationId}:${rootArtifactId ?? artifactId}:${filename}`}
+          downloadUrl={downloadUrl}
           onFailure={() => setFile({ status: 'failed' })}
         />
       </Content>
@@ -121,14 +123,18 @@ interface FileViewerProps {
   filename: string;
   /** Known to no folder; its ending is the file's. */
   filePath: string;
+  downloadUrl?: string;
   onFailure(): void;
 }
 
-function FileViewer({ file, filename, filePath, onFailure }: FileViewerProps) {
+function FileViewer({ file, filename, filePath, downloadUrl, onFailure }: FileViewerProps) {
   if (file.kind === 'html') return <HtmlFrame html={file.html} title={filename} />;
   const shown = { filePath, renderUrl: file.objectUrl };
   if (file.kind === 'excel') return <ExcelViewer {...shown} />;
-  if (file.kind === 'pdf') return <PdfDocumentViewer {...shown} />;
+  if (file.kind === 'pdf') {
+    const onDownload = downloadUrl ? () => void downloadArtifact(downloadUrl) : undefined;
+    return <PdfDocumentViewer {...shown} fileName={filename} onDownload={onDownload} />;
+  }
   return <ImageDocumentViewer {...shown} alt={filename} onContentSettled={(error) => error && onFailure()} />;
 }
 

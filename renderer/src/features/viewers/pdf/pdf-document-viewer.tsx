@@ -1,5 +1,7 @@
-import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
+import { baseName } from '#renderer/shared/paths.ts';
+import type { Region } from '#shared/service-api/conversations.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import { topOf } from '../passage/passage-marks.tsx';
@@ -8,6 +10,8 @@ import { revealPassage } from '../passage/reveal-passage.ts';
 import { useReadingPlace } from '../passage/use-reading-place.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import { ViewerErrorView } from '../viewer-error-boundary.tsx';
+import { dragToPan } from '../zoom/drag-to-pan.ts';
+import type { CursorTool } from './page-modes.ts';
 import { CitedPassage } from './passage/cited-passage.tsx';
 import { rotateRegion } from './passage/rotate-region.ts';
 import { type FoundPassage, useCitedPassage } from './passage/use-cited-passage.ts';
@@ -17,9 +21,15 @@ import { Thumbnails } from './thumbnails.tsx';
 import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
 import { usePdfView } from './use-pdf-view.ts';
 
+/** Beside a passage that had to be brought into view from the side. */
+const MARGIN = 32;
+
 interface PdfDocumentViewerProps extends Rendering {
-  /** The document's name for the user. */
   filePath: string;
+  /** Of the document, for people. */
+  fileName?: string;
+  /** Keeps the file where that is more than what is shown of it. */
+  onDownload?(): void;
   citation?: CitationTarget;
   onContentSettled?(error?: Error): void;
 }
@@ -27,6 +37,8 @@ interface PdfDocumentViewerProps extends Rendering {
 /** Shows a PDF file, or what the service made one of, with its cited passage in view. */
 export function PdfDocumentViewer({
   filePath,
+  fileName = baseName(filePath),
+  onDownload,
   citation,
   onContentSettled,
   ...rendering
@@ -35,6 +47,7 @@ export function PdfDocumentViewer({
   const { view, error, retry } = usePdfView(containerRef, rendering);
   const passage = useCitedPassage(view, citation);
   const [showsThumbnails, setShowsThumbnails] = useState(false);
+  const cursorTool = useCursorTool(view);
   const isShown = view !== undefined && (!citation || passage !== undefined);
   useReadingPlace(containerRef, filePath, { isReady: view !== undefined, isCited: citation !== undefined });
 
@@ -49,7 +62,8 @@ export function PdfDocumentViewer({
       {view && (
         <PdfToolbar
           view={view}
-          renderUrl={rendering.renderUrl}
+          fileName={fileName}
+          onDownload={onDownload}
           showsThumbnails={showsThumbnails}
           onToggleThumbnails={() => setShowsThumbnails(!showsThumbnails)}
         />
@@ -63,10 +77,12 @@ export function PdfDocumentViewer({
             ref={containerRef}
             className={styles.pages}
             data-shown={isShown}
+            data-cursor={cursorTool}
+            onPointerDown={cursorTool === 'hand' ? moveByHand : undefined}
             role="document"
             // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
             tabIndex={0}
-            aria-label={filePath}
+            aria-label={fileName}
           >
             <div className="pdfViewer" />
           </div>
@@ -82,6 +98,17 @@ export function PdfDocumentViewer({
   );
 }
 
+function useCursorTool(view: PdfView | undefined): CursorTool {
+  return useSyncExternalStore(view?.subscribe ?? never, () => view?.getState().cursorTool ?? 'select');
+}
+
+const never = () => () => {};
+
+/** Links and notes on the pages stay what they are. */
+function moveByHand({ currentTarget, target, nativeEvent }: PointerEvent<HTMLDivElement>): void {
+  if (!(target as Element).closest('.annotationLayer section')) dragToPan(currentTarget, nativeEvent);
+}
+
 /** The marks on the page, which come into view with each click on a reference. */
 function Passage({ view, passage }: { view: PdfView; passage: FoundPassage }) {
   const { rotation } = useSyncExternalStore(view.subscribe, view.getState);
@@ -91,6 +118,8 @@ function Passage({ view, passage }: { view: PdfView; passage: FoundPassage }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a page that is turned stays where it is
   useLayoutEffect(() => {
+    view.ensureThere(page);
+    showAcross(view.container, page, regions);
     const top = topOf(regions);
     const distance = () => {
       const { top: pageTop, height } = page.getBoundingClientRect();
@@ -103,4 +132,16 @@ function Passage({ view, passage }: { view: PdfView; passage: FoundPassage }) {
   }, [view, passage]);
 
   return <CitedPassage page={page} regions={regions} number={citation.number} />;
+}
+
+/** Scrolls sideways where the passage, or its page, is out of sight. */
+function showAcross(container: HTMLElement, page: HTMLElement, regions: readonly Region[]): void {
+  const { left, width } = page.getBoundingClientRect();
+  const { left: paneLeft } = container.getBoundingClientRect();
+  const [start, end] = regions.length
+    ? [Math.min(...regions.map(({ x }) => x)), Math.max(...regions.map((region) => region.x + region.width))]
+    : [0, 1];
+  const from = left + start * width - paneLeft;
+  const to = left + end * width - paneLeft;
+  if (from < 0 || to > container.clientWidth) container.scrollLeft += from - MARGIN;
 }
