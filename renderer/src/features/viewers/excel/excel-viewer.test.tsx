@@ -12,7 +12,7 @@ const { events, parse } = vi.hoisted(() => ({ events: [] as string[], parse: vi.
 
 vi.mock('./load/parse-in-worker.ts', () => ({ parseInWorker: parse }));
 vi.mock('./kit/sheet-view.ts', () => ({
-  openSheetView(_container: HTMLElement, { name, sheetOrder, sheets }: WorkbookSnapshot) {
+  async openSheetView(_container: HTMLElement, { name, sheetOrder, sheets }: WorkbookSnapshot) {
     let active = sheetOrder[0];
     events.push(`open ${name}`);
     return {

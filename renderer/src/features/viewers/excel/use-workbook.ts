@@ -21,7 +21,11 @@ export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLEle
     if (!container.current) throw new AppError({ code: ['ExcelViewer', 'ContainerMissing'] });
     const sheetName = activeSheetName(viewRef.current);
     close(viewRef);
-    const view = openSheetView(container.current, workbook);
+    const view = await openSheetView(container.current, workbook);
+    if (signal.aborted) {
+      view[Symbol.dispose]();
+      return;
+    }
     viewRef.current = view;
     const sheet = view.control.getAllSheets().find(({ name }) => name === sheetName);
     if (sheet) view.control.activateSheet(sheet);
