@@ -159,11 +159,13 @@ export class PdfView {
     if (!page.isConnected) this.goTo(Number(page.dataset.pageNumber));
   }
 
-  /** The element of a page, at the size that the page really has. */
+  /** The element of a page, at the size that the page really has; where it can't be read, as it stands. */
   async pageElement(pageNumber: number): Promise<HTMLElement> {
-    const page = await this.pdf.getPage(pageNumber);
     const view = this.#viewer.getPageView(pageNumber - 1);
-    if (!view.pdfPage) view.setPdfPage(page);
+    if (!view.pdfPage) {
+      const page = await this.pdf.getPage(pageNumber).catch(() => null);
+      if (page && !view.pdfPage) view.setPdfPage(page);
+    }
     return view.div;
   }
 
