@@ -117,6 +117,52 @@ test('a passage near the end of a PDF file returns to its place with the size of
   expect(await place()).toBe(before);
 });
 
+const turnWheelWithControl = async (page: Page) => {
+  await page.keyboard.down('Control');
+  await page.mouse.wheel(0, -50);
+  await page.keyboard.up('Control');
+};
+
+test('a web page grows by the wheel, and its links open outside', async ({ page }) => {
+  const html = '<h1>Links</h1><a href="https://example.com/x">Outside</a>';
+  await developmentPages.open(
+    page,
+    { viewers: 'one', file: 'links.html', quote: 'Links' },
+    { 'links.html': html },
+  );
+  const link = page.frameLocator('iframe').getByText('Outside');
+  const height = async () => (await link.boundingBox())?.height ?? 0;
+  const before = await height();
+  await link.hover();
+  await turnWheelWithControl(page);
+  await expect.poll(height).toBeGreaterThan(before * 1.1);
+
+  const opened = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        Object.assign(window.torvan, { app: { openExternal: resolve } });
+      }),
+  );
+  await link.click();
+  expect(await opened).toBe('https://example.com/x');
+  await expect(link).toBeVisible();
+});
+
+test('a picture grows by the wheel and moves by hand', async ({ page }) => {
+  await developmentPages.open(page, { viewers: 'one', file: scan, quote: '' });
+  const picture = page.locator('figure img');
+  const place = async () => (await picture.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  await picture.hover();
+  const { width } = await place();
+  for (let turn = 0; turn < 5; turn++) await turnWheelWithControl(page);
+  await expect.poll(async () => (await place()).width).toBeGreaterThan(width * 2);
+  const { y } = await place();
+  await page.mouse.down();
+  await page.mouse.move(100, 100);
+  await page.mouse.up();
+  await expect.poll(async () => (await place()).y).toBeLessThan(y);
+});
+
 /** Pages with a line of text and a note each; the library finds the parts of a file by itself where no table does. */
 function pdfWithNotes(pages: number): string {
   const numbers = Array.from({ length: pages }, (_, i) => 10 * (i + 1));
@@ -173,6 +219,20 @@ test.describe('a PDF file', () => {
     await expect(page.getByRole('menuitemradio', { name: 'Odd spreads' })).toBeDisabled();
   });
 
+  test('finds words by the usual keys', async ({ page }) => {
+    await page.getByRole('document', { name: '연간 보고.pdf' }).click();
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('this is page');
+    const search = page.getByRole('search');
+    await expect(search).toContainText('of 5');
+    const found = await search.locator('output').textContent();
+    await page.keyboard.press('Enter');
+    await expect(search.locator('output')).not.toHaveText(found ?? '');
+    await page.keyboard.press('Escape');
+    await expect(search).toBeHidden();
+    await expect(page.locator('.textLayer .highlight')).toHaveCount(0);
+  });
+
   test('moves by hand and grows by the wheel', async ({ page }) => {
     const pages = page.getByRole('document', { name: '연간 보고.pdf' });
     const scrolled = () => pages.evaluate(({ scrollTop }) => Math.round(scrollTop));
@@ -190,9 +250,7 @@ test.describe('a PDF file', () => {
         .first()
         .evaluate(({ clientWidth }) => clientWidth);
     const narrow = await width();
-    await page.keyboard.down('Control');
-    await page.mouse.wheel(0, -50);
-    await page.keyboard.up('Control');
+    await turnWheelWithControl(page);
     await expect.poll(width).toBeGreaterThan(narrow * 1.2);
   });
 
