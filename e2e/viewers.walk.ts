@@ -124,7 +124,8 @@ const turnWheelWithControl = async (page: Page) => {
 };
 
 test('a web page grows by the wheel, and its links open outside', async ({ page }) => {
-  const html = '<h1>Links</h1><a href="https://example.com/x">Outside</a>';
+  const words = 'Some words that go on and on. '.repeat(100);
+  const html = `<h1>Links</h1><a href="https://example.com/x">Outside</a><p>${words}</p>`;
   await developmentPages.open(
     page,
     { viewers: 'one', file: 'links.html', quote: 'Links' },
@@ -136,6 +137,14 @@ test('a web page grows by the wheel, and its links open outside', async ({ page 
   await link.hover();
   await turnWheelWithControl(page);
   await expect.poll(height).toBeGreaterThan(before * 1.1);
+
+  // All of it lies on the one pane that scrolls, at any width.
+  const hidden = () =>
+    page.locator('iframe').evaluate((frame: HTMLIFrameElement) => {
+      return (frame.contentDocument?.documentElement.scrollHeight ?? 0) - frame.clientHeight;
+    });
+  await page.setViewportSize({ width: 700, height: 600 });
+  await expect.poll(hidden).toBeLessThanOrEqual(0);
 
   const opened = page.evaluate(
     () =>
@@ -185,14 +194,11 @@ trailer <</Root 1 0 R>>`;
 test.describe('a PDF file', () => {
   test.beforeEach(async ({ page }) => {
     await page.setViewportSize({ width: 1800, height: 800 });
-    const query = {
-      viewers: 'one',
-      file: '연간 보고.pdf',
-      quote: 'This is page 2',
-      page: '2',
-      language: 'en',
-    };
-    await developmentPages.open(page, query, { '연간 보고.pdf': pdfWithNotes(5) });
+    const query = { viewers: 'one', file: '연간 보고.pdf', quote: 'This is page', language: 'en' };
+    const references = ['2', '4'].map((number): [string, string] => ['page', number]);
+    await developmentPages.open(page, [...Object.entries(query), ...references], {
+      '연간 보고.pdf': pdfWithNotes(5),
+    });
     await expect(page.locator('mark[data-passage]')).toBeInViewport();
   });
 
@@ -218,6 +224,18 @@ test.describe('a PDF file', () => {
     await expect(page.getByRole('menuitemradio', { name: 'Horizontal scrolling' })).toBeChecked();
     await expect(page.getByRole('menuitemradio', { name: 'Odd spreads' })).toBeDisabled();
   });
+
+  for (const arrangement of ['Vertical', 'Horizontal', 'Wrapped', 'Page']) {
+    test(`leads to the next passage with ${arrangement.toLowerCase()} scrolling`, async ({ page }) => {
+      await choose(page, `${arrangement} scrolling`);
+      await page.getByRole('button', { name: 'Zoom in' }).click({ clickCount: 6 });
+      // The pages are still on their way to their new size.
+      await page.setViewportSize({ width: 1500, height: 800 });
+      await page.getByRole('button', { name: 'Reference to page 4' }).click();
+      const next = page.getByRole('region', { name: 'Page 4' });
+      await expect(next.locator('mark[data-passage]')).toBeInViewport({ ratio: 1 });
+    });
+  }
 
   test('finds words by the usual keys', async ({ page }) => {
     await page.getByRole('document', { name: '연간 보고.pdf' }).click();

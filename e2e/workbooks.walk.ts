@@ -24,6 +24,10 @@ test('workbooks side by side show their cited cells, and each is searched and re
   await find(orders, 'DW-26202');
   const dialogs = page.getByRole('dialog');
   await expect(dialogs).toContainText('1/1');
+  const [dialog, pane] = [await dialogs.boundingBox(), await orders.boundingBox()];
+  if (!dialog || !pane) throw new Error('The dialog is not there');
+  expect(dialog.x).toBeGreaterThan(pane.x);
+  expect(dialog.x + dialog.width).toBeLessThan(pane.x + pane.width);
   await find(prices, 'DW-26202');
   await expect(dialogs).toHaveCount(2);
   await expect(dialogs.filter({ hasText: 'No Result' })).toHaveCount(1);
@@ -41,6 +45,7 @@ test('nothing that is typed, pasted or cut changes a workbook', async ({ page })
   const cells = prices.locator(CELLS);
   const cell = { position: { x: 100, y: 50 } };
   await cells.click(cell);
+  const before = await cells.screenshot();
   await page.keyboard.type('typed');
   await page.keyboard.press('Enter');
   await cells.dblclick(cell);
@@ -58,6 +63,9 @@ test('nothing that is typed, pasted or cut changes a workbook', async ({ page })
     await page.keyboard.type(text);
     await expect(page.getByRole('dialog')).toContainText(count);
   }
+  await page.keyboard.press('Escape');
+  await cells.click(cell);
+  await expect.poll(async () => before.equals(await cells.screenshot())).toBe(true);
 });
 
 test('a hostile table runs nothing and reaches nobody', async ({ page }) => {

@@ -48,6 +48,8 @@ export class PdfView {
   readonly #listeners = new Set<() => void>();
   readonly #end = new AbortController();
   readonly isReady: Promise<void>;
+  /** Until the pages have the size of the pane: a place that is brought into view before is lost with the next. */
+  readonly whenDrawn: () => Promise<void>;
   state: PdfViewState;
 
   constructor(container: HTMLDivElement, pdf: PDFDocumentProxy) {
@@ -85,6 +87,7 @@ export class PdfView {
       this.#viewer.currentScaleValue = 'auto';
     });
     this.#follow();
+    this.whenDrawn = this.#followSize();
     this.#viewer.setDocument(pdf);
     this.#links.setDocument(pdf);
   }
@@ -205,10 +208,14 @@ export class PdfView {
       this.#change({ matches: matchesCount });
     on('updatefindmatchescount', setMatches);
     on('updatefindcontrolstate', setMatches);
+    this.#end.signal.addEventListener('abort', followPageTexts(this.container));
+    this.#end.signal.addEventListener('abort', this.#followWheel());
+  }
 
+  #followSize(): () => Promise<void> {
     const isFitted = () => FOLLOWS_PANE.has(this.state.scaleValue);
     const drawInPlace = keepPlace(this.#viewer, this.#events);
-    const stop = stretchWhileResizing(this.container, {
+    const { whenDrawn, stop } = stretchWhileResizing(this.container, {
       isFitted,
       draw: () =>
         drawInPlace(() => {
@@ -216,8 +223,7 @@ export class PdfView {
         }),
     });
     this.#end.signal.addEventListener('abort', stop);
-    this.#end.signal.addEventListener('abort', followPageTexts(this.container));
-    this.#end.signal.addEventListener('abort', this.#followWheel());
+    return whenDrawn;
   }
 
   #followWheel(): () => void {

@@ -15,6 +15,7 @@ function viewOf(findOnPage: (page: number) => Promise<unknown>) {
     getState: () => ({ pagesCount: 3 }),
     pageElement: async (page: number) => pages[page],
     findOnPage,
+    whenDrawn: async () => {},
     isScanned: async () => false,
   } as unknown as PdfView;
 }

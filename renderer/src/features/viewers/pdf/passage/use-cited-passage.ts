@@ -27,6 +27,7 @@ export function useCitedPassage(view: PdfView | undefined, citation: CitationTar
     const gone = new AbortController();
     const show = async () => {
       for await (const found of findPassage(view, citation, gone.signal)) {
+        await view.whenDrawn();
         if (gone.signal.aborted) return;
         setPassage(found);
       }
