@@ -46,6 +46,13 @@ test('nothing that is typed, pasted or cut changes a workbook', async ({ page })
   const cell = { position: { x: 100, y: 50 } };
   await cells.click(cell);
   const before = await cells.screenshot();
+  const { x, y } = (await cells.boundingBox()) ?? { x: 0, y: 0 };
+  // By its edge a cell could be dragged away.
+  await page.mouse.move(x + 100, y + 60);
+  await page.mouse.down();
+  await page.mouse.move(x + 100, y + 130, { steps: 5 });
+  await page.mouse.up();
+  await cells.click(cell);
   await page.keyboard.type('typed');
   await page.keyboard.press('Enter');
   await cells.dblclick(cell);
