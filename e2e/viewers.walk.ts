@@ -218,6 +218,13 @@ test.describe('a PDF file', () => {
     expect((await placeOf(2)).x).toBeLessThan((await placeOf(3)).x);
     await choose(page, 'Page scrolling');
     await expect(page.locator('.page')).toHaveCount(2);
+    const pages = page.getByRole('document', { name: '연간 보고.pdf' });
+    const number = page.getByRole('textbox', { name: 'Page number' });
+    await pages.focus();
+    await page.keyboard.press('ArrowRight');
+    await expect(number).toHaveValue('4');
+    await page.getByRole('button', { name: 'Previous page' }).click();
+    await expect(number).toHaveValue('2');
     await choose(page, 'Horizontal scrolling');
     await expect.poll(async () => (await placeOf(1)).y - (await placeOf(5)).y).toBe(0);
     await page.getByRole('button', { name: 'More tools' }).click();

@@ -1,28 +1,21 @@
-import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type PointerEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
-import type { Region } from '#shared/service-api/conversations.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
-import { topOf } from '../passage/passage-marks.tsx';
 import { PictureBeingRead } from '../passage/picture-being-read.tsx';
-import { revealPassage } from '../passage/reveal-passage.ts';
 import { useReadingPlace } from '../passage/use-reading-place.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import { ViewerErrorView } from '../viewer-error-boundary.tsx';
 import { dragToPan } from '../zoom/drag-to-pan.ts';
 import type { CursorTool } from './page-modes.ts';
-import { CitedPassage } from './passage/cited-passage.tsx';
-import { rotateRegion } from './passage/rotate-region.ts';
-import { type FoundPassage, useCitedPassage } from './passage/use-cited-passage.ts';
+import { RevealedPassage } from './passage/revealed-passage.tsx';
+import { useCitedPassage } from './passage/use-cited-passage.ts';
 import styles from './pdf-document-viewer.module.css';
 import type { PdfView } from './pdf-view.ts';
 import { Thumbnails } from './thumbnails.tsx';
 import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
 import { usePdfView } from './use-pdf-view.ts';
-
-/** Beside a passage that had to be brought into view from the side. */
-const MARGIN = 32;
 
 interface PdfDocumentViewerProps extends Rendering {
   filePath: string;
@@ -93,7 +86,7 @@ export function PdfDocumentViewer({
           )}
         </div>
       </div>
-      {view && passage && <Passage view={view} passage={passage} />}
+      {view && passage && <RevealedPassage view={view} passage={passage} />}
     </div>
   );
 }
@@ -107,41 +100,4 @@ const never = () => () => {};
 /** Links and notes on the pages stay what they are. */
 function moveByHand({ currentTarget, target, nativeEvent }: PointerEvent<HTMLDivElement>): void {
   if (!(target as Element).closest('.annotationLayer section')) dragToPan(currentTarget, nativeEvent);
-}
-
-/** The marks on the page, which come into view with each click on a reference. */
-function Passage({ view, passage }: { view: PdfView; passage: FoundPassage }) {
-  const { rotation } = useSyncExternalStore(view.subscribe, view.getState);
-  const { page, citation } = passage;
-  const regions = passage.regions.map((region) => rotateRegion(region, rotation));
-  const isFirstView = useRef(true);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that is turned stays where it is
-  useLayoutEffect(() => {
-    view.ensureThere(page);
-    showAcross(view.container, page, regions);
-    const top = topOf(regions);
-    const distance = () => {
-      const { top: pageTop, height } = page.getBoundingClientRect();
-      return pageTop + top * height - view.container.getBoundingClientRect().top;
-    };
-    const wasFirstView = isFirstView.current;
-    isFirstView.current = false;
-    const landing = regions.length > 0 ? undefined : 0;
-    return revealPassage({ scroller: view.container, distance, landing }, wasFirstView);
-  }, [view, passage]);
-
-  return <CitedPassage page={page} regions={regions} number={citation.number} />;
-}
-
-/** Scrolls sideways where the passage, or its page, is out of sight. */
-function showAcross(container: HTMLElement, page: HTMLElement, regions: readonly Region[]): void {
-  const { left, width } = page.getBoundingClientRect();
-  const { left: paneLeft } = container.getBoundingClientRect();
-  const [start, end] = regions.length
-    ? [Math.min(...regions.map(({ x }) => x)), Math.max(...regions.map((region) => region.x + region.width))]
-    : [0, 1];
-  const from = left + start * width - paneLeft;
-  const to = left + end * width - paneLeft;
-  if (from < 0 || to > container.clientWidth) container.scrollLeft += from - MARGIN;
 }

@@ -11,6 +11,7 @@ import { silentL10n } from './engine/silent-l10n.ts';
 import { keepPlace } from './fit/keep-place.ts';
 import { stretchWhileResizing } from './fit/stretch-while-resizing.ts';
 import { measureText } from './measure-text.ts';
+import { listenToPageKeys } from './page-keys.ts';
 import { type CursorTool, SCROLLINGS, type Scrolling, SPREADS, type Spread } from './page-modes.ts';
 import { regionsOf } from './passage/passage-regions.ts';
 import { presentPages } from './presentation.ts';
@@ -109,6 +110,10 @@ export class PdfView {
     this.#viewer.currentPageNumber = Math.min(Math.max(1, pageNumber), this.state.pagesCount);
   }
 
+  /** Forwards or back, in an open book by two pages. Answers whether there are more. */
+  readonly turn = (pages: number): boolean =>
+    pages > 0 ? this.#viewer.nextPage() : this.#viewer.previousPage();
+
   setScale(value: string): void {
     this.#viewer.currentScaleValue = value;
   }
@@ -135,7 +140,7 @@ export class PdfView {
 
   /** Until Escape. */
   present(): Promise<void> {
-    return presentPages(this.#viewer, (pages) => this.goTo(this.state.pageNumber + pages));
+    return presentPages(this.#viewer, this.turn);
   }
 
   /** An empty text ends the search. */
@@ -210,6 +215,9 @@ export class PdfView {
     on('updatefindcontrolstate', setMatches);
     this.#end.signal.addEventListener('abort', followPageTexts(this.container));
     this.#end.signal.addEventListener('abort', this.#followWheel());
+    // Where pages come one at a time, there is no scrolling on to the next.
+    const turnOn = (pages: number) => this.state.scrolling === 'page' && this.turn(pages);
+    this.#end.signal.addEventListener('abort', listenToPageKeys(this.container, turnOn));
   }
 
   #followSize(): () => Promise<void> {

@@ -1,16 +1,6 @@
 import type { PDFViewer } from 'pdfjs-dist/types/web/pdf_viewer.component.js';
+import { pageSteps } from './page-keys.ts';
 import { SCROLLINGS, SPREADS } from './page-modes.ts';
-
-/** How many pages a key turns. */
-const pageSteps: Record<string, number> = {
-  ArrowRight: 1,
-  ArrowDown: 1,
-  PageDown: 1,
-  ' ': 1,
-  ArrowLeft: -1,
-  ArrowUp: -1,
-  PageUp: -1,
-};
 
 /** One page at a time on the whole screen, until Escape; then the pages stand as before. */
 export async function presentPages(viewer: PDFViewer, turn: (pages: number) => void): Promise<void> {
@@ -23,7 +13,7 @@ export async function presentPages(viewer: PDFViewer, turn: (pages: number) => v
   const leaving = new AbortController();
   const { signal } = leaving;
   container.addEventListener('click', () => turn(1), { signal });
-  window.addEventListener('keydown', ({ key }) => turn(pageSteps[key] ?? 0), { signal });
+  window.addEventListener('keydown', ({ key }) => pageSteps[key] && turn(pageSteps[key]), { signal });
   const leave = () => {
     if (document.fullscreenElement === container) return;
     leaving.abort();

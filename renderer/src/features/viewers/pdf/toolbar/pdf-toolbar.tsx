@@ -69,13 +69,13 @@ export function PdfToolbar({ showsThumbnails, onToggleThumbnails, ...file }: Pdf
           label={t('pdf.previousPage')}
           icon={<ChevronUp size={16} />}
           disabled={pageNumber <= 1}
-          onClick={() => view.goTo(pageNumber - 1)}
+          onClick={() => view.turn(-1)}
         />
         <ToolButton
           label={t('pdf.nextPage')}
           icon={<ChevronDown size={16} />}
           disabled={pageNumber >= pagesCount}
-          onClick={() => view.goTo(pageNumber + 1)}
+          onClick={() => view.turn(1)}
         />
       </Toolbar.Root>
       <PageField pageNumber={pageNumber} pagesCount={pagesCount} onChange={(page) => view.goTo(page)} />
