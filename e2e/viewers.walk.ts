@@ -279,6 +279,17 @@ test.describe('a PDF file', () => {
     await expect.poll(width).toBeGreaterThan(narrow * 1.2);
   });
 
+  test('is printed with all of its pages', async ({ page }) => {
+    // In the frame that holds the paper.
+    await page.addInitScript(() => {
+      window.print = () => console.log(`printed ${document.images.length}`);
+    });
+    const printed = page.waitForEvent('console', (message) => message.text() === 'printed 5');
+    await choose(page, 'Print');
+    await printed;
+    await expect(page.locator('iframe')).toHaveCount(0);
+  });
+
   test('shows its notes, tells of itself and is kept under its own name', async ({ page }) => {
     const note = page.getByRole('img', { name: 'Note' }).nth(1);
     await expect.poll(() => note.evaluate((sign: HTMLImageElement) => sign.naturalWidth)).toBeGreaterThan(0);
