@@ -86,6 +86,7 @@ export class PdfView {
     };
     this.isReady = this.#once('pagesinit').then(() => {
       this.#viewer.currentScaleValue = 'auto';
+      return this.whenDrawn();
     });
     this.#follow();
     this.whenDrawn = this.#followSize();
