@@ -25,7 +25,7 @@ export const developmentPages = {
   /** Shows the components. Further sample documents may come along, by their names. */
   async open(
     page: Page,
-    query: Record<string, string>,
+    query: Record<string, string> | [string, string][],
     samples: Record<string, string | Buffer> = {},
   ): Promise<void> {
     await page.route(`${ORIGIN}/**`, async (route, request) => {

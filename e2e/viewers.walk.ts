@@ -1,4 +1,4 @@
-import { expect, test } from '@playwright/test';
+import { expect, type Page, test } from '@playwright/test';
 import { makeScan } from '#service/testing/make-scan.ts';
 import { developmentPages } from './development-pages.ts';
 
@@ -115,4 +115,193 @@ test('a passage near the end of a PDF file returns to its place with the size of
     await expect.poll(isDrawnToFit).toBe(true);
   }
   expect(await place()).toBe(before);
+});
+
+const turnWheelWithControl = async (page: Page) => {
+  await page.keyboard.down('Control');
+  await page.mouse.wheel(0, -50);
+  await page.keyboard.up('Control');
+};
+
+test('a web page grows by the wheel, and its links open outside', async ({ page }) => {
+  const words = 'Some words that go on and on. '.repeat(100);
+  const html = `<h1>Links</h1><a href="https://example.com/x">Outside</a><p>${words}</p>`;
+  await developmentPages.open(
+    page,
+    { viewers: 'one', file: 'links.html', quote: 'Links' },
+    { 'links.html': html },
+  );
+  const link = page.frameLocator('iframe').getByText('Outside');
+  const height = async () => (await link.boundingBox())?.height ?? 0;
+  const before = await height();
+  await link.hover();
+  await turnWheelWithControl(page);
+  await expect.poll(height).toBeGreaterThan(before * 1.1);
+
+  // All of it lies on the one pane that scrolls, at any width.
+  const hidden = () =>
+    page.locator('iframe').evaluate((frame: HTMLIFrameElement) => {
+      return (frame.contentDocument?.documentElement.scrollHeight ?? 0) - frame.clientHeight;
+    });
+  await page.setViewportSize({ width: 700, height: 600 });
+  await expect.poll(hidden).toBeLessThanOrEqual(0);
+
+  const opened = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        Object.assign(window.torvan, { app: { openExternal: resolve } });
+      }),
+  );
+  await link.click();
+  expect(await opened).toBe('https://example.com/x');
+  await expect(link).toBeVisible();
+});
+
+test('a picture grows by the wheel and moves by hand', async ({ page }) => {
+  await developmentPages.open(page, { viewers: 'one', file: scan, quote: '' });
+  const picture = page.locator('figure img');
+  const place = async () => (await picture.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  await picture.hover();
+  const { width } = await place();
+  for (let turn = 0; turn < 5; turn++) await turnWheelWithControl(page);
+  await expect.poll(async () => (await place()).width).toBeGreaterThan(width * 2);
+  const { y } = await place();
+  await page.mouse.down();
+  await page.mouse.move(100, 100);
+  await page.mouse.up();
+  await expect.poll(async () => (await place()).y).toBeLessThan(y);
+});
+
+/** Pages with a line of text and a note each; the library finds the parts of a file by itself where no table does. */
+function pdfWithNotes(pages: number): string {
+  const numbers = Array.from({ length: pages }, (_, i) => 10 * (i + 1));
+  const objects = numbers.map((n) => {
+    const text = `BT /F1 24 Tf 72 700 Td (This is page ${n / 10}) Tj ET`;
+    return `${n} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${n + 1} 0 R/Annots[${n + 2} 0 R]
+/Resources<</Font<</F1 3 0 R>>>>>> endobj
+${n + 1} 0 obj <</Length ${text.length}>> stream\n${text}\nendstream endobj
+${n + 2} 0 obj <</Type/Annot/Subtype/Text/Rect[500 760 520 780]/Contents(Check this)/T(Jane)/Name/Note
+/M(D:20250305101500Z)>> endobj`;
+  });
+  return `%PDF-1.7
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Count ${pages}/Kids[${numbers.map((n) => `${n} 0 R`).join(' ')}]>> endobj
+3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+${objects.join('\n')}
+trailer <</Root 1 0 R>>`;
+}
+
+test.describe('a PDF file', () => {
+  test.beforeEach(async ({ page }) => {
+    await page.setViewportSize({ width: 1800, height: 800 });
+    const query = { viewers: 'one', file: '연간 보고.pdf', quote: 'This is page', language: 'en' };
+    const references = ['2', '4'].map((number): [string, string] => ['page', number]);
+    await developmentPages.open(page, [...Object.entries(query), ...references], {
+      '연간 보고.pdf': pdfWithNotes(5),
+    });
+    await expect(page.locator('mark[data-passage]')).toBeInViewport();
+  });
+
+  const choose = async (page: Page, name: string) => {
+    await page.getByRole('button', { name: 'More tools' }).click();
+    await page.getByRole('menu').getByText(name, { exact: true }).click();
+  };
+
+  test('lays its pages side by side, one by one or in a row', async ({ page }) => {
+    const placeOf = async (number: number) =>
+      (await page.getByRole('region', { name: `Page ${number}`, exact: true }).boundingBox()) ?? {
+        x: 0,
+        y: 0,
+      };
+    await choose(page, 'Even spreads');
+    await expect.poll(async () => (await placeOf(2)).y - (await placeOf(3)).y).toBe(0);
+    expect((await placeOf(2)).x).toBeLessThan((await placeOf(3)).x);
+    await choose(page, 'Page scrolling');
+    await expect(page.locator('.page')).toHaveCount(2);
+    const pages = page.getByRole('document', { name: '연간 보고.pdf' });
+    const number = page.getByRole('textbox', { name: 'Page number' });
+    await pages.focus();
+    await page.keyboard.press('ArrowRight');
+    await expect(number).toHaveValue('4');
+    await page.getByRole('button', { name: 'Previous page' }).click();
+    await expect(number).toHaveValue('2');
+    await choose(page, 'Horizontal scrolling');
+    await expect.poll(async () => (await placeOf(1)).y - (await placeOf(5)).y).toBe(0);
+    await page.getByRole('button', { name: 'More tools' }).click();
+    await expect(page.getByRole('menuitemradio', { name: 'Horizontal scrolling' })).toBeChecked();
+    await expect(page.getByRole('menuitemradio', { name: 'Odd spreads' })).toBeDisabled();
+  });
+
+  for (const arrangement of ['Vertical', 'Horizontal', 'Wrapped', 'Page']) {
+    test(`leads to the next passage with ${arrangement.toLowerCase()} scrolling`, async ({ page }) => {
+      await choose(page, `${arrangement} scrolling`);
+      await page.getByRole('button', { name: 'Zoom in' }).click({ clickCount: 6 });
+      // The pages are still on their way to their new size.
+      await page.setViewportSize({ width: 1500, height: 800 });
+      await page.getByRole('button', { name: 'Reference to page 4' }).click();
+      const next = page.getByRole('region', { name: 'Page 4' });
+      await expect(next.locator('mark[data-passage]')).toBeInViewport({ ratio: 1 });
+    });
+  }
+
+  test('finds words by the usual keys', async ({ page }) => {
+    await page.getByRole('document', { name: '연간 보고.pdf' }).click();
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('this is page');
+    const search = page.getByRole('search');
+    await expect(search).toContainText('of 5');
+    const found = await search.locator('output').textContent();
+    await page.keyboard.press('Enter');
+    await expect(search.locator('output')).not.toHaveText(found ?? '');
+    await page.keyboard.press('Escape');
+    await expect(search).toBeHidden();
+    await expect(page.locator('.textLayer .highlight')).toHaveCount(0);
+  });
+
+  test('moves by hand and grows by the wheel', async ({ page }) => {
+    const pages = page.getByRole('document', { name: '연간 보고.pdf' });
+    const scrolled = () => pages.evaluate(({ scrollTop }) => Math.round(scrollTop));
+    await choose(page, 'Hand tool');
+    const before = await scrolled();
+    await page.mouse.move(300, 500);
+    await page.mouse.down();
+    await page.mouse.move(300, 400);
+    await page.mouse.up();
+    await expect.poll(scrolled).toBe(before + 100);
+
+    const width = () =>
+      page
+        .locator('.page')
+        .first()
+        .evaluate(({ clientWidth }) => clientWidth);
+    const narrow = await width();
+    await turnWheelWithControl(page);
+    await expect.poll(width).toBeGreaterThan(narrow * 1.2);
+  });
+
+  test('is printed with all of its pages', async ({ page }) => {
+    // In the frame that holds the paper.
+    await page.addInitScript(() => {
+      window.print = () => console.log(`printed ${document.images.length}`);
+    });
+    const printed = page.waitForEvent('console', (message) => message.text() === 'printed 5');
+    await choose(page, 'Print');
+    await printed;
+    await expect(page.locator('iframe')).toHaveCount(0);
+  });
+
+  test('shows its notes, tells of itself and is kept under its own name', async ({ page }) => {
+    const note = page.getByRole('img', { name: 'Note' }).nth(1);
+    await expect.poll(() => note.evaluate((sign: HTMLImageElement) => sign.naturalWidth)).toBeGreaterThan(0);
+    await note.click();
+    await expect(page.getByText('Check this')).toBeInViewport({ ratio: 1 });
+    await expect(page.locator('time')).toContainText('2025');
+
+    await choose(page, 'Document properties');
+    await expect(page.getByRole('dialog')).toContainText('210 × 297 mm');
+    await page.keyboard.press('Escape');
+    const download = page.waitForEvent('download');
+    await choose(page, 'Download');
+    expect((await download).suggestedFilename()).toBe('연간 보고.pdf');
+  });
 });

@@ -24,6 +24,10 @@ test('workbooks side by side show their cited cells, and each is searched and re
   await find(orders, 'DW-26202');
   const dialogs = page.getByRole('dialog');
   await expect(dialogs).toContainText('1/1');
+  const [dialog, pane] = [await dialogs.boundingBox(), await orders.boundingBox()];
+  if (!dialog || !pane) throw new Error('The dialog is not there');
+  expect(dialog.x).toBeGreaterThan(pane.x);
+  expect(dialog.x + dialog.width).toBeLessThan(pane.x + pane.width);
   await find(prices, 'DW-26202');
   await expect(dialogs).toHaveCount(2);
   await expect(dialogs.filter({ hasText: 'No Result' })).toHaveCount(1);
@@ -40,6 +44,14 @@ test('nothing that is typed, pasted or cut changes a workbook', async ({ page })
   await expect(prices.getByRole('status')).toContainText('정수기');
   const cells = prices.locator(CELLS);
   const cell = { position: { x: 100, y: 50 } };
+  await cells.click(cell);
+  const before = await cells.screenshot();
+  const { x, y } = (await cells.boundingBox()) ?? { x: 0, y: 0 };
+  // By its edge a cell could be dragged away.
+  await page.mouse.move(x + 100, y + 60);
+  await page.mouse.down();
+  await page.mouse.move(x + 100, y + 130, { steps: 5 });
+  await page.mouse.up();
   await cells.click(cell);
   await page.keyboard.type('typed');
   await page.keyboard.press('Enter');
@@ -58,6 +70,9 @@ test('nothing that is typed, pasted or cut changes a workbook', async ({ page })
     await page.keyboard.type(text);
     await expect(page.getByRole('dialog')).toContainText(count);
   }
+  await page.keyboard.press('Escape');
+  await cells.click(cell);
+  await expect.poll(async () => before.equals(await cells.screenshot())).toBe(true);
 });
 
 test('a hostile table runs nothing and reaches nobody', async ({ page }) => {

@@ -8,12 +8,13 @@ const folderOf = (name: string) => dirname(resolve(`${name}/package.json`));
 
 /** What the engines load by name while they run: the folder beside the pages, where its files come from, and which. */
 const sources: [folder: string, from: string, files: string][] = [
-  // With their licences.
+  // With their licences. Pages may load fonts and pictures only from among their assets.
   ...['cmaps', 'standard_fonts', 'wasm', 'iccs'].map((part): [string, string, string] => [
-    `pdf/${part}`,
+    `assets/pdf/${part}`,
     join(folderOf('pdfjs-dist'), part),
     '*',
   ]),
+  ['assets/pdf/images', join(folderOf('pdfjs-dist'), 'web/images'), 'annotation-*.svg'],
   ['ocr', join(folderOf('tesseract.js'), 'dist'), 'worker.min.js'],
   ['ocr', folderOf('tesseract.js-core'), 'tesseract-core*-lstm.wasm.js'],
   ...['eng', 'kor'].map((language): [string, string, string] => [

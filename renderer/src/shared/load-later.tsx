@@ -17,6 +17,8 @@ export function loadLater<Props extends object>(load: () => Promise<ComponentTyp
     loading ??= load().then(
       (loaded) => {
         Part = loaded;
+        // Read by `use`, which then has nothing to wait for.
+        Object.assign(loading ?? {}, { status: 'fulfilled' });
       },
       (error) => {
         // React renders more than once what fails: it has to meet the same failure until a person tries again.
@@ -30,7 +32,7 @@ export function loadLater<Props extends object>(load: () => Promise<ComponentTyp
   };
 
   const render = (props: Props) => {
-    if (!Part) use(start());
+    use(start());
     return Part && <Part {...props} />;
   };
   const preload = () =>

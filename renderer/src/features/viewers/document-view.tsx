@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
-import { lazy, type ReactNode, Suspense, useCallback, useEffect } from 'react';
+import { type ReactNode, Suspense, useCallback, useEffect } from 'react';
+import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { PaneId, Panel } from '../page-values/panels.ts';
 import { projectIdAtom } from '../page-values/project.ts';
@@ -10,16 +11,14 @@ import { ViewerErrorBoundary } from './viewer-error-boundary.tsx';
 import { isNonTextViewer, viewerKindForPath } from './viewer-kind.ts';
 import { ViewerLoadErrorView } from './viewer-load-error-view.tsx';
 
-const LocalTextFileViewer = lazy(async () => ({
-  default: (await import('./text/local-text-file-viewer.tsx')).LocalTextFileViewer,
-}));
+const LocalTextFileViewer = loadLater(
+  async () => (await import('./text/local-text-file-viewer.tsx')).LocalTextFileViewer,
+);
 const viewers = {
-  excel: lazy(async () => ({ default: (await import('./excel/excel-viewer.tsx')).ExcelViewer })),
-  html: lazy(async () => ({ default: (await import('./html/html-document-viewer.tsx')).HtmlDocumentViewer })),
-  image: lazy(async () => ({
-    default: (await import('./image/image-document-viewer.tsx')).ImageDocumentViewer,
-  })),
-  pdf: lazy(async () => ({ default: (await import('./pdf/pdf-document-viewer.tsx')).PdfDocumentViewer })),
+  excel: loadLater(async () => (await import('./excel/excel-viewer.tsx')).ExcelViewer),
+  html: loadLater(async () => (await import('./html/html-document-viewer.tsx')).HtmlDocumentViewer),
+  image: loadLater(async () => (await import('./image/image-document-viewer.tsx')).ImageDocumentViewer),
+  pdf: loadLater(async () => (await import('./pdf/pdf-document-viewer.tsx')).PdfDocumentViewer),
 };
 
 interface DocumentViewProps {

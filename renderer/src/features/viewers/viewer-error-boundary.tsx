@@ -13,7 +13,10 @@ export function ViewerErrorBoundary({ onError, children }: ViewerErrorBoundaryPr
   return (
     <ErrorBoundary
       name="ViewerErrorBoundary"
-      onError={(error) => onError?.(error instanceof Error ? error : new Error(String(error)))}
+      onError={(error, componentStack) => {
+        console.error('[ViewerErrorBoundary] 뷰어 렌더링 에러:', error, componentStack);
+        onError?.(error instanceof Error ? error : new Error(String(error)));
+      }}
       fallback={(retry) => <ViewerErrorView onRetry={retry} />}
     >
       {children}

@@ -7,6 +7,8 @@ test.each([
   ['Report.MD', undefined, 'markdown'],
   ['notes.markdown?x=1#top', undefined, 'markdown'],
   ['a.b.txt', `${service}.png`, 'text'],
+  ['Team #2/C# notes.txt', undefined, 'text'],
+  ['Plan #3.xlsx', `${service}.pdf`, 'excel'],
   ['archive.tar', undefined, 'pdf'],
   ['v1.2\\LICENSE', undefined, 'pdf'],
   ['order.hwp', `${service}.xlsx?token=a.txt`, 'excel'],

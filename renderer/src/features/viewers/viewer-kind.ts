@@ -29,14 +29,20 @@ const kindOfRendering: Record<string, ViewerKind> = {
 
 /** Which viewer shows a file: its own name decides, then that of what the service shows in its place. */
 export function viewerKindForPath(path: string, renderUrl = ''): ViewerKind {
-  return kindOfFile[endingOf(path)] ?? kindOfRendering[endingOf(renderUrl)] ?? 'pdf';
+  // An address ends at these signs, but a file may have them in its name.
+  const own = kindOfFile[endingOf(withoutQuery(path))] ?? kindOfFile[endingOf(path)];
+  return own ?? kindOfRendering[endingOf(withoutQuery(renderUrl))] ?? 'pdf';
 }
 
 export function isNonTextViewer(kind: ViewerKind): kind is RenderedKind {
   return kind !== 'text' && kind !== 'markdown';
 }
 
-function endingOf(address: string): string {
-  const fileName = address.replace(/[?#].*$/s, '').replace(/^.*[\\/]/s, '');
+function withoutQuery(address: string): string {
+  return address.replace(/[?#].*$/s, '');
+}
+
+function endingOf(path: string): string {
+  const fileName = path.replace(/^.*[\\/]/s, '');
   return /\.([^.]*)$/.exec(fileName)?.[1]?.toLowerCase() ?? '';
 }

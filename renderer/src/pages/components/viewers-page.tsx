@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import type { CitationTarget } from '#renderer/features/page-values/citation-target.ts';
 import { ExcelViewer } from '#renderer/features/viewers/excel/excel-viewer.tsx';
 import { HtmlDocumentViewer } from '#renderer/features/viewers/html/html-document-viewer.tsx';
@@ -26,17 +26,25 @@ const samples: Sample[] = [
   { name: '제품/GW-200 사용 설명서.pdf', quote: '냉각 95W, 가열 1,600W', page: 2 },
 ];
 
-/** The document viewers side by side, each with a passage that an answer cites; or one file of the address's choice. */
+/**
+ * The document viewers side by side, each with a passage that an answer cites; or one file of the address's choice,
+ * with references to further pages where it names them.
+ */
 export function ViewersPage() {
   const address = new URLSearchParams(location.search);
   const name = address.get('file');
-  const shown = name
-    ? [{ name, quote: address.get('quote') ?? '', page: Number(address.get('page') ?? 1) }]
-    : samples;
+  const references = address.getAll('page').map(Number);
+  const [page = 1, setPage] = useState(references[0]);
+  const shown = name ? [{ name, quote: address.get('quote') ?? '', page }] : samples;
   return (
     <main className={styles.page}>
       {shown.map((sample) => (
         <SampleViewer key={sample.name} {...sample} />
+      ))}
+      {references.slice(1).map((reference) => (
+        <button key={reference} type="button" onClick={() => setPage(reference)}>
+          {`Reference to page ${reference}`}
+        </button>
       ))}
     </main>
   );

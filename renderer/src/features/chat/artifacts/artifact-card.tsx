@@ -1,22 +1,17 @@
 import { Download } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { toast } from 'sonner';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
 import type { Artifact } from '#shared/service-api/artifacts.ts';
+import { downloadArtifact } from '../../viewers/artifact/download-artifact.ts';
 import styles from './artifact-card.module.css';
 import { openArtifact } from './artifact-panels.ts';
 
 /** A file that the answer made: it opens beside the chat, and can be kept. */
 export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact; conversationId: string }) {
-  const { t } = useTranslation(['chat', 'viewers']);
+  const { t } = useTranslation('chat');
   const { filename, kind, version_number: version } = artifact;
-  const download = async () => {
-    const result = await window.torvan.app.downloadUrl(buildSettings.apiBaseUrl + artifact.download_url);
-    if (!result.ok) toast.error(t('viewers:artifactDownloadFailed'));
-  };
   return (
     <div className={styles.card}>
       <button type="button" className={styles.open} onClick={() => openArtifact(artifact, conversationId)}>
@@ -30,7 +25,7 @@ export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact;
       <IconButton
         label={t('artifactDownload')}
         icon={<Download size={16} />}
-        onClick={() => void download()}
+        onClick={() => void downloadArtifact(artifact.download_url)}
       />
     </div>
   );

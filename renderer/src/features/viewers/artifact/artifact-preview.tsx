@@ -1,26 +1,28 @@
-import { lazy, type ReactNode, Suspense } from 'react';
+import { type ReactNode, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { ArtifactVersionNotice as Notice } from '../../page-values/panels.ts';
 import { ViewerErrorBoundary } from '../viewer-error-boundary.tsx';
 import styles from './artifact-preview.module.css';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
 import { ArtifactTablePreview } from './artifact-table-preview.tsx';
 import { ArtifactVersionNotice } from './artifact-version-notice.tsx';
+import { downloadArtifact } from './download-artifact.ts';
 import { usePreview } from './use-preview.ts';
 import { type PreviewFile, previewFilePath, usePreviewFile } from './use-preview-file.ts';
 
-const DocumentTextView = lazy(async () => ({
-  default: (await import('../text/document-text-view.tsx')).DocumentTextView,
-}));
-const ExcelViewer = lazy(async () => ({ default: (await import('../excel/excel-viewer.tsx')).ExcelViewer }));
-const HtmlFrame = lazy(async () => ({ default: (await import('../html/html-frame.tsx')).HtmlFrame }));
-const ImageDocumentViewer = lazy(async () => ({
-  default: (await import('../image/image-document-viewer.tsx')).ImageDocumentViewer,
-}));
-const PdfDocumentViewer = lazy(async () => ({
-  default: (await import('../pdf/pdf-document-viewer.tsx')).PdfDocumentViewer,
-}));
+const DocumentTextView = loadLater(
+  async () => (await import('../text/document-text-view.tsx')).DocumentTextView,
+);
+const ExcelViewer = loadLater(async () => (await import('../excel/excel-viewer.tsx')).ExcelViewer);
+const HtmlFrame = loadLater(async () => (await import('../html/html-frame.tsx')).HtmlFrame);
+const ImageDocumentViewer = loadLater(
+  async () => (await import('../image/image-document-viewer.tsx')).ImageDocumentViewer,
+);
+const PdfDocumentViewer = loadLater(
+  async () => (await import('../pdf/pdf-document-viewer.tsx')).PdfDocumentViewer,
+);
 
 interface ArtifactPreviewProps {
   conversationId: string;
@@ -108,6 +110,7 @@ function Preview({ downloadUrl, rootArtifactId, ...artifact }: ArtifactPreviewPr
           file={file}
           filename={filename}
           filePath={`artifact-preview:${conversationId}:${rootArtifactId ?? artifactId}:${filename}`}
+          downloadUrl={downloadUrl}
           onFailure={() => setFile({ status: 'failed' })}
         />
       </Content>
@@ -120,14 +123,18 @@ interface FileViewerProps {
   filename: string;
   /** Known to no folder; its ending is the file's. */
   filePath: string;
+  downloadUrl?: string;
   onFailure(): void;
 }
 
-function FileViewer({ file, filename, filePath, onFailure }: FileViewerProps) {
+function FileViewer({ file, filename, filePath, downloadUrl, onFailure }: FileViewerProps) {
   if (file.kind === 'html') return <HtmlFrame html={file.html} title={filename} />;
   const shown = { filePath, renderUrl: file.objectUrl };
   if (file.kind === 'excel') return <ExcelViewer {...shown} />;
-  if (file.kind === 'pdf') return <PdfDocumentViewer {...shown} />;
+  if (file.kind === 'pdf') {
+    const onDownload = downloadUrl ? () => void downloadArtifact(downloadUrl) : undefined;
+    return <PdfDocumentViewer {...shown} fileName={filename} onDownload={onDownload} />;
+  }
   return <ImageDocumentViewer {...shown} alt={filename} onContentSettled={(error) => error && onFailure()} />;
 }
 

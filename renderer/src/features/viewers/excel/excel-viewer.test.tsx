@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, screen, waitFor } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
@@ -12,7 +12,7 @@ const { events, parse } = vi.hoisted(() => ({ events: [] as string[], parse: vi.
 
 vi.mock('./load/parse-in-worker.ts', () => ({ parseInWorker: parse }));
 vi.mock('./kit/sheet-view.ts', () => ({
-  openSheetView(_container: HTMLElement, { name, sheetOrder, sheets }: WorkbookSnapshot) {
+  async openSheetView(_container: HTMLElement, { name, sheetOrder, sheets }: WorkbookSnapshot) {
     let active = sheetOrder[0];
     events.push(`open ${name}`);
     return {
@@ -123,4 +123,13 @@ test.each([
   expect((await screen.findByRole('alert')).textContent).toMatch(/불러오는데 실패/);
   await waitFor(() => expect(settled.mock.calls).toEqual([[expect.objectContaining(error)]]));
   expect(fetched).toHaveLength(tries);
+});
+
+test('a workbook that could not be read is read when its user tries again', async () => {
+  answer.mockImplementationOnce(() => new Response('', { status: 500 }));
+  render(viewer('https://s/a'));
+  fireEvent.click(await screen.findByRole('button'));
+  await waitFor(() => expect(settled).toHaveBeenLastCalledWith(undefined));
+  expect(events).toEqual(['open one']);
+  expect(screen.queryByRole('alert')).toBeNull();
 });

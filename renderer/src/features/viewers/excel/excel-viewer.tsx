@@ -1,7 +1,7 @@
 import { Tabs } from 'radix-ui';
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
+import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import styles from './excel-viewer.module.css';
@@ -23,7 +23,7 @@ interface ExcelViewerProps extends WorkbookSource {
 export function ExcelViewer({ citation, onContentSettled, ref, ...source }: ExcelViewerProps) {
   const { t } = useTranslation('viewers');
   const gridRef = useRef<HTMLDivElement>(null);
-  const { view, workbook, error } = useWorkbook(source, gridRef);
+  const { view, workbook, error, retry } = useWorkbook(source, gridRef);
   const activeSheetId = useActiveSheetId(view);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new click on the same reference has a new key
   const citedCells = useMemo(
@@ -44,13 +44,7 @@ export function ExcelViewer({ citation, onContentSettled, ref, ...source }: Exce
   }, [view, error]);
 
   if (error) {
-    return (
-      <div role="alert" className={styles.notice}>
-        <AlertIcon />
-        <h2>{t('fileLoadFailed')}</h2>
-        <p>{t('tryAgainLater')}</p>
-      </div>
-    );
+    return <Failure title={t('fileLoadFailed')} description={t('tryAgainLater')} onRetry={retry} />;
   }
   const sheets = view?.control.getAllSheets() ?? [];
   return (

@@ -13,15 +13,20 @@ interface ShownWorkbook {
 }
 
 /** Loads a workbook and draws it in the container, anew when its address changes before the query. */
-export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLElement | null>): ShownWorkbook {
+export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLElement | null>) {
   const [shown, setShown] = useState<ShownWorkbook>({});
+  const [attempt, setAttempt] = useState(0);
   const viewRef = useRef<SheetView>(undefined);
 
   const show = async (workbook: WorkbookSnapshot, signal: AbortSignal) => {
     if (!container.current) throw new AppError({ code: ['ExcelViewer', 'ContainerMissing'] });
     const sheetName = activeSheetName(viewRef.current);
     close(viewRef);
-    const view = openSheetView(container.current, workbook);
+    const view = await openSheetView(container.current, workbook);
+    if (signal.aborted) {
+      view[Symbol.dispose]();
+      return;
+    }
     viewRef.current = view;
     const sheet = view.control.getAllSheets().find(({ name }) => name === sheetName);
     if (sheet) view.control.activateSheet(sheet);
@@ -42,17 +47,18 @@ export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLEle
   const { filePath, renderUrl } = source;
   // Its signature is renewed now and then; the file stays the same.
   const address = renderUrl.split('?')[0];
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these say when it is another workbook
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these say when it is another workbook, or another try
   useEffect(() => {
     const loading = new AbortController();
     load(loading.signal);
     return () => loading.abort();
-  }, [filePath, address]);
+  }, [filePath, address, attempt]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the next file does not start at this one's sheet
   useEffect(() => () => close(viewRef), [filePath]);
 
-  return shown;
+  const retry = () => setAttempt(attempt + 1);
+  return { ...shown, retry };
 }
 
 function close(view: RefObject<SheetView | undefined>): void {

@@ -1,5 +1,5 @@
 import { Maximize } from 'lucide-react';
-import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
@@ -11,6 +11,7 @@ import { MarginBookmark, PassageMarks, topOf } from '../passage/passage-marks.ts
 import { PictureBeingRead } from '../passage/picture-being-read.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
+import { dragToPan } from '../zoom/drag-to-pan.ts';
 import { listenToWheelZoom } from '../zoom/wheel-zoom.ts';
 import { ZoomControls } from '../zoom/zoom-controls.tsx';
 import styles from './image-document-viewer.module.css';
@@ -78,7 +79,11 @@ export function ImageDocumentViewer({
       {isRecognized && !regions && <PictureBeingRead />}
       {citation && image && regions?.length === 0 && <CitationNotFoundNotice />}
       <div className={styles.body}>
-        <div ref={scrollerRef} className={styles.scroller} onPointerDown={drag}>
+        <div
+          ref={scrollerRef}
+          className={styles.scroller}
+          onPointerDown={({ currentTarget, nativeEvent }) => dragToPan(currentTarget, nativeEvent)}
+        >
           {source ? (
             <figure
               className={styles.picture}
@@ -127,17 +132,4 @@ function readableZoom(scroller: HTMLElement, image: HTMLImageElement, regions: r
   const end = Math.max(...regions.map(({ x, width }) => x + width)) * image.naturalWidth;
   const readable = Math.min(1, READABLE_LINE_PX / lineHeight, scroller.clientWidth / end);
   return Math.max(scroller.clientWidth / image.naturalWidth, readable);
-}
-
-/** Moves the picture under the pointer. */
-function drag(event: PointerEvent<HTMLDivElement>): void {
-  if (event.button !== 0 || event.pointerType !== 'mouse') return;
-  const scroller = event.currentTarget;
-  const start = { x: event.clientX + scroller.scrollLeft, y: event.clientY + scroller.scrollTop };
-  const released = new AbortController();
-  scroller.setPointerCapture(event.pointerId);
-  const move = ({ clientX, clientY }: globalThis.PointerEvent) =>
-    scroller.scrollTo({ left: start.x - clientX, top: start.y - clientY });
-  scroller.addEventListener('pointermove', move, { signal: released.signal });
-  scroller.addEventListener('lostpointercapture', () => released.abort(), { signal: released.signal });
 }

@@ -1,16 +1,16 @@
-import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type PointerEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
+import { baseName } from '#renderer/shared/paths.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
-import { topOf } from '../passage/passage-marks.tsx';
 import { PictureBeingRead } from '../passage/picture-being-read.tsx';
-import { revealPassage } from '../passage/reveal-passage.ts';
 import { useReadingPlace } from '../passage/use-reading-place.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import { ViewerErrorView } from '../viewer-error-boundary.tsx';
-import { CitedPassage } from './passage/cited-passage.tsx';
-import { rotateRegion } from './passage/rotate-region.ts';
-import { type FoundPassage, useCitedPassage } from './passage/use-cited-passage.ts';
+import { dragToPan } from '../zoom/drag-to-pan.ts';
+import type { CursorTool } from './page-modes.ts';
+import { RevealedPassage } from './passage/revealed-passage.tsx';
+import { useCitedPassage } from './passage/use-cited-passage.ts';
 import styles from './pdf-document-viewer.module.css';
 import type { PdfView } from './pdf-view.ts';
 import { Thumbnails } from './thumbnails.tsx';
@@ -18,8 +18,11 @@ import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
 import { usePdfView } from './use-pdf-view.ts';
 
 interface PdfDocumentViewerProps extends Rendering {
-  /** The document's name for the user. */
   filePath: string;
+  /** Of the document, for people. */
+  fileName?: string;
+  /** Keeps the file where that is more than what is shown of it. */
+  onDownload?(): void;
   citation?: CitationTarget;
   onContentSettled?(error?: Error): void;
 }
@@ -27,6 +30,8 @@ interface PdfDocumentViewerProps extends Rendering {
 /** Shows a PDF file, or what the service made one of, with its cited passage in view. */
 export function PdfDocumentViewer({
   filePath,
+  fileName = baseName(filePath),
+  onDownload,
   citation,
   onContentSettled,
   ...rendering
@@ -35,6 +40,7 @@ export function PdfDocumentViewer({
   const { view, error, retry } = usePdfView(containerRef, rendering);
   const passage = useCitedPassage(view, citation);
   const [showsThumbnails, setShowsThumbnails] = useState(false);
+  const cursorTool = useCursorTool(view);
   const isShown = view !== undefined && (!citation || passage !== undefined);
   useReadingPlace(containerRef, filePath, { isReady: view !== undefined, isCited: citation !== undefined });
 
@@ -49,7 +55,8 @@ export function PdfDocumentViewer({
       {view && (
         <PdfToolbar
           view={view}
-          renderUrl={rendering.renderUrl}
+          fileName={fileName}
+          onDownload={onDownload}
           showsThumbnails={showsThumbnails}
           onToggleThumbnails={() => setShowsThumbnails(!showsThumbnails)}
         />
@@ -63,10 +70,12 @@ export function PdfDocumentViewer({
             ref={containerRef}
             className={styles.pages}
             data-shown={isShown}
+            data-cursor={cursorTool}
+            onPointerDown={cursorTool === 'hand' ? moveByHand : undefined}
             role="document"
             // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
             tabIndex={0}
-            aria-label={filePath}
+            aria-label={fileName}
           >
             <div className="pdfViewer" />
           </div>
@@ -77,30 +86,18 @@ export function PdfDocumentViewer({
           )}
         </div>
       </div>
-      {view && passage && <Passage view={view} passage={passage} />}
+      {view && passage && <RevealedPassage view={view} passage={passage} />}
     </div>
   );
 }
 
-/** The marks on the page, which come into view with each click on a reference. */
-function Passage({ view, passage }: { view: PdfView; passage: FoundPassage }) {
-  const { rotation } = useSyncExternalStore(view.subscribe, view.getState);
-  const { page, citation } = passage;
-  const regions = passage.regions.map((region) => rotateRegion(region, rotation));
-  const isFirstView = useRef(true);
+function useCursorTool(view: PdfView | undefined): CursorTool {
+  return useSyncExternalStore(view?.subscribe ?? never, () => view?.getState().cursorTool ?? 'select');
+}
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that is turned stays where it is
-  useLayoutEffect(() => {
-    const top = topOf(regions);
-    const distance = () => {
-      const { top: pageTop, height } = page.getBoundingClientRect();
-      return pageTop + top * height - view.container.getBoundingClientRect().top;
-    };
-    const wasFirstView = isFirstView.current;
-    isFirstView.current = false;
-    const landing = regions.length > 0 ? undefined : 0;
-    return revealPassage({ scroller: view.container, distance, landing }, wasFirstView);
-  }, [view, passage]);
+const never = () => () => {};
 
-  return <CitedPassage page={page} regions={regions} number={citation.number} />;
+/** Links and notes on the pages stay what they are. */
+function moveByHand({ currentTarget, target, nativeEvent }: PointerEvent<HTMLDivElement>): void {
+  if (!(target as Element).closest('.annotationLayer section')) dragToPan(currentTarget, nativeEvent);
 }

@@ -3,12 +3,18 @@ import type { TextItem } from 'pdfjs-dist/types/src/display/api.js';
 import type { Region } from '#shared/service-api/conversations.ts';
 import { findQuotes } from '../passage/find-quotes.ts';
 import { findSimilar } from '../passage/find-similar.ts';
+import { listenToWheelZoom } from '../zoom/wheel-zoom.ts';
+import { engineFile } from './engine/engine-file.ts';
+import { followPageTexts } from './engine/page-texts.ts';
 import { components, pdfjs } from './engine/pdfjs.ts';
 import { silentL10n } from './engine/silent-l10n.ts';
-import { keepPlace } from './keep-place.ts';
+import { keepPlace } from './fit/keep-place.ts';
+import { stretchWhileResizing } from './fit/stretch-while-resizing.ts';
 import { measureText } from './measure-text.ts';
+import { listenToPageKeys } from './page-keys.ts';
+import { type CursorTool, SCROLLINGS, type Scrolling, SPREADS, type Spread } from './page-modes.ts';
 import { regionsOf } from './passage/passage-regions.ts';
-import { stretchWhileResizing } from './stretch-while-resizing.ts';
+import { presentPages } from './presentation.ts';
 
 export interface PdfViewState {
   pageNumber: number;
@@ -19,19 +25,14 @@ export interface PdfViewState {
   scaleValue: string;
   /** Degrees clockwise. */
   rotation: number;
+  scrolling: Scrolling;
+  spread: Spread;
+  cursorTool: CursorTool;
   matches: { current: number; total: number };
 }
 
-/** How many pages a key turns while one is shown at a time. */
-const pageSteps: Record<string, number> = {
-  ArrowRight: 1,
-  ArrowDown: 1,
-  PageDown: 1,
-  ' ': 1,
-  ArrowLeft: -1,
-  ArrowUp: -1,
-  PageUp: -1,
-};
+/** For so long the wheel rests before pages are drawn at their new size. */
+const ZOOM_REST_MS = 200;
 
 const FOLLOWS_PANE = new Set(['auto', 'page-fit', 'page-width']);
 
@@ -48,6 +49,8 @@ export class PdfView {
   readonly #listeners = new Set<() => void>();
   readonly #end = new AbortController();
   readonly isReady: Promise<void>;
+  /** Until the pages have the size of the pane: a place that is brought into view before is lost with the next. */
+  readonly whenDrawn: () => Promise<void>;
   state: PdfViewState;
 
   constructor(container: HTMLDivElement, pdf: PDFDocumentProxy) {
@@ -63,6 +66,7 @@ export class PdfView {
       linkService: this.#links,
       findController,
       l10n: silentL10n as never,
+      imageResourcesPath: engineFile('images/'),
       removePageBorders: true,
       annotationMode: pdfjs.AnnotationMode.ENABLE,
       annotationEditorMode: pdfjs.AnnotationEditorType.DISABLE,
@@ -75,12 +79,17 @@ export class PdfView {
       scale: 1,
       scaleValue: 'auto',
       rotation: 0,
+      scrolling: 'vertical',
+      spread: 'none',
+      cursorTool: 'select',
       matches: { current: 0, total: 0 },
     };
     this.isReady = this.#once('pagesinit').then(() => {
       this.#viewer.currentScaleValue = 'auto';
+      return this.whenDrawn();
     });
     this.#follow();
+    this.whenDrawn = this.#followSize();
     this.#viewer.setDocument(pdf);
     this.#links.setDocument(pdf);
   }
@@ -102,6 +111,10 @@ export class PdfView {
     this.#viewer.currentPageNumber = Math.min(Math.max(1, pageNumber), this.state.pagesCount);
   }
 
+  /** Forwards or back, in an open book by two pages. Answers whether there are more. */
+  readonly turn = (pages: number): boolean =>
+    pages > 0 ? this.#viewer.nextPage() : this.#viewer.previousPage();
+
   setScale(value: string): void {
     this.#viewer.currentScaleValue = value;
   }
@@ -114,27 +127,21 @@ export class PdfView {
     this.#viewer.pagesRotation = (this.state.rotation + degrees + 360) % 360;
   }
 
-  /** One page at a time on the whole screen, until Escape. */
-  async present(): Promise<void> {
-    const { scaleValue } = this.state;
-    await this.container.requestFullscreen();
-    const turn = ({ key }: KeyboardEvent) => {
-      const step = pageSteps[key];
-      if (step) this.goTo(this.state.pageNumber + step);
-    };
-    const turnOn = () => this.goTo(this.state.pageNumber + 1);
-    this.#viewer.scrollMode = components.ScrollMode.PAGE;
-    this.#viewer.currentScaleValue = 'page-fit';
-    const leaving = new AbortController();
-    this.container.addEventListener('click', turnOn, { signal: leaving.signal });
-    window.addEventListener('keydown', turn, { signal: leaving.signal });
-    const leave = () => {
-      if (document.fullscreenElement === this.container) return;
-      leaving.abort();
-      this.#viewer.scrollMode = components.ScrollMode.VERTICAL;
-      this.#viewer.currentScaleValue = scaleValue;
-    };
-    this.container.addEventListener('fullscreenchange', leave, { signal: leaving.signal });
+  setScrolling(scrolling: Scrolling): void {
+    this.#viewer.scrollMode = SCROLLINGS.indexOf(scrolling);
+  }
+
+  setSpread(spread: Spread): void {
+    this.#viewer.spreadMode = SPREADS.indexOf(spread);
+  }
+
+  setCursorTool(cursorTool: CursorTool): void {
+    this.#change({ cursorTool });
+  }
+
+  /** Until Escape. */
+  present(): Promise<void> {
+    return presentPages(this.#viewer, this.turn);
   }
 
   /** An empty text ends the search. */
@@ -156,11 +163,18 @@ export class PdfView {
     });
   }
 
-  /** The element of a page, at the size that the page really has. */
+  /** Where pages come one at a time, the others are not there. */
+  ensureThere(page: HTMLElement): void {
+    if (!page.isConnected) this.goTo(Number(page.dataset.pageNumber));
+  }
+
+  /** The element of a page, at the size that the page really has; where it can't be read, as it stands. */
   async pageElement(pageNumber: number): Promise<HTMLElement> {
-    const page = await this.pdf.getPage(pageNumber);
     const view = this.#viewer.getPageView(pageNumber - 1);
-    if (!view.pdfPage) view.setPdfPage(page);
+    if (!view.pdfPage) {
+      const page = await this.pdf.getPage(pageNumber).catch(() => null);
+      if (page && !view.pdfPage) view.setPdfPage(page);
+    }
     return view.div;
   }
 
@@ -194,14 +208,23 @@ export class PdfView {
     on('rotationchanging', ({ pagesRotation }: { pagesRotation: number }) =>
       this.#change({ rotation: pagesRotation }),
     );
+    on('scrollmodechanged', ({ mode }: { mode: number }) => this.#change({ scrolling: SCROLLINGS[mode] }));
+    on('spreadmodechanged', ({ mode }: { mode: number }) => this.#change({ spread: SPREADS[mode] }));
     const setMatches = ({ matchesCount }: { matchesCount: PdfViewState['matches'] }) =>
       this.#change({ matches: matchesCount });
     on('updatefindmatchescount', setMatches);
     on('updatefindcontrolstate', setMatches);
+    this.#end.signal.addEventListener('abort', followPageTexts(this.container));
+    this.#end.signal.addEventListener('abort', this.#followWheel());
+    // Where pages come one at a time, there is no scrolling on to the next.
+    const turnOn = (pages: number) => this.state.scrolling === 'page' && this.turn(pages);
+    this.#end.signal.addEventListener('abort', listenToPageKeys(this.container, turnOn));
+  }
 
+  #followSize(): () => Promise<void> {
     const isFitted = () => FOLLOWS_PANE.has(this.state.scaleValue);
     const drawInPlace = keepPlace(this.#viewer, this.#events);
-    const stop = stretchWhileResizing(this.container, {
+    const { whenDrawn, stop } = stretchWhileResizing(this.container, {
       isFitted,
       draw: () =>
         drawInPlace(() => {
@@ -209,6 +232,20 @@ export class PdfView {
         }),
     });
     this.#end.signal.addEventListener('abort', stop);
+    return whenDrawn;
+  }
+
+  #followWheel(): () => void {
+    /** Scales are rounded; what a slow pinch loses to that is kept for its next step. */
+    let rest = 1;
+    return listenToWheelZoom(this.container, (factor, { clientX, clientY }) => {
+      const before = this.#viewer.currentScale;
+      const wanted = rest * factor;
+      const origin = [clientX, clientY];
+      this.#viewer.updateScale({ scaleFactor: wanted, origin, drawingDelay: ZOOM_REST_MS } as never);
+      rest = (wanted * before) / this.#viewer.currentScale;
+      if (Math.abs(rest - 1) > 0.05) rest = 1;
+    });
   }
 
   #once(name: string): Promise<void> {

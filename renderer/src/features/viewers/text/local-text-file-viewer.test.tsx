@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { render, waitFor } from '@testing-library/react';
+import { act, render, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
@@ -56,4 +56,18 @@ test.each([
   const view = open();
   await waitFor(() => expect(settled).toHaveBeenCalledWith(new Error('문서 본문을 읽지 못했습니다.')));
   expect(view.text()).toBe('파일을 불러오는데 실패했습니다');
+});
+
+test('a file that is read too late does not take the place of the next', async () => {
+  const first = Promise.withResolvers<{ ok: true; data: string }>();
+  readTextFile().mockReturnValueOnce(first.promise);
+  readTextFile().mockResolvedValue({ ok: true, data: 'second' });
+  const viewer = (filePath: string) => (
+    <LocalTextFileViewer filePath={filePath} format="plain" onContentSettled={settled} />
+  );
+  const { container, rerender } = render(viewer('a.txt'));
+  rerender(viewer('b.txt'));
+  await waitFor(() => expect(container.textContent).toBe('second'));
+  await act(async () => first.resolve({ ok: true, data: 'first' }));
+  expect(container.textContent).toBe('second');
 });

@@ -8,7 +8,7 @@ interface ErrorBoundaryProps {
   /** Under which the log has what it caught. */
   name: string;
   children: ReactNode;
-  onError?(error: unknown): void;
+  onError?(error: unknown, componentStack: string): void;
   /** Stands in place of what failed; `retry` renders that anew. */
   fallback?(retry: () => void): ReactNode;
 }
@@ -29,7 +29,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: bo
       componentStack: componentStack ?? undefined,
       caughtBy: 'error-boundary',
     });
-    this.props.onError?.(error);
+    this.props.onError?.(error, componentStack ?? '');
   }
 
   readonly #retry = () => {

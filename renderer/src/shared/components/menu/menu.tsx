@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
 import { Fragment, type ReactNode, type RefObject, useRef } from 'react';
 import { leaveDismissalToLayers } from '../../layers/leave-dismissal-to-layers.ts';
@@ -12,6 +13,8 @@ export type MenuItem =
       label: ReactNode;
       disabled?: boolean;
       hidden?: boolean;
+      /** Of one of several that exclude each other: whether it holds. */
+      checked?: boolean;
       onSelect: () => void;
     }
   | { type: 'divider'; key: string };
@@ -83,8 +86,10 @@ function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, c
                 disabled={item.disabled}
                 className={styles.item}
                 onSelect={() => choose(item.onSelect)}
+                {...(item.checked !== undefined && { role: 'menuitemradio', 'aria-checked': item.checked })}
               >
                 {item.label}
+                {item.checked && <Check size={14} aria-hidden="true" />}
               </DropdownMenu.Item>
             )}
           </Fragment>

@@ -1,13 +1,24 @@
 import '@univerjs/preset-sheets-core/lib/index.css';
 import '@univerjs/preset-sheets-find-replace/lib/index.css';
 import './kit.css';
-import { UniverSheetsCorePreset } from '@univerjs/preset-sheets-core';
+import {
+  UniverSheetsCorePreset,
+  UniverSheetsFormulaPlugin,
+  UniverSheetsFormulaUIPlugin,
+} from '@univerjs/preset-sheets-core';
 import sheetsEn from '@univerjs/preset-sheets-core/locales/en-US';
 import sheetsKo from '@univerjs/preset-sheets-core/locales/ko-KR';
 import { UniverSheetsFindReplacePreset } from '@univerjs/preset-sheets-find-replace';
 import findEn from '@univerjs/preset-sheets-find-replace/locales/en-US';
 import findKo from '@univerjs/preset-sheets-find-replace/locales/ko-KR';
-import { createUniver, defaultTheme, LocaleType, mergeLocales, type Theme } from '@univerjs/presets';
+import {
+  createUniver,
+  defaultTheme,
+  type IPreset,
+  LocaleType,
+  mergeLocales,
+  type Theme,
+} from '@univerjs/presets';
 import i18next from 'i18next';
 import { PaperColours, PaperColoursPlugin, readToken } from './paper-colours.ts';
 
@@ -22,7 +33,7 @@ export function createKit(container: HTMLElement) {
     },
     theme: kitTheme(),
     presets: [
-      UniverSheetsCorePreset({
+      withoutFormulas({
         container,
         header: false,
         toolbar: false,
@@ -45,6 +56,13 @@ export function createKit(container: HTMLElement) {
     ],
   });
   return { ...kit, colours };
+}
+
+/** Cells hold results only, and looking through all of them for formulas takes long. */
+function withoutFormulas(config: Parameters<typeof UniverSheetsCorePreset>[0]): IPreset {
+  const formulas: unknown[] = [UniverSheetsFormulaPlugin, UniverSheetsFormulaUIPlugin];
+  const { plugins } = UniverSheetsCorePreset(config);
+  return { plugins: plugins.filter((plugin) => !formulas.includes([plugin].flat()[0])) };
 }
 
 /** The selection in the accent, and what is found, too: yellow is for cited passages. */

@@ -20,7 +20,7 @@ export interface SheetView extends Disposable {
   onSheetChange(listener: () => void): Disposable;
 }
 
-export function openSheetView(container: HTMLElement, snapshot: WorkbookSnapshot): SheetView {
+export async function openSheetView(container: HTMLElement, snapshot: WorkbookSnapshot): Promise<SheetView> {
   using preparing = new DisposableStack();
   const host = preparing.adopt(document.createElement('div'), (element) => element.remove());
   container.replaceChildren(host);
@@ -31,6 +31,8 @@ export function openSheetView(container: HTMLElement, snapshot: WorkbookSnapshot
   preparing.defer(() => univer.dispose());
   const injector = univer.__getInjector();
 
+  // Both take a while: the page has a moment in between.
+  await new Promise((resolve) => setTimeout(resolve));
   const workbook = api.createWorkbook(withRoomForRowNumbers(snapshot));
   const commands = injector.get(ICommandService);
   commands.beforeCommandExecuted(({ id }) => {

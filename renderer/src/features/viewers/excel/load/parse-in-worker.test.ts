@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type CellPart, takeCells } from '../worker/cell-parts.ts';
 import type { ParseAnswer, ParseRequest } from '../worker/parse-workbook.ts';
+import { SheetBuilder } from '../worker/sheet-builder.ts';
 import { workbookOf } from '../worker/snapshot.ts';
 import { parseInWorker } from './parse-in-worker.ts';
 
@@ -8,7 +10,7 @@ class TestWorker extends EventTarget {
   readonly postMessage = (request: ParseRequest) => void this.requests.push(request);
   readonly terminate = vi.fn();
 
-  answer(data: ParseAnswer): void {
+  answer(data: ParseAnswer | CellPart): void {
     this.dispatchEvent(Object.assign(new Event('message'), { data }));
   }
 }
@@ -36,6 +38,20 @@ test.each([
   expect(worker.requests).toMatchObject([{ textFormat }]);
   expect(worker.terminate).toHaveBeenCalledOnce();
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test('the cells of a large sheet come ahead of the answer, in parts', async () => {
+  const build = () => {
+    const sheet = new SheetBuilder();
+    for (let row = 0; row < 30_000; row++) sheet.addCell(row, row % 2, row, undefined);
+    return workbookOf([sheet.build({ id: 'sheet-0', name: 'A', merges: [] })]);
+  };
+  const [sent, parsed] = [build(), parse()];
+  const parts = [...takeCells(sent)];
+  for (const part of parts) worker.answer(part);
+  worker.answer({ success: true, data: sent });
+  expect(await parsed).toEqual(build());
+  expect(parts.length).toBeGreaterThan(1);
 });
 
 test.each<[string, (abort: AbortController) => void, object]>([

@@ -1,4 +1,5 @@
 import { AppError } from '#shared/errors/app-error.ts';
+import { CellCollector, type CellPart } from '../worker/cell-parts.ts';
 import type { ParseAnswer, ParseRequest } from '../worker/parse-workbook.ts';
 import type { WorkbookSnapshot } from '../worker/snapshot.ts';
 
@@ -14,8 +15,9 @@ export async function parseInWorker(
   signal.throwIfAborted();
   const worker = start(createWorker);
   const settled = new AbortController();
+  const cells = new CellCollector();
   try {
-    return await new Promise((resolve, reject) => {
+    const workbook = await new Promise<WorkbookSnapshot>((resolve, reject) => {
       const timer = setTimeout(() => reject(timeoutError()), TIMEOUT_MS);
       const until = { signal: settled.signal };
       settled.signal.addEventListener('abort', () => clearTimeout(timer));
@@ -23,12 +25,17 @@ export async function parseInWorker(
       worker.addEventListener('error', (event) => reject(workerError(event)), until);
       worker.addEventListener(
         'message',
-        ({ data }: MessageEvent<ParseAnswer>) =>
-          data.success ? resolve(data.data) : reject(parseError(data)),
+        ({ data }: MessageEvent<CellPart | ParseAnswer>) => {
+          if ('sheetId' in data) cells.add(data);
+          else if (data.success) resolve(data.data);
+          else reject(parseError(data));
+        },
         until,
       );
       send(worker, { buffer, textFormat: textFormatOf(filePath) });
     });
+    cells.putInto(workbook);
+    return workbook;
   } finally {
     settled.abort();
     worker.terminate();

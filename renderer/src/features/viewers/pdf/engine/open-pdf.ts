@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
 import type { ReadRendering } from '../../rendering/rendering-reader.ts';
+import { engineFile } from './engine-file.ts';
 import { pdfjs } from './pdfjs.ts';
 import { RangeTransport } from './range-transport.ts';
 
@@ -26,10 +27,10 @@ export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise
     disableStream: true,
     isEvalSupported: false,
     // Korean fonts name their letters by these tables; others are not in the file at all.
-    cMapUrl: addressOf('cmaps/'),
-    standardFontDataUrl: addressOf('standard_fonts/'),
-    wasmUrl: addressOf('wasm/'),
-    iccUrl: addressOf('iccs/'),
+    cMapUrl: engineFile('cmaps/'),
+    standardFontDataUrl: engineFile('standard_fonts/'),
+    wasmUrl: engineFile('wasm/'),
+    iccUrl: engineFile('iccs/'),
     verbosity: pdfjs.VerbosityLevel.ERRORS,
   });
   const close = () => {
@@ -40,8 +41,4 @@ export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise
   };
   signal.addEventListener('abort', close, { once: true });
   return loading.promise;
-}
-
-function addressOf(folder: string): string {
-  return new URL(`pdf/${folder}`, document.baseURI).href;
 }

@@ -1,4 +1,4 @@
-/** The toolbar speaks for the pages; the library's own texts are not used. */
+/** The library's own texts are not used: the toolbar has its own, and what pages need comes from `page-texts.ts`. */
 export const silentL10n = {
   getLanguage: () => 'en-us',
   getDirection: () => 'ltr',

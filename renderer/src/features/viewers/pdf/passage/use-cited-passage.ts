@@ -27,46 +27,59 @@ export function useCitedPassage(view: PdfView | undefined, citation: CitationTar
     const gone = new AbortController();
     const show = async () => {
       for await (const found of findPassage(view, citation, gone.signal)) {
+        await view.whenDrawn();
         if (gone.signal.aborted) return;
         setPassage(found);
       }
     };
-    show().catch((error) => {
-      if (!gone.signal.aborted) console.warn('[PdfDocumentViewer] 인용 위치 찾기 실패', error);
-    });
+    void show();
     return () => gone.abort();
   }, [view, citation]);
 
   return passage;
 }
 
-/** What is known so far, until there is no more to find out. */
+/** What is known so far, until there is no more to find out; of a page that can't be read that is the page alone. */
 async function* findPassage(
   view: PdfView,
   citation: CitationTarget,
   signal: AbortSignal,
 ): AsyncGenerator<FoundPassage> {
-  const { pageNumber, regions, quotes } = citation;
-  const lastPage = view.getState().pagesCount;
-  const own = Math.min(Math.max(1, pageNumber), lastPage);
-  const page = await view.pageElement(own);
+  const pageNumber = Math.min(Math.max(1, citation.pageNumber), view.getState().pagesCount);
+  const page = await view.pageElement(pageNumber);
+  try {
+    for await (const found of findRegions(view, citation, pageNumber, signal))
+      yield { citation, page, ...found };
+  } catch (error) {
+    if (signal.aborted) return;
+    console.warn('[PdfDocumentViewer] 인용 위치 찾기 실패', error);
+    yield { citation, page, regions: [] };
+  }
+}
+
+async function* findRegions(
+  view: PdfView,
+  { regions, quotes }: CitationTarget,
+  own: number,
+  signal: AbortSignal,
+): AsyncGenerator<Partial<FoundPassage> & Pick<FoundPassage, 'regions'>> {
   if (regions.length > 0) {
-    yield { citation, page, regions };
+    yield { regions };
     return;
   }
   for (const number of [own, own + 1, own - 1]) {
-    if (number < 1 || number > lastPage) continue;
+    if (number < 1 || number > view.getState().pagesCount) continue;
     const found = await view.findOnPage(number, quotes);
     if (found.length === 0) continue;
-    yield { citation, page: await view.pageElement(number), regions: found };
+    yield { page: await view.pageElement(number), regions: found };
     return;
   }
   if (!(await view.isScanned(own))) {
-    yield { citation, page, regions: [] };
+    yield { regions: [] };
     return;
   }
-  yield { citation, page, regions: [], isBeingRead: true };
-  yield { citation, page, regions: await readScannedPage(view.pdf, own, quotes, signal) };
+  yield { regions: [], isBeingRead: true };
+  yield { regions: await readScannedPage(view.pdf, own, quotes, signal) };
 }
 
 async function readScannedPage(

@@ -18,6 +18,9 @@ test('the page on view stands in the path line, where another number leads on', 
     scale: 1,
     scaleValue: 'auto',
     rotation: 0,
+    scrolling: 'vertical',
+    spread: 'none',
+    cursorTool: 'select',
     matches: { current: 0, total: 0 },
   };
   const goTo = vi.fn();
@@ -27,7 +30,7 @@ test('the page on view stands in the path line, where another number leads on', 
     <PathLineEnd value={lineEnd}>
       <PdfToolbar
         view={view as unknown as PdfView}
-        renderUrl=""
+        fileName="a.pdf"
         showsThumbnails={false}
         onToggleThumbnails={vi.fn()}
       />

@@ -7,24 +7,22 @@ import { CompactSelect } from '#renderer/shared/components/controls/compact-sele
 import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import { listenToFindKeys } from '../../find-keys.ts';
 import { PathLineEnd } from '../../path-line-end.ts';
-import type { PdfView } from '../pdf-view.ts';
+import { ToolsMenu, type ToolsMenuProps } from '../menu/tools-menu.tsx';
 import { FindBar } from './find-bar.tsx';
 import { PageField } from './page-field.tsx';
 import styles from './pdf-toolbar.module.css';
-import { ToolsMenu } from './tools-menu.tsx';
 
 const PERCENTS = [50, 75, 100, 125, 150, 200, 300, 400];
 
-interface PdfToolbarProps {
-  view: PdfView;
-  renderUrl: string;
+interface PdfToolbarProps extends ToolsMenuProps {
   showsThumbnails: boolean;
   onToggleThumbnails(): void;
 }
 
 /** The page on view, at the end of the path line; the tools appear beside it while the document is in use. */
-export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnails }: PdfToolbarProps) {
+export function PdfToolbar({ showsThumbnails, onToggleThumbnails, ...file }: PdfToolbarProps) {
   const { t } = useTranslation('viewers');
+  const { view } = file;
   const { pageNumber, pagesCount, scale, scaleValue } = useSyncExternalStore(view.subscribe, view.getState);
   const [isFinding, setIsFinding] = useState(false);
   const lineEnd = useContext(PathLineEnd);
@@ -66,18 +64,18 @@ export function PdfToolbar({ view, renderUrl, showsThumbnails, onToggleThumbnail
           value={scaleValue}
           onChange={(value) => view.setScale(value)}
         />
-        <ToolsMenu view={view} renderUrl={renderUrl} />
+        <ToolsMenu {...file} />
         <ToolButton
           label={t('pdf.previousPage')}
           icon={<ChevronUp size={16} />}
           disabled={pageNumber <= 1}
-          onClick={() => view.goTo(pageNumber - 1)}
+          onClick={() => view.turn(-1)}
         />
         <ToolButton
           label={t('pdf.nextPage')}
           icon={<ChevronDown size={16} />}
           disabled={pageNumber >= pagesCount}
-          onClick={() => view.goTo(pageNumber + 1)}
+          onClick={() => view.turn(1)}
         />
       </Toolbar.Root>
       <PageField pageNumber={pageNumber} pagesCount={pagesCount} onChange={(page) => view.goTo(page)} />

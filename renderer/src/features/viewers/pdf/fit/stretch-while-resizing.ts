@@ -8,14 +8,21 @@ interface StretchOptions {
   draw: () => void;
 }
 
+interface Stretching {
+  /** Until the content is drawn for the size that the container has. */
+  whenDrawn(): Promise<void>;
+  stop(): void;
+}
+
 /**
  * Content that takes long to draw follows its container like a picture that is stretched, and is drawn anew
- * once the container rests. Returns what ends it.
+ * once the container rests.
  */
-export function stretchWhileResizing(container: HTMLElement, { isFitted, draw }: StretchOptions): () => void {
+export function stretchWhileResizing(container: HTMLElement, { isFitted, draw }: StretchOptions): Stretching {
   const content = container.firstElementChild as HTMLElement;
   let drawnWidth = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let drawn = Promise.withResolvers<void>();
 
   const stretchTo = (width: number) => {
     const isStretched = width !== drawnWidth;
@@ -32,15 +39,21 @@ export function stretchWhileResizing(container: HTMLElement, { isFitted, draw }:
     stretchTo(drawnWidth);
     drawnWidth = container.clientWidth;
     draw();
+    timer = undefined;
+    drawn.resolve();
   };
   const observer = new ResizeObserver(() => {
     if (drawnWidth > 0 && isFitted()) stretchTo(container.clientWidth);
+    if (drawnWidth > 0 && timer === undefined) drawn = Promise.withResolvers();
     clearTimeout(timer);
     timer = setTimeout(rest, drawnWidth > 0 ? REST_MS : 0);
   });
   observer.observe(container);
-  return () => {
-    observer.disconnect();
-    clearTimeout(timer);
+  return {
+    whenDrawn: () => drawn.promise,
+    stop() {
+      observer.disconnect();
+      clearTimeout(timer);
+    },
   };
 }

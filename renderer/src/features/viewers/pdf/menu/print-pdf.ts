@@ -1,8 +1,14 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import { drawPage } from './draw-page.ts';
+import { drawPage } from '../draw-page.ts';
+
+interface Preparation {
+  signal: AbortSignal;
+  /** Is called before each page, which takes a moment. */
+  onPage(pageNumber: number): void;
+}
 
 /** Hands all pages to the system's print dialog, as pictures in a frame that nobody sees. */
-export async function printPdf(pdf: PDFDocumentProxy): Promise<void> {
+export async function printPdf(pdf: PDFDocumentProxy, { signal, onPage }: Preparation): Promise<void> {
   const frame = document.createElement('iframe');
   frame.style.display = 'none';
   document.body.append(frame);
@@ -15,8 +21,10 @@ export async function printPdf(pdf: PDFDocumentProxy): Promise<void> {
   const addresses: string[] = [];
   try {
     for (let pageNumber = 1; pageNumber <= pdf.numPages; pageNumber++) {
+      onPage(pageNumber);
       const address = URL.createObjectURL(await drawPage(pdf, pageNumber));
       addresses.push(address);
+      signal.throwIfAborted();
       const image = paper.createElement('img');
       image.src = address;
       paper.body.append(image);

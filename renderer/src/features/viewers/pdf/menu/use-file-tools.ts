@@ -1,0 +1,36 @@
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import type { PdfView } from '../pdf-view.ts';
+import { printPdf } from './print-pdf.ts';
+import { savePdf } from './save-pdf.ts';
+
+/** What can be done with the file as a whole. Each says by itself how it goes on, and what failed. */
+export function useFileTools(view: PdfView, fileName: string) {
+  const { t } = useTranslation(['viewers', 'common']);
+
+  const report = (message: string) => (error: unknown) => {
+    console.warn('[PdfDocumentViewer] 도구 실행 실패', error);
+    toast.error(message);
+  };
+
+  const print = async () => {
+    const giveUp = new AbortController();
+    const id = `pdf-print:${crypto.randomUUID()}`;
+    const total = view.pdf.numPages;
+    const action = { label: t('common:cancel'), onClick: () => giveUp.abort() };
+    const onPage = (page: number) => toast.loading(t('pdf.printing', { page, total }), { id, action });
+    try {
+      await printPdf(view.pdf, { signal: giveUp.signal, onPage });
+    } catch (error) {
+      if (!giveUp.signal.aborted) report(t('pdf.printFailed'))(error);
+    } finally {
+      toast.dismiss(id);
+    }
+  };
+
+  return {
+    print: () => void print(),
+    download: () => void savePdf(view.pdf, fileName).catch(report(t('artifactDownloadFailed'))),
+    present: () => void view.present().catch(report(t('displayFailed'))),
+  };
+}

@@ -1,0 +1,23 @@
+import type { PDFViewer } from 'pdfjs-dist/types/web/pdf_viewer.component.js';
+import { pageSteps } from './page-keys.ts';
+import { SCROLLINGS, SPREADS } from './page-modes.ts';
+
+/** One page at a time on the whole screen, until Escape; then the pages stand as before. */
+export async function presentPages(viewer: PDFViewer, turn: (pages: number) => void): Promise<void> {
+  const { container, currentScaleValue, scrollMode, spreadMode } = viewer;
+  await container.requestFullscreen();
+  viewer.spreadMode = SPREADS.indexOf('none');
+  viewer.scrollMode = SCROLLINGS.indexOf('page');
+  viewer.currentScaleValue = 'page-fit';
+
+  const leaving = new AbortController();
+  const { signal } = leaving;
+  container.addEventListener('click', () => turn(1), { signal });
+  window.addEventListener('keydown', ({ key }) => pageSteps[key] && turn(pageSteps[key]), { signal });
+  const leave = () => {
+    if (document.fullscreenElement === container) return;
+    leaving.abort();
+    Object.assign(viewer, { scrollMode, spreadMode, currentScaleValue });
+  };
+  container.addEventListener('fullscreenchange', leave, { signal });
+}
