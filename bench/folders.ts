@@ -21,8 +21,8 @@ import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 /**
  * How long a folder of 100,000 documents takes to be found, hashed and looked at again, how long the main
  * thread pauses meanwhile, and the memory that it costs. Beside them stands what the system's own tools need
- * for the same files. The first time threads start too, which from sources takes longer than in the built
- * program.
+ * for the same files. Both run in turns and the fastest run of each counts, so that what else the machine does
+ * meets neither. The first time threads start too, which from sources takes longer than in the built program.
  */
 
 const FILES = 100_000;
@@ -31,9 +31,11 @@ const FILE_BYTES = 16 * 1024;
 /** As many as are waited for at a time in the application. */
 const HASHES_AT_ONCE = 1000;
 const MAX_PAUSE_MS = 30;
-/** 1.2 and 1.1 on a machine that has nothing else to do. */
-const LIST_LIMIT = 2;
-const HASH_LIMIT = 1.5;
+/** Short runs, of which one or the other meets a quiet moment. */
+const RUNS = 30;
+const FILES_PER_HASH_RUN = 20_000;
+const LIST_LIMIT = 1.2;
+const HASH_LIMIT = 1.1;
 /** The tool that hashes gets as many processes; the rest of the machine is left to the main thread. */
 const THREADS = Math.ceil(availableParallelism() / 2);
 
@@ -81,12 +83,13 @@ try {
 
   const memoryBefore = usedMemory();
   const find = () => run('find', [project, '-type', 'f', '-printf', '%p %s %T@\n']);
-  const md5 = () => {
-    const command = `find "$0" -type f -print0 | xargs -0 -P ${THREADS} -n 1000 openssl md5`;
-    run('sh', ['-c', command, project]);
+  const md5Of = (files: readonly FolderScanEntry[]) => {
+    const paths = files.map((file) => join(project, file.path)).join('\0');
+    return () => run('xargs', ['-0', '-P', `${THREADS}`, '-n', '1000', 'openssl', 'md5'], paths);
   };
   const list = () => new FolderScanner().scan(project);
-  const hashAgain = (file: FolderScanEntry) => hashes.calculateForced(project, file);
+  const hash = (files: readonly FolderScanEntry[]) =>
+    forEachFile(files, (file) => hashes.calculateForced(project, file));
   const lookUpAll = async () => {
     const slices = new TimeSlices();
     for (const file of found) {
@@ -94,14 +97,18 @@ try {
       await hashes.calculate(project, file);
     }
   };
-  const rows = {
+  const listing = {
     'list, first time': await measure(list, find),
-    list: await measure(list, find, LIST_LIMIT),
+    list: await measure(list, find, { runs: RUNS, limitRatio: LIST_LIMIT }),
     'first look, snapshot written': await measure(look, find),
     'look again, nothing new': await measure(look, find),
-    'hash, first time': await measure(() => forEachFile(found, hashAgain), md5),
-    hash: await measure(() => forEachFile(found, hashAgain), md5, HASH_LIMIT),
-    'hashes known': await measure(lookUpAll, md5),
+  };
+  const some = found.slice(0, FILES_PER_HASH_RUN);
+  const rows = {
+    ...listing,
+    'hash, first time': await measure(() => hash(found), md5Of(found)),
+    hash: await measure(() => hash(some), md5Of(some), { runs: RUNS, limitRatio: HASH_LIMIT }),
+    'hashes known': await measure(lookUpAll, md5Of(found)),
   };
   console.table(rows);
   console.log(`${Math.round((usedMemory() - memoryBefore) / 1e6)} MB of memory for ${found.length} files`);
@@ -136,18 +143,24 @@ async function forEachFile(
   await Promise.all(Array.from({ length: HASHES_AT_ONCE }, workOnNext));
 }
 
-async function measure(work: () => Promise<unknown>, tool: () => void, limitRatio = 0) {
-  const toolMs = timeOf(tool);
-  const longestTurn = watchTurns();
-  const startedAt = performance.now();
-  await work();
-  const ms = Math.round(performance.now() - startedAt);
+async function measure(work: () => Promise<unknown>, tool: () => void, { runs = 1, limitRatio = 0 } = {}) {
+  let ms = Infinity;
+  let toolMs = Infinity;
+  let longestPause = 0;
+  for (let run = 0; run < runs; run++) {
+    toolMs = Math.min(toolMs, timeOf(tool));
+    const longestTurn = watchTurns();
+    const startedAt = performance.now();
+    await work();
+    ms = Math.min(ms, performance.now() - startedAt);
+    longestPause = Math.max(longestPause, longestTurn());
+  }
   return {
-    ms,
-    'tool ms': toolMs,
+    ms: Math.round(ms),
+    'tool ms': Math.round(toolMs),
     ratio: Math.round((ms / toolMs) * 100) / 100,
     'limit ratio': limitRatio,
-    'longest pause ms': Math.round(longestTurn()),
+    'longest pause ms': Math.round(longestPause),
     'limit ms': MAX_PAUSE_MS,
   };
 }
@@ -179,11 +192,11 @@ function watchTurns(): () => number {
 function timeOf(work: () => void): number {
   const startedAt = performance.now();
   work();
-  return Math.round(performance.now() - startedAt);
+  return performance.now() - startedAt;
 }
 
-function run(command: string, args: string[]): void {
-  execFileSync(command, args, { stdio: ['ignore', 'ignore', 'inherit'] });
+function run(command: string, args: string[], input = ''): void {
+  execFileSync(command, args, { input, stdio: ['pipe', 'ignore', 'inherit'] });
 }
 
 function usedMemory(): number {

@@ -17,8 +17,12 @@ export class TimeSlices {
   }
 }
 
+/** Pages don't have it. Elsewhere the first message of a channel is a pause by itself: it loads a whole library. */
+const { setImmediate } = globalThis as { setImmediate?: (callback: () => void) => void };
+
 /** A timer would wait for a second where the window is hidden. */
 async function nextTask(): Promise<void> {
+  if (setImmediate) return new Promise((resolve) => setImmediate(resolve));
   const { port1, port2 } = new MessageChannel();
   await new Promise((resolve) => {
     port1.addEventListener('message', resolve, { once: true });

@@ -20,10 +20,11 @@ export class AnsweringThreads<Question, Answer> {
     this.#options = options;
   }
 
-  async ask(question: Question): Promise<Answer> {
+  /** A long answer may come in parts: `isLast` gets each of them at once and tells whether it ends the answer. */
+  async ask(question: Question, isLast: (part: Answer) => boolean = () => true): Promise<Answer> {
     const thread = this.#takeIdleThread() ?? this.#startThread();
     try {
-      const answer = await this.#answerOf(thread, question);
+      const answer = await this.#answerOf(thread, question, isLast);
       this.#keepForNextQuestion(thread);
       return answer;
     } catch (error) {
@@ -33,15 +34,18 @@ export class AnsweringThreads<Question, Answer> {
     }
   }
 
-  async #answerOf(thread: Worker, question: Question): Promise<Answer> {
+  async #answerOf(thread: Worker, question: Question, isLast: (part: Answer) => boolean): Promise<Answer> {
     const { promise: answer, resolve, reject } = Promise.withResolvers<Answer>();
+    const take = (part: Answer) => {
+      if (isLast(part)) resolve(part);
+    };
     const endWithoutAnswer = (exitCode: number) => reject(this.#options.toExitError(exitCode));
-    thread.on('message', resolve).on('error', reject).on('exit', endWithoutAnswer);
+    thread.on('message', take).on('error', reject).on('exit', endWithoutAnswer);
     try {
       thread.postMessage(question);
       return await answer;
     } finally {
-      thread.off('message', resolve).off('error', reject).off('exit', endWithoutAnswer);
+      thread.off('message', take).off('error', reject).off('exit', endWithoutAnswer);
     }
   }
 

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { setTimeout } from 'node:timers/promises';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { pause } from '../../../core/async/pause.ts';
 import { askDatabase } from '../workers/ask-database.ts';
 import type { HashRecord } from '../workers/database-worker.ts';
 
@@ -24,6 +24,7 @@ export class HashStore {
   /** What the database doesn't hold, or not yet. */
   readonly #unwritten = new Map<string, HashRecord>();
   readonly #toWrite: HashRecord[] = [];
+  readonly #closing = new AbortController();
   #writing: Promise<void> | undefined;
 
   constructor(db: DatabaseSync, { algorithmVersion }: { algorithmVersion: string }) {
@@ -61,14 +62,15 @@ export class HashStore {
     this.#writing ??= this.#writeSoon(this.#databasePath);
   }
 
-  /** To be called before the database is closed: the last hashes are written. */
+  /** To be called before the database is closed: the last hashes are written at once. */
   async [Symbol.asyncDispose](): Promise<void> {
+    this.#closing.abort();
     await this.#writing;
   }
 
   /** What cannot be written is known until the project is closed. */
   async #writeSoon(databasePath: string): Promise<void> {
-    await setTimeout(WRITE_DELAY_MS, undefined, { ref: false });
+    await pause(WRITE_DELAY_MS, this.#closing.signal).catch(() => {});
     while (this.#toWrite.length > 0) {
       const records = this.#toWrite.splice(0, MAX_RECORDS_PER_WRITE);
       try {

@@ -3,6 +3,7 @@ import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
 import type { ScanError } from '../workers/folder-listing.ts';
 import type { NativeScanResult } from '../workers/scan-directory.ts';
+import { createScanSnapshotCache } from './scan-cache.ts';
 import { FolderScanner } from './scanner.ts';
 import { toFileTreeEntry } from './tree-entry.ts';
 import { validateScanEntries } from './validate.ts';
@@ -41,6 +42,14 @@ test('a folder that is gone and a broken rule end the scan, nothing else does', 
   expect(await scan({ errors: [errorAt('sub', 'NotFound')] })).toMatchObject([
     { error: { code: 'NotFound' } },
   ]);
+});
+
+test('an earlier scan serves only who asks for it', async () => {
+  const answers = [1, 2, 3].map((size) => ({ entries: [{ path: 'a', size, mtimeMs: 1 }], errors: [] }));
+  const cache = createScanSnapshotCache(async () => answers.shift() as NativeScanResult);
+  const sizeOf = async (reuseSnapshot?: boolean) =>
+    (await new FolderScanner(cache).scan('/project', {}, { reuseSnapshot }))[0]?.size;
+  expect([await sizeOf(), await sizeOf(true), await sizeOf()]).toEqual([1, 1, 2]);
 });
 
 test('a file takes the place of an error at its path', async () => {

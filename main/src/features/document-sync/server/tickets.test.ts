@@ -75,3 +75,14 @@ test('three calls run at once; one that fails fails its own files alone', async 
   const failed = (await outcomes).flatMap(({ status }, i) => (status === 'rejected' ? [i] : []));
   expect(failed).toEqual(Array.from({ length: 50 }, (_, i) => 50 + i));
 });
+
+test('after a burst of ten, calls follow each other at a distance', async () => {
+  const { tickets, batchSizes } = startTickets();
+  const all = Array.from({ length: 600 }, (_, i) => tickets.request(ticketFor(`${i}`)));
+  await vi.advanceTimersByTimeAsync(99);
+  expect(batchSizes()).toHaveLength(10);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(batchSizes()).toHaveLength(11);
+  await vi.advanceTimersByTimeAsync(100);
+  await Promise.all(all);
+});

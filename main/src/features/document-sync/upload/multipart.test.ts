@@ -2,13 +2,16 @@ import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { appendFile, mkdtemp, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import tls from 'node:tls';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { receiveFile, saveFile } from '#service/http/multipart.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { companyCertificate } from '../../../core/net/testing/company-certificate.ts';
 import { postMultipartFile } from './multipart.ts';
 import {
   classifyStorageError,
@@ -28,15 +31,17 @@ afterEach(() => cleanup.disposeAsync());
 
 async function startStorage(
   answer: (request: IncomingMessage, response: ServerResponse) => unknown,
+  server = createServer(),
 ): Promise<string> {
-  const server = createServer((request, response) => void answer(request, response));
+  server.on('request', (request, response) => void answer(request, response));
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   cleanup.defer(async () => {
     server.close();
     server.closeAllConnections();
   });
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/bucket?signature=a%2Fb+c`;
+  const scheme = server instanceof https.Server ? 'https' : 'http';
+  return `${scheme}://127.0.0.1:${(server.address() as AddressInfo).port}/bucket?signature=a%2Fb+c`;
 }
 
 async function makeFile(content: string | Buffer) {
@@ -77,6 +82,25 @@ test('a form arrives as it was laid out, with its length told in bytes', async (
       md5: createHash('md5').update(content).digest('hex'),
     },
   ]);
+});
+
+test('secure uploads share a connection, which certificates of the system may vouch for', async () => {
+  const trusted = tls.getCACertificates('default');
+  cleanup.defer(() => tls.setDefaultCACertificates(trusted));
+  const server = https.createServer(companyCertificate);
+  let connections = 0;
+  server.on('secureConnection', () => connections++);
+  const url = await startStorage(async (message, response) => {
+    await text(message);
+    response.writeHead(204).end();
+  }, server);
+  const file = await makeFile('x');
+  await expect(postMultipartFile({ ...request, ...file, url })).rejects.toThrow('certificate');
+  tls.setDefaultCACertificates([...trusted, companyCertificate.cert]);
+  for (let i = 0; i < 3; i++) {
+    expect(await postMultipartFile({ ...request, ...file, url })).toEqual({ statusCode: 204 });
+  }
+  expect(connections).toBe(1);
 });
 
 test('a refusal is told with its text, also when it comes before the file is through', async () => {

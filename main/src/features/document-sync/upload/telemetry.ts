@@ -1,11 +1,18 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { isDocSyncEventEnabled } from '../diagnostics/allow-sets.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
-import { extensionOf, fileNameOf, roundTo, sizeBucket, toOrderedCounts } from '../diagnostics/values.ts';
+import { Counts } from '../diagnostics/counts.ts';
+import { Durations } from '../diagnostics/durations.ts';
+import { FirstSamples } from '../diagnostics/first-samples.ts';
+import { extensionOf, fileNameOf, roundTo, sizeBucket } from '../diagnostics/values.ts';
 import type { FolderScanEntry } from '../scan/entry.ts';
-import { percentile } from './pace/percentile.ts';
+import { percentile, toAscending } from './pace/percentile.ts';
 import { isSuccess } from './storage-errors.ts';
 
+const {
+  documentSyncUploadLongestSampleMaxCount: MAX_LONGEST,
+  documentSyncUploadFailureSampleMaxCount: MAX_FAILURES,
+} = diagnosticsRuntimeLimits;
 const EVENT = { module: 'file-uploader', event: 'file_upload_batch_finished' };
 
 /** How an upload ended. */
@@ -27,11 +34,13 @@ interface UploadToken {
   startedAt: number | null;
 }
 
-interface FinishedUpload extends UploadResult {
-  entry: FolderScanEntry;
+interface Sample extends Omit<UploadResult, 'attempts' | 'deferred'> {
+  name: string;
+  bytes: number;
   totalMs: number;
   queueMs: number;
   uploadMs: number;
+  retryCount: number;
 }
 
 interface ConfiguredLimits {
@@ -39,132 +48,151 @@ interface ConfiguredLimits {
   maxBytesInFlight: number;
 }
 
-/** Tells of the uploads of all projects in one event, once none is under way any more. */
-class UploadBatchTelemetry {
-  #startedAt = 0;
+/** Everything from the first upload under way to the moment when none is left, which may be a whole day. */
+class UploadBatch {
+  readonly #startedAt = Date.now();
+  readonly #maxBytesInFlight: number;
+  #configuredMaxConcurrent = 0;
   #inFlight = 0;
   #active = 0;
   #activeMax = 0;
   #queuedMax = 0;
-  #configuredMaxConcurrent = 0;
-  #maxBytesInFlight = 0;
-  #finished: FinishedUpload[] = [];
+  #submitted = 0;
+  #completed = 0;
+  #failed = 0;
+  #deferred = 0;
+  #bytes = 0;
+  #retryCount = 0;
+  readonly #total = new Durations();
+  readonly #queue = new Durations();
+  readonly #upload = new Durations();
+  readonly #queueTimes: number[] = [];
+  readonly #uploadTimes: number[] = [];
+  readonly #longest = new FirstSamples<Sample>(
+    MAX_LONGEST,
+    (a, b) => b.uploadMs - a.uploadMs || b.totalMs - a.totalMs,
+  );
+  readonly #failureSamples: Sample[] = [];
+  readonly #failureKinds = new Counts();
+  readonly #buckets = new Counts();
+  readonly #extensions = new Counts();
 
-  begin(entry: FolderScanEntry, { maxConcurrentUploads, maxBytesInFlight }: ConfiguredLimits): UploadToken {
-    const token: UploadToken = { entry, enqueuedAt: Date.now(), startedAt: null };
-    if (!isDocSyncEventEnabled(EVENT)) return token;
-    if (this.#inFlight++ === 0) {
-      this.#startedAt = token.enqueuedAt;
-      this.#maxBytesInFlight = maxBytesInFlight;
-    }
-    this.#configuredMaxConcurrent = Math.max(this.#configuredMaxConcurrent, maxConcurrentUploads);
-    return token;
+  constructor(maxBytesInFlight: number) {
+    this.#maxBytesInFlight = maxBytesInFlight;
   }
 
-  start(token: UploadToken): void {
-    token.startedAt = Date.now();
-    if (this.#inFlight === 0) return;
+  get isOver(): boolean {
+    return this.#inFlight <= 0;
+  }
+
+  begin({ path, size }: FolderScanEntry, maxConcurrentUploads: number): void {
+    this.#inFlight++;
+    this.#submitted++;
+    this.#configuredMaxConcurrent = Math.max(this.#configuredMaxConcurrent, maxConcurrentUploads);
+    this.#buckets.add(sizeBucket(size));
+    this.#extensions.add(extensionOf(path) || 'no_extension');
+  }
+
+  start(hasWaited: boolean): void {
     this.#active++;
     this.#activeMax = Math.max(this.#activeMax, this.#active);
-    if (token.startedAt > token.enqueuedAt) {
-      this.#queuedMax = Math.max(this.#queuedMax, 1, this.#inFlight - this.#active + 1);
-    }
+    if (hasWaited) this.#queuedMax = Math.max(this.#queuedMax, 1, this.#inFlight - this.#active + 1);
   }
 
-  finish({ entry, enqueuedAt, startedAt }: UploadToken, result: UploadResult): void {
-    if (this.#inFlight === 0) return;
+  finish({ entry, enqueuedAt, startedAt }: UploadToken, { attempts, deferred, ...result }: UploadResult) {
+    this.#inFlight--;
+    if (startedAt !== null) this.#active--;
     const totalMs = Date.now() - enqueuedAt;
     const queueMs = (startedAt ?? enqueuedAt) - enqueuedAt;
-    this.#finished.push({ ...result, entry, totalMs, queueMs, uploadMs: totalMs - queueMs });
-    if (startedAt !== null) this.#active--;
-    if (--this.#inFlight > 0) return;
-    docSyncLog.info({ ...EVENT, channel: 'upload', payload: this.#summarize() });
-    this.#finished = [];
-    this.#activeMax = this.#queuedMax = this.#configuredMaxConcurrent = 0;
+    const uploadMs = totalMs - queueMs;
+    const retryCount = Math.max(0, attempts - 1);
+    this.#retryCount += retryCount;
+    this.#total.add(totalMs);
+    this.#queue.add(queueMs);
+    this.#upload.add(uploadMs);
+    this.#queueTimes.push(queueMs);
+    this.#uploadTimes.push(uploadMs);
+
+    const bytes = entry.size;
+    const sample = { name: fileNameOf(entry.path), bytes, retryCount, ...result, totalMs, queueMs, uploadMs };
+    this.#longest.add(sample);
+    if (isSuccess(result.statusCode)) {
+      this.#completed++;
+      this.#bytes += bytes;
+      return;
+    }
+    if (deferred) this.#deferred++;
+    else this.#failed++;
+    this.#failureKinds.add(`${result.errorKind ?? result.networkCode ?? result.statusCode ?? 'unknown'}`);
+    if (this.#failureSamples.length < MAX_FAILURES) this.#failureSamples.push(sample);
   }
 
-  #summarize() {
-    const finished = this.#finished;
-    const completed = finished.filter(({ statusCode }) => isSuccess(statusCode));
-    const others = finished.filter(({ statusCode }) => !isSuccess(statusCode));
-    const failed = others.filter(({ deferred }) => !deferred);
-    const bytes = sum(completed.map(({ entry }) => entry.size));
+  summarize() {
+    const bytes = this.#bytes;
     const durationMs = Date.now() - this.#startedAt;
+    const finished = this.#submitted;
+    const queueTimes = toAscending(this.#queueTimes);
+    const uploadTimes = toAscending(this.#uploadTimes);
     return {
-      submitted: finished.length,
-      completed: completed.length,
-      failed: failed.length,
-      deferred: others.length - failed.length,
+      submitted: this.#submitted,
+      completed: this.#completed,
+      failed: this.#failed,
+      deferred: this.#deferred,
       bytes,
-      retryCount: sum(finished.map(retryCountOf)),
+      retryCount: this.#retryCount,
       durationMs,
       throughputBps: durationMs > 0 ? Math.round(bytes / (durationMs / 1000)) : bytes,
       avgMbps: roundTo((bytes * 8) / 1e6 / (durationMs / 1000), 2),
-      ...summarizeTimes(finished),
+      avgMs: this.#total.average(finished),
+      queueAvgMs: this.#queue.average(finished),
+      uploadAvgMs: this.#upload.average(finished),
+      maxMs: this.#total.longest,
+      queueMaxMs: this.#queue.longest,
+      uploadMaxMs: this.#upload.longest,
+      queueP50Ms: percentile(queueTimes, 50),
+      queueP95Ms: percentile(queueTimes, 95),
+      uploadP50Ms: percentile(uploadTimes, 50),
+      uploadP95Ms: percentile(uploadTimes, 95),
+      queueShare: roundTo(this.#queue.sum / this.#total.sum, 3),
       activeMax: this.#activeMax,
       queuedMax: this.#queuedMax,
       configuredMaxConcurrent: this.#configuredMaxConcurrent,
       maxBytesInFlight: this.#maxBytesInFlight,
       concurrencyUtilization: roundTo(this.#activeMax / this.#configuredMaxConcurrent, 3),
-      ...summarizeSamples(finished, others),
-      buckets: toOrderedCounts(finished.map(({ entry }) => sizeBucket(entry.size))),
-      extensions: toOrderedCounts(finished.map(({ entry }) => extensionOf(entry.path) || 'no_extension')),
+      longest: this.#longest.samples,
+      longestTruncated: finished > this.#longest.samples.length,
+      failureKinds: this.#failureKinds.ordered(),
+      failureSamples: this.#failureSamples,
+      failureSamplesTruncated: this.#failed + this.#deferred > this.#failureSamples.length,
+      buckets: this.#buckets.ordered(),
+      extensions: this.#extensions.ordered(),
     };
   }
 }
 
-function summarizeTimes(finished: readonly FinishedUpload[]) {
-  const totals = finished.map(({ totalMs }) => totalMs);
-  const queues = finished.map(({ queueMs }) => queueMs);
-  const uploads = finished.map(({ uploadMs }) => uploadMs);
-  return {
-    avgMs: roundTo(sum(totals) / finished.length),
-    queueAvgMs: roundTo(sum(queues) / finished.length),
-    uploadAvgMs: roundTo(sum(uploads) / finished.length),
-    maxMs: percentile(totals, 100),
-    queueMaxMs: percentile(queues, 100),
-    uploadMaxMs: percentile(uploads, 100),
-    queueP50Ms: percentile(queues, 50),
-    queueP95Ms: percentile(queues, 95),
-    uploadP50Ms: percentile(uploads, 50),
-    uploadP95Ms: percentile(uploads, 95),
-    queueShare: roundTo(sum(queues) / sum(totals), 3),
-  };
-}
+/** Tells of the uploads of all projects in one event, once none is under way any more. */
+class UploadBatchTelemetry {
+  #batch: UploadBatch | undefined;
 
-function summarizeSamples(finished: readonly FinishedUpload[], others: readonly FinishedUpload[]) {
-  const longest = finished
-    .toSorted((a, b) => b.uploadMs - a.uploadMs || b.totalMs - a.totalMs)
-    .slice(0, diagnosticsRuntimeLimits.documentSyncUploadLongestSampleMaxCount);
-  const failures = others.slice(0, diagnosticsRuntimeLimits.documentSyncUploadFailureSampleMaxCount);
-  return {
-    longest: longest.map(toSample),
-    longestTruncated: finished.length > longest.length,
-    failureKinds: toOrderedCounts(
-      others.map(
-        ({ errorKind, networkCode, statusCode }) => `${errorKind ?? networkCode ?? statusCode ?? 'unknown'}`,
-      ),
-    ),
-    failureSamples: failures.map(toSample),
-    failureSamplesTruncated: others.length > failures.length,
-  };
-}
+  begin(entry: FolderScanEntry, { maxConcurrentUploads, maxBytesInFlight }: ConfiguredLimits): UploadToken {
+    if (isDocSyncEventEnabled(EVENT)) {
+      this.#batch ??= new UploadBatch(maxBytesInFlight);
+      this.#batch.begin(entry, maxConcurrentUploads);
+    }
+    return { entry, enqueuedAt: Date.now(), startedAt: null };
+  }
 
-function toSample({ entry, attempts: _attempts, deferred: _deferred, ...upload }: FinishedUpload) {
-  return {
-    name: fileNameOf(entry.path),
-    bytes: entry.size,
-    retryCount: retryCountOf({ attempts: _attempts }),
-    ...upload,
-  };
-}
+  start(token: UploadToken): void {
+    token.startedAt = Date.now();
+    this.#batch?.start(token.startedAt > token.enqueuedAt);
+  }
 
-function retryCountOf({ attempts }: Pick<UploadResult, 'attempts'>): number {
-  return Math.max(0, attempts - 1);
-}
-
-function sum(values: readonly number[]): number {
-  return values.reduce((total, value) => total + value, 0);
+  finish(token: UploadToken, result: UploadResult): void {
+    this.#batch?.finish(token, result);
+    if (!this.#batch?.isOver) return;
+    docSyncLog.info({ ...EVENT, channel: 'upload', payload: this.#batch.summarize() });
+    this.#batch = undefined;
+  }
 }
 
 export const uploadBatchTelemetry = new UploadBatchTelemetry();

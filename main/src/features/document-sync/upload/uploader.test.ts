@@ -81,9 +81,12 @@ test.each<[Parameters<typeof storageAnswers>, unknown, attempts: number]>([
   [['ECONNREFUSED'], { code: ['FileUploader', 'NetworkError', 'ECONNREFUSED'] }, 1],
   [[[403, refusal('AccessDenied', 'Policy expired.')]], { code: ['FileUploader', 'PolicyExpired'] }, 1],
 ])('answers %j end in %j', async (answers, expected, attempts) => {
+  uploader = new FileUploader({ stableCheckDelayMs: 0 });
   storageAnswers(...answers);
+  const startedAt = Date.now();
   expect(await upload(await makeEntry())).toEqual(expected);
   expect(postMultipartFile).toHaveBeenCalledTimes(attempts);
+  expect(Date.now() - startedAt).toBeGreaterThanOrEqual((2 ** (attempts - 1) - 1) * 1000);
 });
 
 test('a file that is written while it waits does not go, and is left alone when it keeps changing', async () => {
@@ -105,12 +108,50 @@ test('a file that is written while it waits does not go, and is left alone when 
   expect(await upload(settled)).toBe('uploaded');
 });
 
-test('a file that has been left alone goes at once', async () => {
-  storageAnswers(200);
+test('a file goes once it has been left alone for a second', async () => {
+  storageAnswers(200, 200);
   const entry = await makeEntry();
-  vi.setSystemTime(Date.now() + MINUTE);
+  const { ctimeMs } = await stat(join(basePath, entry.path));
+  vi.setSystemTime(ctimeMs);
+  expect(await upload(entry)).toBe('uploaded');
+  expect(Date.now() - ctimeMs).toBeGreaterThanOrEqual(999);
+  vi.setSystemTime(ctimeMs + MINUTE);
   const startedAt = Date.now();
   expect([await upload(entry), Date.now() - startedAt]).toEqual(['uploaded', 0]);
+});
+
+test('a file that changes while others are under way does not go', async () => {
+  uploader = new FileUploader({ maxConcurrentUploads: 1, stableCheckDelayMs: 0 });
+  const [first, second] = [await makeEntry('first.pdf'), await makeEntry('second.pdf')];
+  const { promise: answer, resolve: giveAnswer } = Promise.withResolvers<UploadOutcome>();
+  vi.mocked(postMultipartFile).mockReset();
+  vi.mocked(postMultipartFile).mockReturnValue(answer);
+  const uploads = [upload(first), upload(second)];
+  await vi.waitFor(() => expect(postMultipartFile).toHaveBeenCalled());
+  await writeFile(join(basePath, second.path), 'longer content');
+  giveAnswer({ statusCode: 200 });
+  expect(await Promise.all(uploads)).toEqual(['uploaded', { code: ['FileUploader', 'Integrity'] }]);
+  expect(postMultipartFile).toHaveBeenCalledTimes(1);
+});
+
+test('a file that has settled counts as steady again', async () => {
+  uploader = new FileUploader({ stableCheckDelayMs: 0 });
+  storageAnswers(200);
+  const entry = await makeEntry();
+  const changed = { ...entry, size: 1 };
+  for (let i = 0; i < 4; i++) await upload(changed);
+  expect(await upload(entry)).toBe('uploaded');
+  expect(await upload(changed)).toEqual({ code: ['FileUploader', 'Integrity'] });
+});
+
+test('sixteen uploads make a window by which the next ones are paced', async () => {
+  uploader = new FileUploader({ stableCheckDelayMs: 0 });
+  storageAnswers(...Array.from({ length: 16 }, () => 200));
+  const entry = await makeEntry();
+  for (let i = 0; i < 16; i++) await upload(entry);
+  expect(logged.filter(({ event }) => event === 'file_upload_adaptive_window')).toMatchObject([
+    { payload: { from: 16, window: { completed: 16 } } },
+  ]);
 });
 
 test('a content that the storage refuses is not offered again for a minute, whatever its path', async () => {

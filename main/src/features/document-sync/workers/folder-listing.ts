@@ -23,28 +23,63 @@ export interface ScanError {
   systemCode?: string;
 }
 
+/** Few enough for the main thread to take them in without a pause that anybody feels. */
+const MAX_FILES = 5000;
+
+/** In columns, which cross between threads several times faster than records do. */
+export interface FoundFiles {
+  paths: string[];
+  sizes: Float64Array;
+  mtimesMs: Float64Array;
+  errors: ScanError[];
+  hasMissedSomething: boolean;
+}
+
 /**
  * Lists the files of folders with synchronous calls, so it belongs into a thread of its own. Links are left
  * out. So is what vanishes while it looks: whether that was deleted or cut off shows only in the end.
  */
 export class FolderListing {
-  /** In columns, which cross between threads several times faster than records do. */
-  readonly paths: string[] = [];
-  readonly sizes: number[] = [];
-  readonly mtimesMs: number[] = [];
-  readonly errors: ScanError[] = [];
-  hasMissedSomething = false;
+  #paths: string[] = [];
+  #sizes: number[] = [];
+  #mtimesMs: number[] = [];
+  #errors: ScanError[] = [];
+  #hasMissedSomething = false;
 
   readonly #basePath: string;
   readonly #extensions: ReadonlySet<string>;
   readonly #isExcluded: PathTest;
   readonly #isIncluded: PathTest;
 
-  constructor(basePath: string, { include, exclude, supportedExtensions }: FileRules) {
+  readonly #tell: (found: FoundFiles) => void;
+
+  /** `tell` gets what was found whenever it has become much. */
+  constructor(
+    basePath: string,
+    { include, exclude, supportedExtensions }: FileRules,
+    tell: (found: FoundFiles) => void,
+  ) {
     this.#basePath = basePath;
+    this.#tell = tell;
     this.#extensions = new Set(supportedExtensions.map((extension) => extension.toLowerCase()));
     this.#isExcluded = createExclusionTest(exclude);
     this.#isIncluded = include.length > 0 ? createGlobTest(include) : () => true;
+  }
+
+  /** What was found and not told yet. */
+  take(): FoundFiles {
+    const found = {
+      paths: this.#paths,
+      sizes: Float64Array.from(this.#sizes),
+      mtimesMs: Float64Array.from(this.#mtimesMs),
+      errors: this.#errors,
+      hasMissedSomething: this.#hasMissedSomething,
+    };
+    this.#paths = [];
+    this.#sizes = [];
+    this.#mtimesMs = [];
+    this.#errors = [];
+    return found;
   }
 
   /** Adds the files that lie directly in the folder, and answers the folders in it. */
@@ -60,9 +95,10 @@ export class FolderListing {
       } else if (type?.isFile() && this.#isWanted(entryPath, name)) {
         const stat = this.#statOf(entryPath);
         if (!stat) continue;
-        this.paths.push(entryPath);
-        this.sizes.push(stat.size);
-        this.mtimesMs.push(stat.mtimeMs);
+        this.#paths.push(entryPath);
+        this.#sizes.push(stat.size);
+        this.#mtimesMs.push(stat.mtimeMs);
+        if (this.#paths.length === MAX_FILES) this.#tell(this.take());
       }
     }
     return folders;
@@ -96,12 +132,12 @@ export class FolderListing {
   #report(entryPath: string, kind: 'file' | 'directory', error: unknown): void {
     const systemCode = (error as NodeJS.ErrnoException).code;
     if (systemCode === 'ENOENT' || systemCode === 'ENOTDIR') {
-      this.hasMissedSomething = true;
+      this.#hasMissedSomething = true;
       return;
     }
     const isForbidden = systemCode === 'EACCES' || systemCode === 'EPERM';
     const permissionCode = kind === 'directory' ? 'FolderPermissionDenied' : 'PermissionDenied';
-    this.errors.push({
+    this.#errors.push({
       path: entryPath || this.#basePath,
       code: isForbidden ? permissionCode : 'StatFailed',
       message: messageOf(error),

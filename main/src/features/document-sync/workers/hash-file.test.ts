@@ -1,4 +1,4 @@
-import { appendFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { appendFileSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
@@ -16,7 +16,8 @@ vi.mock('node:fs', async (importOriginal) => {
 
 test.each([
   ['touched', 'StatMtimeMismatch', (file: string) => utimesSync(file, 1, 1)],
-  ['growing', 'BytesReadMismatch', (file: string) => appendFileSync(file, 'more')],
+  ['growing', 'StatSizeMismatch', (file: string) => appendFileSync(file, 'more')],
+  ['cut short', 'BytesReadMismatch', (file: string) => truncateSync(file)],
 ])('a file that is %s while it is read gets no hash', (_, kind, change) => {
   const file = path.join(createTempDirectory(), 'a');
   writeFileSync(file, 'a');

@@ -44,9 +44,8 @@ export function hashFile(algorithm: string, file: FileToHash): FileHash {
 function hashContent(algorithm: string, descriptor: number, file: FileToHash): FileHash {
   const hash = createHash(algorithm);
   let bytesRead = 0;
-  // A file that grows while it is read could go on for ever.
-  while (bytesRead <= file.size) {
-    const length = readSync(descriptor, buffer, 0, buffer.length, null);
+  while (bytesRead < file.size) {
+    const length = readSync(descriptor, buffer, 0, Math.min(buffer.length, file.size - bytesRead), null);
     if (length === 0) break;
     hash.update(buffer.subarray(0, length));
     bytesRead += length;

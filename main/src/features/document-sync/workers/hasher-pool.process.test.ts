@@ -1,6 +1,6 @@
 import { appendFileSync, statSync, truncateSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import { type HashResult, NativeHasherPool } from './hasher-pool.ts';
 
@@ -74,4 +74,13 @@ test('files of a thread that ends fail, and the next ones get another', async ()
   await pool.close();
   expect(await interrupted).toBeInstanceOf(Error);
   expect(await hash(write('a', 'a'))).toMatchObject({ kind: 'Ok' });
+});
+
+test('threads with nothing to do end after a while', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await hash(write('a', 'a'));
+  expect(pool.getMetrics().startedWorkers).toBe(1);
+  vi.runAllTimers();
+  expect(pool.getMetrics().startedWorkers).toBe(0);
 });

@@ -19,8 +19,8 @@ interface Job {
   queuedAt: number;
 }
 
-const MAX_BATCH_FILES = 64;
-const MAX_BATCH_BYTES = 1024 * 1024;
+const MAX_BATCH_FILES = 128;
+const MAX_BATCH_BYTES = 4 * 1024 * 1024;
 /** Batches that a thread holds, so that it need not wait for the next one. */
 const MAX_BATCHES = 2;
 const IDLE_TIME_MS = 10_000;
@@ -134,7 +134,8 @@ export class NativeHasherPool {
 
   /** A message costs more than a small file, yet a crowd of slow files has to reach all threads. */
   #takeBatch(): Job[] {
-    const share = Math.ceil(this.#queue.length / (this.#currentWorkers * MAX_BATCHES));
+    const { queuedJobs, activeJobs } = this.#jobCounts();
+    const share = Math.ceil((queuedJobs + activeJobs) / (this.#currentWorkers * MAX_BATCHES));
     const maxCount = Math.min(share, MAX_BATCH_FILES);
     let bytes = 0;
     let count = 0;

@@ -110,3 +110,8 @@ test('an invalid rule is told before anything is read', async () => {
     errors: [{ path: '{a', code: 'GlobPatternInvalid' }],
   });
 });
+
+test('a scan that a thread cannot finish fails, lest its files look deleted', async () => {
+  const cannotBeSent = (() => {}) as unknown as string;
+  await expect(scanDirectoryScopedAsync(folder, [], [], [cannotBeSent], [])).rejects.toThrow('cloned');
+});

@@ -5,7 +5,7 @@ import { AnsweringThreads } from '../../../core/threads/answering-threads.ts';
 import { createExclusionTest } from './exclusion.ts';
 import { type FileRules, type ScanError, toGlobPath } from './folder-listing.ts';
 import { validateGlobPattern } from './globs.ts';
-import type { FoldersToList, ListedFolders } from './scan-worker.ts';
+import type { FoldersToList, ListedFolders } from './list-folders.ts';
 
 export interface ScannedFile {
   /** Relative to the scanned folder, with the platform's separator. */
@@ -50,8 +50,8 @@ export async function scanDirectoryScopedAsync(
   const roots = outermostFolders(scopeFolders).filter(
     (root) => !withAncestors(root).some((folder) => isExcluded(toGlobPath(folder), path.basename(folder))),
   );
-  const walk = new FolderWalk(basePath, { include, exclude, supportedExtensions }, roots);
-  await walk.run();
+  const walk = new FolderWalk(basePath, { include, exclude, supportedExtensions });
+  await walk.run(roots);
   const cutOff = walk.hasMissedSomething ? await findCutOffFolders(basePath, roots) : [];
   return { entries: walk.entries, errors: [...walk.errors, ...cutOff] };
 }
@@ -63,44 +63,50 @@ class FolderWalk {
   hasMissedSomething = false;
   readonly #basePath: string;
   readonly #rules: FileRules;
-  readonly #folders: string[];
-  #threadCount = 0;
+  readonly #idleThreads = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT)).fill(
+    MAX_THREADS,
+  );
+  readonly #shares: Promise<void>[] = [];
+  #failure: unknown;
 
-  constructor(basePath: string, rules: FileRules, roots: readonly string[]) {
+  constructor(basePath: string, rules: FileRules) {
     this.#basePath = basePath;
     this.#rules = rules;
-    this.#folders = [...roots];
   }
 
-  async run(): Promise<void> {
-    const helpers: Promise<void>[] = [];
-    while (this.#folders.length > 0 && this.#threadCount < MAX_THREADS) {
-      this.#threadCount++;
-      helpers.push(this.#listShare());
-    }
-    await Promise.all(helpers);
+  async run(roots: readonly string[]): Promise<void> {
+    if (roots.length === 0) return;
+    Atomics.sub(this.#idleThreads, 0, 1);
+    this.#shares.push(this.#listShare(roots));
+    // More of them come while the first ones are awaited.
+    for (const share of this.#shares) await share;
+    if (this.#failure) throw this.#failure;
   }
 
-  async #listShare(): Promise<void> {
-    const share = Math.ceil(this.#folders.length / (MAX_THREADS - this.#threadCount + 1));
-    const folders = this.#folders.splice(0, share);
+  async #listShare(folders: readonly string[]): Promise<void> {
+    const question = {
+      basePath: this.#basePath,
+      rules: this.#rules,
+      folders,
+      idleThreads: this.#idleThreads,
+    };
     try {
-      this.#add(await threads.ask({ basePath: this.#basePath, rules: this.#rules, folders }));
+      await threads.ask(question, (listed) => {
+        this.#add(listed);
+        if (listed.foldersForOther.length > 0) this.#shares.push(this.#listShare(listed.foldersForOther));
+        return listed.isLast;
+      });
+      Atomics.add(this.#idleThreads, 0, 1);
     } catch (error) {
-      this.#folders.length = 0;
-      throw error;
-    } finally {
-      this.#threadCount--;
+      this.#failure ??= error;
     }
-    await this.run();
   }
 
-  #add({ paths, sizes, mtimesMs, errors, hasMissedSomething, foldersLeft }: ListedFolders): void {
+  #add({ paths, sizes, mtimesMs, errors, hasMissedSomething }: ListedFolders): void {
     for (const [index, filePath] of paths.entries()) {
       this.entries.push({ path: filePath, size: sizes[index] ?? 0, mtimeMs: mtimesMs[index] ?? 0 });
     }
     for (const error of errors) this.errors.push(error);
-    for (const folder of foldersLeft) this.#folders.push(folder);
     this.hasMissedSomething ||= hasMissedSomething;
   }
 }

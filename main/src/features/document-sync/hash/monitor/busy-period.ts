@@ -1,6 +1,8 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { Counts } from '../../diagnostics/counts.ts';
+import { Durations } from '../../diagnostics/durations.ts';
 import { type DocSyncErrorSummary, summarizeDocSyncError } from '../../diagnostics/error-summary.ts';
+import { FirstSamples } from '../../diagnostics/first-samples.ts';
 import { extensionOf, fileNameOf, roundTo, sizeBucket } from '../../diagnostics/values.ts';
 import type { HashResult } from '../../workers/hasher-pool.ts';
 
@@ -38,7 +40,10 @@ export class BusyPeriod {
   readonly #extensions = new Counts();
   readonly #failureKinds = new Counts();
   readonly #failures: (Sample & { kind?: string; message?: string; error?: DocSyncErrorSummary })[] = [];
-  #longest: Sample[] = [];
+  readonly #longest = new FirstSamples<Sample>(
+    MAX_LONGEST,
+    (a, b) => b.computeMs - a.computeMs || b.totalMs - a.totalMs,
+  );
   #submitted = 0;
   #completed = 0;
   #failed = 0;
@@ -66,7 +71,7 @@ export class BusyPeriod {
     this.#total.add(totalMs);
     this.#queue.add(queueMs);
     this.#compute.add(computeMs);
-    this.#keepIfLong(sample);
+    this.#longest.add(sample);
     if (isOk) {
       this.#completed++;
       this.#bytes += sizeBytes;
@@ -97,8 +102,8 @@ export class BusyPeriod {
       queueMaxMs: this.#queue.longest,
       computeAvgMs: this.#compute.average(finished),
       computeMaxMs: this.#compute.longest,
-      longest: this.#longest,
-      longestTruncated: finished > this.#longest.length,
+      longest: this.#longest.samples,
+      longestTruncated: finished > this.#longest.samples.length,
       failureKinds: this.#failureKinds.ordered(),
       failureSamples: this.#failures,
       failureSamplesTruncated: this.#failed > this.#failures.length,
@@ -107,27 +112,5 @@ export class BusyPeriod {
       extensionUnique: this.#extensions.size,
       extensionTruncated: this.#extensions.size > MAX_EXTENSIONS,
     };
-  }
-
-  #keepIfLong(sample: Sample): void {
-    const shortest = this.#longest.at(-1);
-    if (shortest && this.#longest.length === MAX_LONGEST && sample.computeMs < shortest.computeMs) return;
-    this.#longest = [...this.#longest, sample]
-      .sort((a, b) => b.computeMs - a.computeMs || b.totalMs - a.totalMs)
-      .slice(0, MAX_LONGEST);
-  }
-}
-
-export class Durations {
-  longest = 0;
-  #sum = 0;
-
-  add(milliseconds: number): void {
-    this.#sum += milliseconds;
-    this.longest = Math.max(this.longest, milliseconds);
-  }
-
-  average(count: number): number {
-    return count > 0 ? roundTo(this.#sum / count) : 0;
   }
 }

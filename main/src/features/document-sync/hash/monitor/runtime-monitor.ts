@@ -1,9 +1,10 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { isDocSyncEventEnabled } from '../../diagnostics/allow-sets.ts';
 import { docSyncLog } from '../../diagnostics/bridge.ts';
+import { Durations } from '../../diagnostics/durations.ts';
 import { roundTo } from '../../diagnostics/values.ts';
 import type { HashResult, NativeHasherPool } from '../../workers/hasher-pool.ts';
-import { BusyPeriod, Durations, type HashOutcome } from './busy-period.ts';
+import { BusyPeriod, type HashOutcome } from './busy-period.ts';
 import { atLeastOne, decideHasherWorkers, type HasherDecision } from './decide-workers.ts';
 import { diskPressureOf } from './disk-io.ts';
 import { MachineWatch } from './machine-watch.ts';

@@ -1,5 +1,9 @@
 /** The smallest value that so many percent of the values do not exceed; 0 without values. */
-export function percentile(values: readonly number[], percent: number): number {
-  const position = Math.max(1, Math.ceil((percent / 100) * values.length));
-  return values.toSorted((a, b) => a - b)[position - 1] ?? 0;
+export function percentile(ascendingValues: ArrayLike<number>, percent: number): number {
+  const position = Math.max(1, Math.ceil((percent / 100) * ascendingValues.length));
+  return ascendingValues[position - 1] ?? 0;
+}
+
+export function toAscending(values: Iterable<number>): ArrayLike<number> {
+  return Float64Array.from(values).sort();
 }

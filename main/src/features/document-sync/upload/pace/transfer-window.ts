@@ -1,6 +1,6 @@
 import { roundTo } from '../../diagnostics/values.ts';
 import { isSuccess } from '../storage-errors.ts';
-import { percentile } from './percentile.ts';
+import { percentile, toAscending } from './percentile.ts';
 
 /** What a limiter learns of a transfer that has ended. */
 export interface TransferResult {
@@ -71,9 +71,9 @@ export class TransferWindow {
       mbps: roundTo((bytes * 8) / 1e6 / (elapsedMs / 1000), 2),
       retryCount: this.#retryCount,
       queueShare: roundTo(queueMs / (queueMs + sum(this.#uploadDurations)), 3),
-      queueP95Ms: roundTo(percentile(this.#queueDurations, 95), 1),
-      uploadP95Ms: roundTo(percentile(this.#uploadDurations, 95), 1),
-      fileSizeP95Bytes: roundTo(percentile(this.#fileSizes, 95), 1),
+      queueP95Ms: roundTo(percentile(toAscending(this.#queueDurations), 95), 1),
+      uploadP95Ms: roundTo(percentile(toAscending(this.#uploadDurations), 95), 1),
+      fileSizeP95Bytes: roundTo(percentile(toAscending(this.#fileSizes), 95), 1),
       activeMax: this.activeMax,
       activeUtilization: roundTo(this.activeMax / targetMaxFiles, 3),
       queuedSamples: this.#queueDurations.filter((duration) => duration > 0).length,
