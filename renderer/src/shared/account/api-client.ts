@@ -6,9 +6,6 @@ import { Reauthentication } from '#shared/http/reauthentication.ts';
 import { buildSettings } from '../build-settings.ts';
 import { toError } from '../ipc-failure.ts';
 
-/** For an answer to be read whole. Nobody may be there who would give up on one that never comes. */
-const READING_TIME_LIMIT_MS = 60_000;
-
 /** Renews a sign-in that has run out through the main process, which alone holds what that takes. */
 class RendererAPIClient extends APIClient {
   readonly #reauthentication = new Reauthentication(reauthenticate);
@@ -30,28 +27,22 @@ class RendererAPIClient extends APIClient {
     return super.fetch(path, options);
   }
 
-  override get<Body = unknown>(path: string, options: RequestOptions = {}): Promise<Body> {
-    const limit = AbortSignal.timeout(READING_TIME_LIMIT_MS);
-    const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
-    return super.get(path, { ...options, signal });
-  }
-
   // The answers to these are not read, so that an empty one is no failure.
 
   async postWithoutResponse(path: string, body?: unknown, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'POST', body: JSON.stringify(body) });
+    await this.fetchInTime(path, { ...options, method: 'POST', body: JSON.stringify(body) });
   }
 
   async putWithoutResponse(path: string, body?: unknown, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'PUT', body: JSON.stringify(body) });
+    await this.fetchInTime(path, { ...options, method: 'PUT', body: JSON.stringify(body) });
   }
 
   async patchWithoutResponse(path: string, body?: unknown, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'PATCH', body: JSON.stringify(body) });
+    await this.fetchInTime(path, { ...options, method: 'PATCH', body: JSON.stringify(body) });
   }
 
   async deleteWithoutResponse(path: string, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'DELETE' });
+    await this.fetchInTime(path, { ...options, method: 'DELETE' });
   }
 }
 
