@@ -1,6 +1,6 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
-import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { afterTrouble, queryClient } from '#renderer/shared/account/query-client.tsx';
 import type {
   ConnectIntegrationAnswer,
   Integration,
@@ -36,7 +36,7 @@ function useIntegration(find: (listing: IntegrationListing) => Integration | nul
     queryKey: INTEGRATIONS_QUERY_KEY,
     queryFn: getIntegrations,
     select: find,
-    refetchInterval: isWaiting && WAITING_INTERVAL_MS,
+    refetchInterval: isWaiting ? WAITING_INTERVAL_MS : afterTrouble,
     // The browser may cover this window.
     refetchIntervalInBackground: true,
   });
