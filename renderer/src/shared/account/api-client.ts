@@ -5,6 +5,7 @@ import { APIError } from '#shared/http/api-error.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
 import { buildSettings } from '../build-settings.ts';
 import { toError } from '../ipc-failure.ts';
+import { doubtServiceReach } from './service-reach.ts';
 
 /** Renews a sign-in that has run out through the main process, which alone holds what that takes. */
 class RendererAPIClient extends APIClient {
@@ -14,7 +15,15 @@ class RendererAPIClient extends APIClient {
     const headers = new Headers(init?.headers);
     // What the service says to people stands in this window.
     if (i18next.language) headers.set('Accept-Language', i18next.language);
-    const options = { ...init, headers };
+    try {
+      return await this.#fetchSignedIn(path, { ...init, headers });
+    } catch (error) {
+      if (!(error instanceof APIError) && !isGivenUp(init?.signal)) doubtServiceReach();
+      throw error;
+    }
+  }
+
+  async #fetchSignedIn(path: string, options: RequestOptions): Promise<Response> {
     const { round } = this.#reauthentication;
     try {
       return await super.fetch(path, options);
@@ -47,6 +56,11 @@ class RendererAPIClient extends APIClient {
 }
 
 export const rendererApiClient = new RendererAPIClient(() => buildSettings.apiBaseUrl);
+
+/** By whoever asked; a limit of time says something of the service. */
+function isGivenUp(signal: AbortSignal | null | undefined): boolean {
+  return signal?.aborted === true && signal.reason?.name !== 'TimeoutError';
+}
 
 async function reauthenticate(): Promise<void> {
   const result = await window.torvan.auth.tryReauth();

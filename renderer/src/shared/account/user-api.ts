@@ -12,8 +12,8 @@ import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts'
 import { rendererApiClient } from './api-client.ts';
 import { troubleOf } from './missing-user.tsx';
 import { queryClient } from './query-client.tsx';
+import { USER_QUERY_KEY as QUERY_KEY } from './service-reach.ts';
 
-const QUERY_KEY = ['user'];
 const TRY_AGAIN_MS = 5000;
 
 /** The notice of what is wrong waits for it. */
