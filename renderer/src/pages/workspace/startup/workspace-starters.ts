@@ -13,6 +13,7 @@ import { closeUnknownFiles } from '../panels/close-unknown-files.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
 import { startScheduledInbox } from '../scheduled/access/scheduled-inbox.ts';
+import { keepDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
 import { watchLayoutReconcile } from './watch-layout-reconcile.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
@@ -28,6 +29,7 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchWindowTitle,
   watchOpenProjectRequests,
   keepWorkspaceOfFolder,
+  keepDrafts,
   watchProjectLifecycle,
   watchFolderState,
   watchIntegratedProjects,
