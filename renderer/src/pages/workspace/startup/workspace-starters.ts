@@ -15,6 +15,7 @@ import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
 import { startScheduledInbox } from '../scheduled/access/scheduled-inbox.ts';
 import { keepDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
+import { watchDownloads } from './watch-downloads.ts';
 import { watchLayoutReconcile } from './watch-layout-reconcile.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
 import { watchWindowFocusAndResize } from './watch-window-focus-and-resize.ts';
@@ -35,6 +36,7 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchIntegratedProjects,
   watchScopeGroups,
   watchClosePreparation,
+  watchDownloads,
   startModelChoiceSanitizer,
   watchViewedChatChanges,
   clearComposerOnProjectChange,
