@@ -175,6 +175,14 @@ test('whoever asks twice to stop an answer does not wait for the service', async
   await expect.poll(() => getRun(id)?.aiMessage.errorType).toBe('aborted');
 });
 
+test('a conversation that was deleted elsewhere takes no more questions', async () => {
+  const id = await ask();
+  await isComplete(id);
+  await client.delete(`/core/conversations/${id}`);
+  expect(await ask()).toBe(id);
+  await expect.poll(() => getRun(id)?.aiMessage.errorType).toBe('gone');
+});
+
 test('a sign-in that runs out is renewed without the user', async () => {
   const effect = { kind: 'status', status: 401 };
   await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });
