@@ -37,7 +37,8 @@ export class PageDownloads {
 
   async fetch(url: string): Promise<void> {
     const stop = new AbortController();
-    const response = await this.#session.fetch(url, { signal: stop.signal });
+    // One that gets no answer is announced like any other, and then fails.
+    const response = await this.#session.fetch(url, { signal: stop.signal }).catch(() => Response.error());
     const item = this.#announce({
       url,
       filename: filenameOf(response, url),

@@ -43,7 +43,8 @@ export class WindowList<Window extends ListedWindow> extends EventEmitter<Window
   }
 
   focus(window: Window): void {
-    if (this.#focused === window) return;
+    // The page of a window that has just closed may still tell of its focus.
+    if (this.#focused === window || !this.#windows.includes(window)) return;
     this.blur();
     this.#windows = [...this.#windows.filter((other) => other !== window), window];
     this.#focused = window;

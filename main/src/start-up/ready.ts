@@ -20,7 +20,9 @@ export async function runReadySequence(early: EarlyServices, settings: BuildSett
     await diagnostics.open(services.diagnosticsApp);
     await startTexts(services);
     await startupLog('app-protocol').step('protocol_init', () => appProtocolService.init());
-    const textOf = (error: unknown) => textOfError(error, i18nService.translate);
+    const { translate } = i18nService;
+    // The messages of errors are for the log.
+    const textOf = (error: unknown) => textOfError(error, translate, translate('errors:unexpected'));
     services.ipcRegistrar.autoRegisterAllIPCs(features.handlers, textOf);
     startupLog('ipc').info('ipc_registered');
     services.closeGuard.init();

@@ -2,8 +2,13 @@ import type { TranslationKey } from '../i18n/keys.ts';
 import { AppError, errorKeyOf } from './app-error.ts';
 import { messageOf } from './describe-error.ts';
 
-/** What people read of an error, by its code. One that is not listed shows its own message. */
+/** The disk of this machine, met by the file system or by SQLite. */
+export const DISK_FULL = 'DiskFull';
+const SQLITE_FULL = 13;
+
+/** What people read of an error, by its code. */
 const texts: Readonly<Record<string, TranslationKey>> = {
+  [DISK_FULL]: 'errors:diskFull',
   'APIClient:Network': 'errors:noConnection',
   'APIClient:JsonParse': 'errors:serviceFailing',
   'APIClient:ReauthUnavailable': 'errors:sessionExpired',
@@ -22,18 +27,28 @@ const texts: Readonly<Record<string, TranslationKey>> = {
   'Updater:DownloadBroken': 'errors:downloadBroken',
 };
 
-/** In the language of `translate`. */
-export function textOfError(error: unknown, translate: (key: TranslationKey) => string): string {
+/** In the language of `translate`. What has no text may bring a message that was written for people. */
+export function textOfError(
+  error: unknown,
+  translate: (key: TranslationKey) => string,
+  otherwise = messageOf(error),
+): string {
   const textKey = textKeyOf(codeOfError(error));
-  return textKey ? translate(textKey) : messageOf(error);
+  return textKey ? translate(textKey) : otherwise;
 }
 
 /** Errors are wrapped on their way up, so the innermost code with a text says what happened. */
 export function codeOfError(error: unknown): string | undefined {
   if (!(error instanceof Error)) return undefined;
+  if (isDiskFull(error)) return DISK_FULL;
   const innerCode = codeOfError(error.cause);
   if (textKeyOf(innerCode)) return innerCode;
   return error instanceof AppError && error.code !== undefined ? errorKeyOf(error) : undefined;
+}
+
+function isDiskFull(error: Error): boolean {
+  const { code, errcode } = error as { code?: unknown; errcode?: unknown };
+  return code === 'ENOSPC' || code === 'EDQUOT' || errcode === SQLITE_FULL;
 }
 
 function textKeyOf(code = ''): TranslationKey | undefined {

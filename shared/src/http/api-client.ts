@@ -3,6 +3,11 @@ import { APIError } from './api-error.ts';
 import { type RequestTarget, readEventStream } from './event-stream.ts';
 import { readBeginning } from './read-beginning.ts';
 
+/** Nobody may be there who would give up on an answer that never comes, and somebody may wait for it. */
+const ANSWER_TIME_LIMIT_MS = 30_000;
+/** Pictures take their time on a slow line. */
+const FORM_TIME_LIMIT_MS = 300_000;
+
 export type FetchFunction = (url: string, init: RequestInit) => Promise<Response>;
 
 export interface RequestOptions extends RequestInit {
@@ -91,7 +96,7 @@ export class APIClient {
   }
 
   postFormData<Body = unknown>(path: string, body: FormData): Promise<Body> {
-    return this.#fetchJson(path, { method: 'POST', body });
+    return this.#fetchJson(path, { method: 'POST', body }, FORM_TIME_LIMIT_MS);
   }
 
   async getBlob(path: string, options: BlobOptions = {}): Promise<Blob> {
@@ -145,8 +150,19 @@ export class APIClient {
     return readEventStream(response, request, idleLimitMs);
   }
 
-  async #fetchJson<Body>(path: string, options: RequestOptions & { method: string }): Promise<Body> {
-    const response = await this.fetch(path, options);
+  /** For answers that are short: they are given up when they take too long, reading them included. */
+  protected fetchInTime(path: string, options: RequestOptions, limitMs = ANSWER_TIME_LIMIT_MS) {
+    const limit = AbortSignal.timeout(limitMs);
+    const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
+    return this.fetch(path, { ...options, signal });
+  }
+
+  async #fetchJson<Body>(
+    path: string,
+    options: RequestOptions & { method: string },
+    limitMs?: number,
+  ): Promise<Body> {
+    const response = await this.fetchInTime(path, options, limitMs);
     return this.parseJson(response, { url: path, method: options.method });
   }
 }

@@ -87,3 +87,12 @@ test('a namespace that cannot be registered holds up no other', async () => {
   const error = 'text of errors:noConnection';
   expect(await call('survey:getSurveys')).toEqual({ ok: false, error, code: 'APIClient:Network' });
 });
+
+test.each([{ code: 'ENOSPC' }, { code: 'ERR_SQLITE_ERROR', errcode: 13 }])(
+  'a full disk is told as such: %j',
+  (fields) => {
+    const cause = Object.assign(new Error('database or disk is full'), fields);
+    const error = new AppError({ code: 'Project', message: 'not stored', cause });
+    expect(textOfError(error, (key) => key)).toBe('errors:diskFull');
+  },
+);

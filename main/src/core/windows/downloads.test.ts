@@ -8,20 +8,33 @@ const openPath = vi.fn();
 const showItemInFolder = vi.fn();
 
 beforeEach(() => {
+  tellFailure.mockReset();
   openPath.mockReset().mockResolvedValue('');
   showItemInFolder.mockReset();
   Object.assign(shell, { openPath, showItemInFolder });
 });
 
+const tellFailure = vi.fn();
+
+function begin(page: FakePage, source: FakePage, savePath: string) {
+  const item = new EventEmitter();
+  const cancel = () => item.emit('done', {}, 'cancelled');
+  page.session.emit(
+    'will-download',
+    {},
+    Object.assign(item, { getSavePath: () => savePath, cancel }),
+    source,
+  );
+  return item;
+}
+
 function download(page: FakePage, source: FakePage, savePath: string, state = 'completed') {
-  const item = Object.assign(new EventEmitter(), { getSavePath: () => savePath });
-  page.session.emit('will-download', {}, item, source);
-  item.emit('done', {}, state);
+  begin(page, source, savePath).emit('done', {}, state);
 }
 
 function watchedPage(): FakePage {
   const page = new FakePage();
-  attachDownloadHandler(page as unknown as WebContents);
+  attachDownloadHandler(page as unknown as WebContents, tellFailure);
   return page;
 }
 
@@ -51,6 +64,16 @@ test("other pages' downloads, cancelled ones and those after the page has gone a
   download(page, page, '');
   page.emit('destroyed');
   download(page, page, '/d/c.pdf');
+  expect(openPath).not.toHaveBeenCalled();
+  expect(tellFailure).not.toHaveBeenCalled();
+});
+
+test('a download that breaks off is told once, whether it could be resumed or not', () => {
+  const page = watchedPage();
+  download(page, page, '/d/a.pdf', 'interrupted');
+  expect(tellFailure).toHaveBeenCalledTimes(1);
+  begin(page, page, '/d/b.pdf').emit('updated', {}, 'interrupted');
+  expect(tellFailure).toHaveBeenCalledTimes(2);
   expect(openPath).not.toHaveBeenCalled();
 });
 

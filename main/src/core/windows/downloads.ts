@@ -13,11 +13,19 @@ const DOCUMENT_EXTENSIONS = new Set(
 );
 
 /** Opens what the page's own downloads have saved, once each is complete. */
-export function attachDownloadHandler(page: WebContents): void {
+export function attachDownloadHandler(page: WebContents, tellFailure: () => void): void {
   const { session } = page;
   const watchOwnDownload = (_event: Event, download: DownloadItem, source: WebContents) => {
     if (source !== page) return;
+    let isInterrupted = false;
+    download.on('updated', (_updated, state) => {
+      if (state !== 'interrupted') return;
+      // Nothing would resume it.
+      isInterrupted = true;
+      download.cancel();
+    });
     download.once('done', (_done, state) => {
+      if (isInterrupted || state === 'interrupted') tellFailure();
       const savePath = download.getSavePath();
       if (state === 'completed' && savePath) void openDownloadedFile(savePath);
     });

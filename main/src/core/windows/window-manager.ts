@@ -222,7 +222,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
   }
 
   #wireWorkspace(window: BrowserWindow): void {
-    attachDownloadHandler(window.webContents);
+    attachDownloadHandler(window.webContents, () => createSender(window).app.downloadFailed());
     this.emit('workspace-window-created', window);
     window.webContents.on('did-start-navigation', ({ url, isMainFrame, isSameDocument }) => {
       // A refused navigation and one that becomes a download also start, and leave the page as it is.

@@ -7,6 +7,7 @@ import {
   replaceScopeGroup,
   scopeGroupListAtom,
 } from '#renderer/features/page-values/scope-groups.ts';
+import { isDone } from '#renderer/shared/ipc-failure.ts';
 
 /** What the dialog for a group answers with. */
 export interface ScopeSelection {
@@ -48,7 +49,7 @@ export const scopeGroupActions = {
       selectedTargets: { folders: selectedFolderPaths },
       selectedDocumentCount,
     });
-    if (!result.ok || projectId !== get(projectIdAtom)) return;
+    if (!isDone(result) || projectId !== get(projectIdAtom)) return;
     set(scopeGroupListAtom, (groups) => [...groups, result.data]);
     const isBusy = await hasLocalJobs();
     if (!isBusy && projectId === get(projectIdAtom)) set(activeScopeGroupIdAtom, result.data.id);
@@ -67,7 +68,7 @@ export const scopeGroupActions = {
       selectedTargets: { folders: selectedFolderPaths },
       selectedDocumentCount,
     });
-    if (result.ok) replaceScopeGroup(result.data);
+    if (isDone(result)) replaceScopeGroup(result.data);
   },
 
   setActive(id: number | null): void {
@@ -81,7 +82,7 @@ export const scopeGroupActions = {
     const projectId = get(projectIdAtom);
     if (projectId === null) return;
     const result = await window.torvan.scopeGroup.deleteGroup(projectId, id);
-    if (!result.ok) return;
+    if (!isDone(result)) return;
     set(scopeGroupListAtom, (groups) => groups.filter((group) => group.id !== id));
     set(activeScopeGroupIdAtom, knownId);
   },

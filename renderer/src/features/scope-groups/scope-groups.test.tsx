@@ -2,6 +2,7 @@
 import { act, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
+import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
@@ -15,7 +16,7 @@ import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
-import { watchScopeGroups } from './scope-group-actions.ts';
+import { scopeGroupActions, watchScopeGroups } from './scope-group-actions.ts';
 import { ScopeGroupPromptOverlay } from './scope-group-prompt-overlay.tsx';
 import { ScopeGroupSection } from './scope-group-section.tsx';
 
@@ -163,6 +164,14 @@ test('a new group is the active one, unless documents are on their way', async (
     expect(activeId()).toBe(expected);
     pageStore.set(scopeGroupListAtom, (groups) => groups.filter(({ id }) => id !== 3));
   }
+});
+
+test('a group that could not be stored is not listed, and its user hears why', async () => {
+  vi.spyOn(toast, 'error');
+  vi.mocked(window.torvan.scopeGroup.createGroup).mockResolvedValue({ ok: false, error: 'The disk is full' });
+  await scopeGroupActions.create({ name: 'Plans', selectedFolderPaths: ['notes'], selectedDocumentCount: 1 });
+  expect(toast.error).toHaveBeenCalledWith('The disk is full');
+  expect(pageStore.get(scopeGroupListAtom).map(({ name }) => name)).toEqual(['Contracts', 'Notes']);
 });
 
 test('a listing that failed can be tried again, one that is late counts for nothing', async () => {

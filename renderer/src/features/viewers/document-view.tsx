@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { type ReactNode, Suspense, useCallback, useEffect } from 'react';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { PaneId, Panel } from '../page-values/panels.ts';
@@ -41,7 +42,8 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   // Web pages are read on this machine and need no address.
   const isWebPage = fileKind === 'html';
   const isText = !isNonTextViewer(fileKind) || (prefersText && !isWebPage);
-  const hasNoAddress = needsRenderUrl && !renderUrlQuery.isPending && !renderUrl && !isText && !isWebPage;
+  const isAsked = !renderUrlQuery.isPending || hasFailed(renderUrlQuery);
+  const hasNoAddress = needsRenderUrl && isAsked && !renderUrl && !isText && !isWebPage;
   const isCitedOne = citation?.documentId === undefined || citation.documentId === documentId;
 
   const settle = useCallback((error?: Error) => navigation?.settle(error), [navigation]);

@@ -33,6 +33,18 @@ test('the last used folder opens by Enter, the others by a click', async () => {
   expect(await screen.findByText(i18next.t('auth:userDisplayName', { name: 'Mina' }))).toBeTruthy();
 });
 
+test('a double click opens a folder once', async () => {
+  const projectPaths = ['/Users/me/Docs/Plan'];
+  const { getRecentProjects, openWorkspaceWindow } = window.torvan.project;
+  vi.mocked(getRecentProjects).mockResolvedValue({ ok: true, data: { projectPaths, homePath: '' } });
+  const isOpen = Promise.withResolvers<{ ok: true; data: undefined }>();
+  vi.mocked(openWorkspaceWindow).mockReturnValue(isOpen.promise);
+  render(<LauncherPage />);
+  await userEvent.setup().dblClick(await screen.findByTitle(/Plan/));
+  expect(opened()).toEqual(projectPaths);
+  isOpen.resolve({ ok: true, data: undefined });
+});
+
 test('without a recent folder there is still a way in, and one out', async () => {
   vi.mocked(window.torvan.project.getRecentProjects).mockResolvedValue({ ok: false, error: 'no database' });
   render(<LauncherPage />);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
@@ -12,8 +13,16 @@ import { RecentProjectList } from './recent-project-list.tsx';
 
 const RECENT_COUNT = 10;
 
-/** In place of every other window: whatever is opened here closes the launcher. */
-const openWorkspaceWindow = (path: string | null) => void window.torvan.project.openWorkspaceWindow(path);
+let openingPath: string | null | undefined;
+
+/** In place of every other window: whatever is opened here closes the launcher. A double click opens it once. */
+async function openWorkspaceWindow(path: string | null): Promise<void> {
+  if (path === openingPath) return;
+  openingPath = path;
+  const result = await window.torvan.project.openWorkspaceWindow(path);
+  openingPath = undefined;
+  if (!result.ok) toast.error(result.error);
+}
 
 export function LauncherPage() {
   const { t } = useTranslation(['project', 'common']);
@@ -26,7 +35,7 @@ export function LauncherPage() {
         <div className={styles.column}>
           <TorvanLogoIcon width={200} height={54} />
           <p className={styles.description}>{t('projectSelect.description')}</p>
-          <Button onClick={() => openWorkspaceWindow(null)}>{t('projectSelect.newProject')}</Button>
+          <Button onClick={() => void openWorkspaceWindow(null)}>{t('projectSelect.newProject')}</Button>
           <h1 className={styles.heading}>{t('projectSelect.recentProjects')}</h1>
           <RecentProjectList recent={useRecentProjects()} onOpen={openWorkspaceWindow} />
         </div>

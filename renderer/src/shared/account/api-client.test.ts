@@ -47,14 +47,23 @@ test('an empty answer is a success where nobody reads it', async () => {
   await expect(rendererApiClient.delete('/a')).rejects.toMatchObject({ code: ['APIClient', 'JsonParse'] });
 });
 
-test('an answer that never comes is a failure in the end', async () => {
-  const limit = new AbortController();
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
-  fetchStub.mockImplementation((...[, init]: unknown[]) => {
-    const { signal } = init as RequestInit;
-    return new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
-  });
-  const answer = rendererApiClient.get('/a', { signal: new AbortController().signal });
-  limit.abort(new Error('too late'));
-  await expect(answer).rejects.toMatchObject({ code: ['APIClient', 'Network'] });
-});
+test.each(['get', 'patch', 'deleteWithoutResponse'] as const)(
+  'an answer to %s that never comes is a failure in the end',
+  async (method) => {
+    const limit = new AbortController();
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
+    fetchStub.mockImplementation((...[, init]: unknown[]) => {
+      const { signal } = init as RequestInit;
+      return new Promise((_resolve, reject) =>
+        signal?.addEventListener('abort', () => reject(signal.reason)),
+      );
+    });
+    const options = { signal: new AbortController().signal };
+    const answer =
+      method === 'patch'
+        ? rendererApiClient.patch('/a', {}, options)
+        : rendererApiClient[method]('/a', options);
+    limit.abort(new Error('too late'));
+    await expect(answer).rejects.toMatchObject({ code: ['APIClient', 'Network'] });
+  },
+);

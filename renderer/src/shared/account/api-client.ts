@@ -5,9 +5,7 @@ import { APIError } from '#shared/http/api-error.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
 import { buildSettings } from '../build-settings.ts';
 import { toError } from '../ipc-failure.ts';
-
-/** For an answer to be read whole. Nobody may be there who would give up on one that never comes. */
-const READING_TIME_LIMIT_MS = 60_000;
+import { doubtServiceReach } from './service-reach.ts';
 
 /** Renews a sign-in that has run out through the main process, which alone holds what that takes. */
 class RendererAPIClient extends APIClient {
@@ -17,7 +15,15 @@ class RendererAPIClient extends APIClient {
     const headers = new Headers(init?.headers);
     // What the service says to people stands in this window.
     if (i18next.language) headers.set('Accept-Language', i18next.language);
-    const options = { ...init, headers };
+    try {
+      return await this.#fetchSignedIn(path, { ...init, headers });
+    } catch (error) {
+      if (!(error instanceof APIError) && !isGivenUp(init?.signal)) doubtServiceReach();
+      throw error;
+    }
+  }
+
+  async #fetchSignedIn(path: string, options: RequestOptions): Promise<Response> {
     const { round } = this.#reauthentication;
     try {
       return await super.fetch(path, options);
@@ -30,32 +36,31 @@ class RendererAPIClient extends APIClient {
     return super.fetch(path, options);
   }
 
-  override get<Body = unknown>(path: string, options: RequestOptions = {}): Promise<Body> {
-    const limit = AbortSignal.timeout(READING_TIME_LIMIT_MS);
-    const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
-    return super.get(path, { ...options, signal });
-  }
-
   // The answers to these are not read, so that an empty one is no failure.
 
   async postWithoutResponse(path: string, body?: unknown, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'POST', body: JSON.stringify(body) });
+    await this.fetchInTime(path, { ...options, method: 'POST', body: JSON.stringify(body) });
   }
 
   async putWithoutResponse(path: string, body?: unknown, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'PUT', body: JSON.stringify(body) });
+    await this.fetchInTime(path, { ...options, method: 'PUT', body: JSON.stringify(body) });
   }
 
   async patchWithoutResponse(path: string, body?: unknown, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'PATCH', body: JSON.stringify(body) });
+    await this.fetchInTime(path, { ...options, method: 'PATCH', body: JSON.stringify(body) });
   }
 
   async deleteWithoutResponse(path: string, options?: RequestOptions): Promise<void> {
-    await this.fetch(path, { ...options, method: 'DELETE' });
+    await this.fetchInTime(path, { ...options, method: 'DELETE' });
   }
 }
 
 export const rendererApiClient = new RendererAPIClient(() => buildSettings.apiBaseUrl);
+
+/** By whoever asked; a limit of time says something of the service. */
+function isGivenUp(signal: AbortSignal | null | undefined): boolean {
+  return signal?.aborted === true && signal.reason?.name !== 'TimeoutError';
+}
 
 async function reauthenticate(): Promise<void> {
   const result = await window.torvan.auth.tryReauth();

@@ -1,5 +1,11 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { type Query, QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
+import { codeOfError } from '#shared/errors/error-text.ts';
+
+const TRY_AGAIN_MS = 5000;
+
+/** The network's troubles, and the service's own. */
+const PASSING = /^(APIClient:(Network|JsonParse)|API:HTTP:(5\d\d|408|429))$/;
 
 /**
  * What this page knows of the service. Calls are made also while the machine counts as offline: a
@@ -7,10 +13,22 @@ import type { ReactNode } from 'react';
  */
 export const queryClient = new QueryClient({
   defaultOptions: {
-    queries: { retry: 2, networkMode: 'always' },
+    queries: { retry: 2, networkMode: 'always', refetchInterval: afterTrouble },
     mutations: { retry: 0, networkMode: 'always' },
   },
 });
+
+/** When to ask again by itself, so that what is on view comes back with the service. */
+export function afterTrouble<Data, Key extends readonly unknown[]>({
+  state: { error },
+}: Query<Data, Error, Data, Key>): number | false {
+  return PASSING.test(codeOfError(error) ?? '') && TRY_AGAIN_MS;
+}
+
+/** Nothing has been read yet, and that not because it was never tried: trying again changes nothing on view. */
+export function hasFailed({ data, errorUpdateCount }: { data: unknown; errorUpdateCount: number }): boolean {
+  return data === undefined && errorUpdateCount > 0;
+}
 
 export function QueryProvider({ children }: { children: ReactNode }) {
   return <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>;

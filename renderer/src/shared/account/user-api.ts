@@ -12,12 +12,11 @@ import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts'
 import { rendererApiClient } from './api-client.ts';
 import { troubleOf } from './missing-user.tsx';
 import { queryClient } from './query-client.tsx';
+import { USER_QUERY_KEY as QUERY_KEY } from './service-reach.ts';
 
-const QUERY_KEY = ['user'];
 const TRY_AGAIN_MS = 5000;
 
-// The network may never bring an answer, and somebody waits.
-const MAIL_TIME_LIMIT_MS = 30_000;
+/** The notice of what is wrong waits for it. */
 const USER_TIME_LIMIT_MS = 10_000;
 /** Short: the session ends here in any case. */
 const LOGOUT_TIME_LIMIT_MS = 3000;
@@ -69,15 +68,12 @@ export const userApi = {
 
   /** Begins a sign-up. An address that has an account is refused with the status 409. */
   sendVerificationEmail: ({ username, ...body }: SignUpRequest) =>
-    requestMail('/auth/email/send', { ...body, username: username || undefined }),
-  resendVerificationEmail: (body: ResendVerificationRequest) => requestMail('/auth/email/resend', body),
-  requestResetPassword: (body: ResetPasswordRequest) => requestMail('/auth/password/reset-request', body),
+    rendererApiClient.postWithoutResponse('/auth/email/send', { ...body, username: username || undefined }),
+  resendVerificationEmail: (body: ResendVerificationRequest) =>
+    rendererApiClient.postWithoutResponse('/auth/email/resend', body),
+  requestResetPassword: (body: ResetPasswordRequest) =>
+    rendererApiClient.postWithoutResponse('/auth/password/reset-request', body),
 };
-
-function requestMail(path: string, body: object): Promise<void> {
-  const signal = AbortSignal.timeout(MAIL_TIME_LIMIT_MS);
-  return rendererApiClient.postWithoutResponse(path, body, { signal });
-}
 
 /** Whether the service refused because the account has no password. */
 export function isGoogleOnlyAccountError(error: unknown): boolean {

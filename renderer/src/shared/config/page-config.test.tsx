@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, render, screen, waitFor } from '@testing-library/react';
 import { getDefaultStore } from 'jotai';
+import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '../testing/clean-dom.ts';
 import { publishTestBridge, type TestBridge } from '../testing/test-bridge.ts';
@@ -88,9 +89,13 @@ test('a screen shows the fallback until the key has a value, and follows every w
   expect(window.torvan.config.set).toHaveBeenCalledTimes(1);
 });
 
-test('a value that cannot be stored is told to the console', async () => {
-  const print = vi.spyOn(console, 'error').mockImplementation(() => {});
-  vi.mocked(window.torvan.config.set).mockResolvedValueOnce({ ok: false, error: 'no JSON form' });
-  writeConfig('a', 1n);
-  await waitFor(() => expect(print).toHaveBeenCalled());
+test('a value that cannot be stored is taken back, and its user hears why', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(toast, 'error');
+  writeConfig('a', 1);
+  vi.mocked(window.torvan.config.set).mockResolvedValueOnce({ ok: false, error: 'The disk is full' });
+  writeConfig('a', 2);
+  expect(cached()).toEqual({ a: 2 });
+  await waitFor(() => expect(toast.error).toHaveBeenCalledWith('The disk is full'));
+  expect(cached()).toEqual({ a: 1 });
 });

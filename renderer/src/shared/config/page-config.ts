@@ -1,4 +1,5 @@
 import { atom, getDefaultStore } from 'jotai';
+import { toast } from 'sonner';
 import type { IpcResult } from '#shared/ipc/contract.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
 
@@ -17,11 +18,15 @@ export async function readConfig(key: string): Promise<IpcResult<unknown>> {
   return result;
 }
 
-/** Shows the value at once and stores it without waiting. */
+/** Shows the value at once and stores it without waiting; what could not be stored is as it was. */
 export function writeConfig(key: string, value: unknown): void {
+  const { [key]: before = null } = getDefaultStore().get(configValuesAtom);
   cacheValue(key, value);
   void window.torvan.config.set(key, value).then((result) => {
-    if (!result.ok) console.error('[CONFIG_RENDERER] 설정 저장 실패', { key, error: result.error });
+    if (result.ok) return;
+    console.error('[CONFIG_RENDERER] 설정 저장 실패', { key, error: result.error });
+    if (getDefaultStore().get(configValuesAtom)[key] === value) cacheValue(key, before);
+    toast.error(result.error);
   });
 }
 

@@ -28,6 +28,7 @@ export const app = defineIpcContract('app', {
   setShortcutOverride: ipcMethod<(scope: string | null) => void>(),
   setCloseActivePanelShortcutEnabled: ipcMethod<(enabled: boolean) => void>(),
 
+  downloadFailed: ipcEvent<[]>(),
   toggleChatMode: ipcEvent<[]>(),
   shortcutOverrideCommand: ipcEvent<[scope: string, command: string]>(),
   closeActivePanelShortcut: ipcEvent<[]>(),

@@ -16,7 +16,7 @@ interface AnswerNoticeProps {
 
 /** Says why an answer is not complete, and offers the way on. */
 export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
-  const { t } = useTranslation(['chat', 'common', 'auth']);
+  const { t } = useTranslation(['chat', 'common', 'auth', 'errors']);
   const retry = onRetry && <Button onClick={onRetry}>{t('common:retry')}</Button>;
   switch (errorType) {
     case 'checking':
@@ -40,6 +40,8 @@ export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
       );
     case 'busy':
       return <Failed title={t('taskRunning')}>{retry}</Failed>;
+    case 'gone':
+      return <Failed title={t('errors:notFound')} />;
     case 'too_large':
       return <Failed title={t('requestTooLarge')} help={t('narrowTaggedScope')} />;
     case 'signed_out':

@@ -44,6 +44,7 @@ export function ComposerView({
         onSubmit={controller.handleSubmit}
         onAbort={controller.abortStream}
         isChatProcesing={controller.isChatProcesing}
+        isStopping={controller.isStopping}
         isSubmitDisabled={controller.isHistoryLoading || controller.isImageUploading}
         onRetain={onRetain}
       >

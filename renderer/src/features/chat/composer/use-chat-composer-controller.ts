@@ -20,6 +20,10 @@ interface ControllerOptions {
 /** Whether the conversation on view is being answered. */
 const isChatProcessingAtom = atom((get) => isLive(get(viewedRunAtom)) || isAtWork(get(viewedTaskAtom)));
 
+const isStoppingAtom = atom(
+  (get) => get(viewedRunAtom)?.isCanceling === true || get(viewedTaskAtom)?.status === 'canceling',
+);
+
 /** What a question field does. */
 export function useChatComposerController({
   contextKey,
@@ -50,6 +54,7 @@ export function useChatComposerController({
     abortStream: () => chatSubmissionService.abortStream(),
     handleImagePaste: (images: File[]) => attachImages(composer, images),
     isChatProcesing: useAtomValue(isChatProcessingAtom),
+    isStopping: useAtomValue(isStoppingAtom),
     isHistoryLoading: includeHistoryLoading && viewingChatId !== null && data === undefined,
     isImageUploading: useAtomValue(composer.isImageUploadingAtom),
   };

@@ -32,6 +32,8 @@ interface ChatInputProps {
   onAbort(): void;
   /** An answer is under way, which can be stopped. */
   isChatProcesing: boolean;
+  /** It was asked to stop. */
+  isStopping: boolean;
   isSubmitDisabled: boolean;
   /** Takes what stays of a question that was sent; by default the field keeps it. */
   onRetain?(document: InputDocument): void;
@@ -47,6 +49,7 @@ export function ChatInput({
   onSubmit,
   onAbort,
   isChatProcesing,
+  isStopping,
   isSubmitDisabled,
   onRetain,
 }: ChatInputProps) {
@@ -126,9 +129,11 @@ export function ChatInput({
             type="button"
             className={`${styles.send} ${styles.stop}`}
             aria-label={t('cancel')}
+            aria-busy={isStopping || undefined}
             onClick={onAbort}
           >
             <Square size={12} fill="currentColor" aria-hidden="true" />
+            {isStopping && <SlowWork />}
           </button>
         ) : (
           <button
@@ -140,15 +145,20 @@ export function ChatInput({
             onClick={() => void submit()}
           >
             <ArrowUp size={16} aria-hidden="true" />
-            {isSubmitting && (
-              <span className={styles.sending}>
-                <Spinner size={14} />
-              </span>
-            )}
+            {isSubmitting && <SlowWork />}
           </button>
         )}
       </div>
     </div>
+  );
+}
+
+/** Takes the place of a button's picture where the button's work takes long. */
+function SlowWork() {
+  return (
+    <span className={styles.atWork}>
+      <Spinner size={14} />
+    </span>
   );
 }
 

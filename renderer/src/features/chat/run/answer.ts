@@ -19,6 +19,8 @@ export type AnswerError =
   /** The question never reached the service. */
   | 'network'
   | 'signed_out'
+  /** The conversation was deleted in another window. */
+  | 'gone'
   | 'too_large'
   /** The service still answers something else in this conversation. */
   | 'busy'

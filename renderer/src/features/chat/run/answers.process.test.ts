@@ -165,6 +165,24 @@ test('an answer can be stopped', async () => {
   await expect.poll(() => knownMessages(id)[1]?.interrupted).toBe(true);
 });
 
+test('whoever asks twice to stop an answer does not wait for the service', async () => {
+  const id = await ask();
+  await isStreaming(id);
+  await client.post('/dev/trouble', { path: '/core/tasks/*/cancel', delay_ms: 600_000 });
+  chatSubmissionService.abortStream();
+  expect(getRun(id)?.isCanceling).toBe(true);
+  chatSubmissionService.abortStream();
+  await expect.poll(() => getRun(id)?.aiMessage.errorType).toBe('aborted');
+});
+
+test('a conversation that was deleted elsewhere takes no more questions', async () => {
+  const id = await ask();
+  await isComplete(id);
+  await client.delete(`/core/conversations/${id}`);
+  expect(await ask()).toBe(id);
+  await expect.poll(() => getRun(id)?.aiMessage.errorType).toBe('gone');
+});
+
 test('a sign-in that runs out is renewed without the user', async () => {
   const effect = { kind: 'status', status: 401 };
   await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });

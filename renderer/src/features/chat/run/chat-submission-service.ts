@@ -93,14 +93,15 @@ class ChatSubmissionService {
     else if (run) this.#run(conversationId, run.request);
   }
 
-  /** Stops the answer of the conversation on view. */
+  /** Stops the answer of the conversation on view. Whoever asks for it again waits no longer for the service. */
   abortStream(): void {
     const id = pageStore.get(viewingChatIdAtom);
     if (id === null) return;
     const run = getRun(id);
     if (!isLive(run)) void this.#cancelRecorded(id);
-    else if (run?.status !== 'syncing' && run?.taskId) void cancelStreamed(id, run.taskId);
-    else this.#stops.get(id)?.abort();
+    else if (run?.status !== 'syncing' && run?.taskId && !run.isCanceling) {
+      void cancelStreamed(id, run.taskId);
+    } else this.#stops.get(id)?.abort();
   }
 
   #run(conversationId: string, request: RunRequest): void {
@@ -139,7 +140,6 @@ function isBusy(conversationId: string | null): boolean {
 }
 
 async function cancelStreamed(conversationId: string, taskId: string): Promise<void> {
-  if (getRun(conversationId)?.isCanceling) return;
   updateRun(conversationId, { isCanceling: true });
   try {
     await cancelTask(taskId);

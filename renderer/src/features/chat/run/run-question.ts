@@ -94,6 +94,7 @@ async function stopRun(conversationId: string): Promise<void> {
 function errorTypeOf(error: unknown): AnswerError {
   if (error instanceof APIError) {
     if (error.status === 413) return 'too_large';
+    if (error.status === 404) return 'gone';
     return error.status === 409 ? 'checking' : 'failed';
   }
   const isSignedOut = error instanceof AppError && String(error.code).includes('ReauthUnavailable');

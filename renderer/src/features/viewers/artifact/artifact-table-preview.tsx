@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useTranslation } from 'react-i18next';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
 import styles from './artifact-table-preview.module.css';
 import { loadTablePreview, type TablePreview } from './table-preview.ts';
@@ -7,14 +8,14 @@ import { loadTablePreview, type TablePreview } from './table-preview.ts';
 /** Shows the beginning and the end of a table that an answer made. */
 export function ArtifactTablePreview({ tableUrl }: { tableUrl: string }) {
   const { t } = useTranslation('viewers');
-  const { data, isError } = useQuery({
+  const query = useQuery({
     queryKey: ['artifact-table', tableUrl],
     queryFn: ({ signal }) => loadTablePreview(tableUrl, signal),
     staleTime: Number.POSITIVE_INFINITY,
     retry: false,
   });
-  if (isError) return <p className={styles.unavailable}>{t('previewUnavailable')}</p>;
-  return data ? <Table {...data} /> : <ArtifactPreviewLoading />;
+  if (hasFailed(query)) return <p className={styles.unavailable}>{t('previewUnavailable')}</p>;
+  return query.data ? <Table {...query.data} /> : <ArtifactPreviewLoading />;
 }
 
 function Table(table: TablePreview) {

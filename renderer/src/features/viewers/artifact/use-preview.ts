@@ -1,5 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
+import { afterTrouble, hasFailed } from '#renderer/shared/account/query-client.tsx';
 import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
 import { type ArtifactFile, fetchArtifactPreview } from './preview-api.ts';
 
@@ -18,8 +19,8 @@ export function usePreview(file: ArtifactFile, downloadUrl: string | undefined) 
     placeholderData: keepPreviousData,
     retry: false,
     refetchOnWindowFocus: false,
-    refetchInterval: ({ state }) =>
-      isInTheMaking(state.data) && Date.now() - askedAt < PATIENCE_MS ? POLL_MS : false,
+    refetchInterval: (asked) =>
+      isInTheMaking(asked.state.data) && Date.now() - askedAt < PATIENCE_MS ? POLL_MS : afterTrouble(asked),
     refetchIntervalInBackground: true,
   });
 
@@ -33,7 +34,13 @@ export function usePreview(file: ArtifactFile, downloadUrl: string | undefined) 
     setAskedAt(Date.now());
     void query.refetch();
   };
-  return { preview: query.data, hasFailed: query.isError, isTakingLonger, askedAt, askAgain };
+  return {
+    preview: query.data,
+    hasFailed: query.isError || hasFailed(query),
+    isTakingLonger,
+    askedAt,
+    askAgain,
+  };
 }
 
 function isInTheMaking(preview: ArtifactPreview | undefined): boolean {

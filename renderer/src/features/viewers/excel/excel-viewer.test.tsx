@@ -126,7 +126,7 @@ test.each([
 });
 
 test('a workbook that could not be read is read when its user tries again', async () => {
-  answer.mockImplementationOnce(() => new Response('', { status: 500 }));
+  answer.mockImplementationOnce(() => new Response('', { status: 404 }));
   render(viewer('https://s/a'));
   fireEvent.click(await screen.findByRole('button'));
   await waitFor(() => expect(settled).toHaveBeenLastCalledWith(undefined));

@@ -1,4 +1,5 @@
 import { fragmentName } from '#renderer/shared/fragment-name.ts';
+import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 
 const XLINK = 'http://www.w3.org/1999/xlink';
 
@@ -13,5 +14,5 @@ export function followLink(event: MouseEvent): void {
     const name = fragmentName(href);
     const { ownerDocument: page } = link;
     (page.getElementById(name) ?? page.getElementsByName(name)[0])?.scrollIntoView();
-  } else if (/^(?:https?|mailto):/i.test(href)) void window.torvan.app.openExternal(href);
+  } else if (/^(?:https?|mailto):/i.test(href)) void openExternalLink(href);
 }

@@ -1,7 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createRenderingReader } from './rendering-reader.ts';
 
-const fetchStub = vi.fn<(url: string) => Promise<Response>>();
+const fetchStub = vi.fn<(url: string, init?: RequestInit) => Promise<Response>>();
 const addressOf = (name: string) => `./proxy?url=${encodeURIComponent(name)}`;
 
 beforeEach(() => {
@@ -33,8 +33,28 @@ test.each([
   );
 });
 
+test('a service that starts again is waited for, one that keeps silent is not', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  fetchStub.mockResolvedValueOnce(new Response('', { status: 502 })).mockResolvedValue(new Response('text'));
+  const read = createRenderingReader({ renderUrl: 'http://s/x' });
+  const answer = read();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await (await answer).text()).toBe('text');
+
+  fetchStub.mockImplementation(
+    (_url, init) =>
+      new Promise((_resolve, reject) => {
+        init?.signal?.addEventListener('abort', () => reject(init.signal?.reason));
+      }),
+  );
+  const silent = expect(read()).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(60_000);
+  await silent;
+});
+
 test('what the page holds itself needs no way around', async () => {
   fetchStub.mockImplementation(async () => new Response(''));
   await createRenderingReader({ renderUrl: 'blob:x' })();
-  expect(fetchStub.mock.calls).toEqual([['blob:x', undefined]]);
+  expect(fetchStub.mock.calls.map(([url]) => url)).toEqual(['blob:x']);
 });

@@ -1,4 +1,4 @@
-import { toProxyUrl } from './proxy-url.ts';
+import { fetchRendering } from './fetch-rendering.ts';
 
 export interface Rendering {
   /** Where the service shows the document, for a while. */
@@ -14,7 +14,7 @@ export function createRenderingReader({ renderUrl, renewRenderUrl }: Rendering):
   let link = Promise.resolve(renderUrl);
   return async (init) => {
     const used = link;
-    const answer = await fetch(toProxyUrl(await used), init);
+    const answer = await fetchRendering(await used, init);
     if (answer.ok) return answer;
     if (answer.status !== 403 || !renewRenderUrl) {
       throw new Error(`문서를 읽지 못했습니다 (${answer.status})`);
@@ -27,7 +27,7 @@ export function createRenderingReader({ renderUrl, renewRenderUrl }: Rendering):
         link = used;
       });
     }
-    const renewed = await fetch(toProxyUrl(await link), init);
+    const renewed = await fetchRendering(await link, init);
     if (!renewed.ok) throw new Error(`문서를 읽지 못했습니다 (${renewed.status})`);
     return renewed;
   };

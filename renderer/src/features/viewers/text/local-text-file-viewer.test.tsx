@@ -48,6 +48,14 @@ test('finds a quote by itself, unless the citation says that it has no place', a
   expect([placeless.marks(), placeless.bookmark()]).toEqual([[], undefined]);
 });
 
+test('a file that comes back is shown', async () => {
+  readTextFile().mockResolvedValueOnce({ ok: false, error: 'gone' });
+  readTextFile().mockResolvedValue({ ok: true, data: '하나' });
+  const view = open();
+  await waitFor(() => expect(view.text()).toBe('파일을 불러오는데 실패했습니다'));
+  await waitFor(() => expect(view.text()).toBe('하나'));
+});
+
 test.each([
   ['refused', () => readTextFile().mockResolvedValue({ ok: false, error: 'outside' })],
   ['lost', () => readTextFile().mockRejectedValue(new Error('gone'))],

@@ -7,6 +7,10 @@ export interface TextFile {
 }
 
 const unread: TextFile = { content: null, hasError: false };
+const failed: TextFile = { content: null, hasError: true };
+
+/** Drives come back, and editors put a file away for a moment while they save it. */
+const TRY_AGAIN_MS = 3000;
 
 /** The text of a file in the project's folder, read on this machine. */
 export function useTextFile(filePath: string): TextFile {
@@ -14,19 +18,20 @@ export function useTextFile(filePath: string): TextFile {
 
   useEffect(() => {
     let isWanted = true;
+    let nextTry: ReturnType<typeof setTimeout>;
+    const read = async () => {
+      const result = await window.torvan.docSync.readTextFile(filePath).catch(() => undefined);
+      if (!isWanted) return;
+      setFile(result?.ok ? { content: result.data, hasError: false } : failed);
+      if (!result?.ok) nextTry = setTimeout(read, TRY_AGAIN_MS);
+    };
     setFile(unread);
-    window.torvan.docSync.readTextFile(filePath).then(
-      (result) => {
-        if (isWanted) setFile(result.ok ? { content: result.data, hasError: false } : failed);
-      },
-      () => isWanted && setFile(failed),
-    );
+    void read();
     return () => {
       isWanted = false;
+      clearTimeout(nextTry);
     };
   }, [filePath]);
 
   return file;
 }
-
-const failed: TextFile = { content: null, hasError: true };

@@ -1,3 +1,4 @@
+import { DISK_FULL } from '#shared/errors/error-text.ts';
 import type { Credentials, NextStep } from '#shared/ipc/namespaces/auth.ts';
 
 /** Why a sign-in failed: one of the page's texts, or what the application says. */
@@ -17,7 +18,9 @@ export async function signIn(credentials: Credentials): Promise<SignInOutcome> {
   if (!login.data) return retry({ key: 'wrongCredentials' });
 
   const opened = await auth.onLoginSuccess();
-  return opened.ok ? opened.data : retry({ key: 'loginFailed' });
+  if (opened.ok) return opened.data;
+  // The one reason that its reader can do something about.
+  return retry(opened.code === DISK_FULL ? { message: opened.error } : { key: 'loginFailed' });
 }
 
 function retry(failure: SignInFailure): SignInOutcome {

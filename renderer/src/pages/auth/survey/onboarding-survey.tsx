@@ -1,6 +1,7 @@
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isDone } from '#renderer/shared/ipc-failure.ts';
 import { goOnAction } from '../auth-atoms.ts';
 import { usePendingAction } from '../frame/use-pending-action.ts';
 import { onboardingSurveyApi } from './api.ts';
@@ -26,7 +27,7 @@ export function OnboardingSurvey() {
     console.log('[ONBOARDING] 설문 완료, 메인 앱으로 이동');
     setIsLeaving(true);
     const result = await window.torvan.auth.onLoginSuccess({ isSurveyDone: true });
-    if (result.ok) {
+    if (isDone(result)) {
       reset();
       goOn(result.data);
       return;

@@ -1,6 +1,7 @@
 import { UserPlus } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import type { TeamRole } from '#shared/service-api/accounts.ts';
@@ -17,7 +18,8 @@ interface MemberManagementSectionProps {
 
 export function MemberManagementSection({ teamId, myRole, myEmail }: MemberManagementSectionProps) {
   const { t } = useTranslation(['admin', 'common']);
-  const { data, error, isPending, refetch } = teamAdminApi.useGetTeamMembers(teamId);
+  const query = teamAdminApi.useGetTeamMembers(teamId);
+  const { data, isPending, refetch } = query;
   const [isInviting, setIsInviting] = useState(false);
 
   return (
@@ -31,12 +33,12 @@ export function MemberManagementSection({ teamId, myRole, myEmail }: MemberManag
         </Button>
       </div>
       <MemberTable members={data?.members ?? []} teamId={teamId} myRole={myRole} myEmail={myEmail} />
-      {isPending && (
+      {isPending && !hasFailed(query) && (
         <div className={styles.notice}>
           <Pending />
         </div>
       )}
-      {!data && error && (
+      {hasFailed(query) && (
         <div className={styles.notice}>
           <p role="alert">{t('membersLoadFailed')}</p>
           <Button onClick={() => void refetch()}>{t('common:retry')}</Button>

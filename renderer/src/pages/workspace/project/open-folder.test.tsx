@@ -7,6 +7,8 @@ import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { registerPanelKeeper } from '#renderer/features/page-values/panel-keepers.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
 import { setScopeGroupModeEnabled } from '#renderer/features/page-values/scope-groups.ts';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { USER_QUERY_KEY } from '#renderer/shared/account/service-reach.ts';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
@@ -75,6 +77,19 @@ test('a folder that was left at once never counts as the open one', async () => 
   await late.promise;
   expect(pageStore.get(projectIdAtom)).toBe('/papers'.length);
   expect(registered().filter(Boolean)).toEqual(['/papers']);
+});
+
+test('a folder that could not be opened without the service opens once that is back', async () => {
+  await open('/papers');
+  await waitFor(() => expect(queryClient.getQueryState(USER_QUERY_KEY)?.status).toBe('success'));
+  const answers = fetch;
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  vi.mocked(window.torvan.project.getProjectId).mockResolvedValueOnce({ ok: false, error: 'away' });
+  choose('/other');
+  await screen.findByText(i18next.t('errors:noConnection'));
+  expect(pageStore.get(projectIdAtom)).toBeNull();
+  vi.stubGlobal('fetch', answers);
+  await waitFor(() => expect(registered()).toContain('/other'));
 });
 
 test('an empty folder asks for files, and is looked through until one is there', async () => {

@@ -17,6 +17,7 @@ import {
   projectLoadFailedAtom,
   projectPathAtom,
 } from '#renderer/features/page-values/project.ts';
+import { doubtServiceReach } from '#renderer/shared/account/service-reach.ts';
 import { resetWorkspace } from './reset-workspace.ts';
 
 /** What opens a folder in this window, or reads it anew. */
@@ -83,5 +84,6 @@ export const projectActions = {
     }
     console.error('[PROJECT] 프로젝트 ID 조회 실패', result);
     pageStore.set(projectLoadFailedAtom, true);
+    doubtServiceReach();
   },
 };

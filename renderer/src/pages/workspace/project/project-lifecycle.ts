@@ -1,5 +1,10 @@
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import {
+  projectIdAtom,
+  projectLoadFailedAtom,
+  projectPathAtom,
+} from '#renderer/features/page-values/project.ts';
+import { onServiceBack } from '#renderer/shared/account/service-reach.ts';
 import { projectActions } from './project-actions.ts';
 
 const FRAMES_BEFORE_REGISTRATION = 5;
@@ -19,6 +24,9 @@ export function watchProjectLifecycle(): () => void {
   const stops = [
     pageStore.sub(projectPathAtom, openFolder),
     pageStore.sub(projectIdAtom, () => void registerOnceShown()),
+    onServiceBack(() => {
+      if (pageStore.get(projectLoadFailedAtom)) void projectActions.updateProjectIdFromProjectPath();
+    }),
   ];
   return () => {
     generation += 1;

@@ -13,7 +13,9 @@ import { closeUnknownFiles } from '../panels/close-unknown-files.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
 import { startScheduledInbox } from '../scheduled/access/scheduled-inbox.ts';
+import { keepDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
+import { watchDownloads } from './watch-downloads.ts';
 import { watchLayoutReconcile } from './watch-layout-reconcile.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
 import { watchWindowFocusAndResize } from './watch-window-focus-and-resize.ts';
@@ -28,11 +30,13 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchWindowTitle,
   watchOpenProjectRequests,
   keepWorkspaceOfFolder,
+  keepDrafts,
   watchProjectLifecycle,
   watchFolderState,
   watchIntegratedProjects,
   watchScopeGroups,
   watchClosePreparation,
+  watchDownloads,
   startModelChoiceSanitizer,
   watchViewedChatChanges,
   clearComposerOnProjectChange,

@@ -1,8 +1,8 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { toProxyUrl } from '../../rendering/proxy-url.ts';
+import { fetchRendering } from '../../rendering/fetch-rendering.ts';
 
 export async function fetchBytes(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
-  const response = await fetch(toProxyUrl(url), { signal });
+  const response = await fetchRendering(url, { signal });
   if (response.ok) return response.arrayBuffer();
   throw new AppError({
     code: ['ExcelViewer', 'Fetch'],

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { fileManagerDisplayName } from '#renderer/features/document-sync/tree/file-manager-display-name.ts';
 import { Menu, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
+import { projectActions } from '../project-actions.ts';
 
 /** What the header offers for the open folder on a secondary click. */
 export function FolderMenu({ path, ...menu }: { path: string } & Omit<MenuProps, 'items'>) {
@@ -14,7 +15,7 @@ export function FolderMenu({ path, ...menu }: { path: string } & Omit<MenuProps,
           type: 'item',
           key: 'open',
           label: t('openInFinder', { manager: fileManagerDisplayName(i18n.language) }),
-          onSelect: () => void window.torvan.app.openFolderPath(path),
+          onSelect: () => void projectActions.openCurrentProjectFolder(),
         },
         {
           type: 'item',

@@ -15,17 +15,11 @@ const PATH = '/core/scheduled-jobs';
 /** The latest runs are enough: whoever looks for them looks often. */
 const INBOX_LIMIT = 20;
 
-/** A call that hangs counts as failed: others wait for it. */
-const TIME_LIMIT_MS = 30_000;
-
 /** The service words schedules and failures itself. */
-function options(searchParams?: Record<string, unknown>, signal?: AbortSignal) {
-  const limit = AbortSignal.timeout(TIME_LIMIT_MS);
-  return {
-    searchParams: { language: i18next.language, ...searchParams },
-    signal: signal ? AbortSignal.any([signal, limit]) : limit,
-  };
-}
+const options = (searchParams?: Record<string, unknown>, signal?: AbortSignal) => ({
+  searchParams: { language: i18next.language, ...searchParams },
+  signal,
+});
 
 export const scheduledJobsApi = {
   listJobs: (signal?: AbortSignal) => rendererApiClient.get<ScheduledJobListing>(PATH, options({}, signal)),

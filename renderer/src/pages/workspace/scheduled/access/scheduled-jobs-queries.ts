@@ -1,4 +1,5 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
+import { afterTrouble } from '#renderer/shared/account/query-client.tsx';
 import type { UpdateScheduledJobRequest } from '#shared/service-api/scheduled-jobs.ts';
 import { isRunInProgress } from './run-status.ts';
 import { pollScheduledInboxNow } from './scheduled-inbox.ts';
@@ -30,7 +31,8 @@ export function useScheduledJobRuns({ jobId }: { jobId: number }) {
     queryFn: ({ signal }) => scheduledJobsApi.listJobRuns(jobId, signal),
     select: ({ runs }) => runs,
     staleTime: 0,
-    refetchInterval: ({ state }) => state.data?.runs.some(isRunInProgress) && RUNNING_INTERVAL_MS,
+    refetchInterval: (query) =>
+      query.state.data?.runs.some(isRunInProgress) ? RUNNING_INTERVAL_MS : afterTrouble(query),
   });
 }
 

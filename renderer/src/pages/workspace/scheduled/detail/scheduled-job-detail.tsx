@@ -2,6 +2,7 @@ import { ArrowLeft, Pause, Pencil, Play, StepForward } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { formatScheduleTime } from '../access/format-schedule-time.ts';
@@ -190,9 +191,11 @@ interface RunHistoryProps {
 
 function RunHistory({ jobId, onOpenConversation }: RunHistoryProps) {
   const { t } = useTranslation('scheduledJobs');
-  const { data: runs, isError, refetch } = useScheduledJobRuns({ jobId });
+  const query = useScheduledJobRuns({ jobId });
+  const { data: runs, refetch } = query;
   useMarkedAsSeen(runs);
-  if (isError) return <LoadFailed text={t('detail.runsLoadFailed')} onRetry={() => void refetch()} />;
+  if (hasFailed(query))
+    return <LoadFailed text={t('detail.runsLoadFailed')} onRetry={() => void refetch()} />;
   if (!runs)
     return (
       <div className={styles.placeholders} aria-busy="true">

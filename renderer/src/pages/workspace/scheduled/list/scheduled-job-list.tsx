@@ -1,6 +1,7 @@
 import { CalendarClock, LayoutTemplate, Plus, RefreshCw } from 'lucide-react';
 import { Tabs } from 'radix-ui';
 import { useTranslation } from 'react-i18next';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
@@ -108,8 +109,9 @@ function ListControls({ view, onViewChange }: Pick<ScheduledJobListProps, 'view'
 
 function OwnJobs({ view, actions, busyJobId, onOpen }: Omit<ScheduledJobListProps, 'onCreate'>) {
   const { t, i18n } = useTranslation('scheduledJobs');
-  const { data: jobs, isError, refetch } = useScheduledJobs();
-  if (isError)
+  const query = useScheduledJobs();
+  const { data: jobs, refetch } = query;
+  if (hasFailed(query))
     return (
       <LoadFailed data-ui="scheduled-jobs-hub.error" text={t('loadFailed')} onRetry={() => void refetch()} />
     );

@@ -1,6 +1,6 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
-import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { afterTrouble, queryClient } from '#renderer/shared/account/query-client.tsx';
 import type {
   ConnectIntegrationAnswer,
   Integration,
@@ -12,18 +12,11 @@ const INTEGRATIONS_QUERY_KEY = ['integrations'];
 /** How often the list is read while somebody agrees in the browser, which tells this page nothing. */
 const WAITING_INTERVAL_MS = 2000;
 
-/** A call that hangs counts as failed, so that the list is read again and the buttons work again. */
-const TIME_LIMIT_MS = 30_000;
-const limited = () => ({ signal: AbortSignal.timeout(TIME_LIMIT_MS) });
-
-const getIntegrations = () => rendererApiClient.get<IntegrationListing>('/integrations', limited());
+const getIntegrations = () => rendererApiClient.get<IntegrationListing>('/integrations');
 const connect = (provider: Integration['provider']) =>
-  rendererApiClient.get<ConnectIntegrationAnswer>(`/integrations/${provider}/mcp/connect`, limited());
+  rendererApiClient.get<ConnectIntegrationAnswer>(`/integrations/${provider}/mcp/connect`);
 const disconnectNotionMcp = ({ authType = 'mcp_oauth' }: { authType?: Integration['auth_type'] }) =>
-  rendererApiClient.delete('/integrations/notion', {
-    ...limited(),
-    searchParams: { auth_type: authType },
-  });
+  rendererApiClient.delete('/integrations/notion', { searchParams: { auth_type: authType } });
 
 /** Either way of connecting it counts, whatever has become of the connection. */
 function findNotionMcpIntegration({ integrations }: IntegrationListing): Integration | null {
@@ -43,7 +36,7 @@ function useIntegration(find: (listing: IntegrationListing) => Integration | nul
     queryKey: INTEGRATIONS_QUERY_KEY,
     queryFn: getIntegrations,
     select: find,
-    refetchInterval: isWaiting && WAITING_INTERVAL_MS,
+    refetchInterval: isWaiting ? WAITING_INTERVAL_MS : afterTrouble,
     // The browser may cover this window.
     refetchIntervalInBackground: true,
   });
@@ -63,7 +56,7 @@ export const integrationsApi = {
     useIntegration(findKelbrinIntegration, isWaiting),
   connectKelbrin: () => connect('kelbrin'),
   disconnectKelbrin: async () => {
-    await rendererApiClient.delete('/integrations/kelbrin', limited());
+    await rendererApiClient.delete('/integrations/kelbrin');
     await refetchIntegrations();
   },
 };

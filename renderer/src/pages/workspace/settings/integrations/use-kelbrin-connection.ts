@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { APIError } from '#shared/http/api-error.ts';
 import type { Integration } from '#shared/service-api/integrations.ts';
 import { integrationsApi, openInBrowser } from './integrations-api.ts';
@@ -12,7 +13,8 @@ export function useKelbrinConnection() {
   const [isWaiting, setIsWaiting] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
   const [message, setMessage] = useState<Message | null>(null);
-  const { data: integration, isError } = integrationsApi.useKelbrinIntegration({ isWaiting });
+  const query = integrationsApi.useKelbrinIntegration({ isWaiting });
+  const integration = query.data;
   /** As it was when the last connecting began. */
   const formerIntegration = useRef<Integration | null>(null);
   /** Aborted when its user no longer waits for what it brings. */
@@ -74,7 +76,7 @@ export function useKelbrinConnection() {
     integration,
     isWaiting,
     isBusy: isBusy || integration === undefined,
-    message: message ?? (isError ? ('kelbrinFailed' as const) : null),
+    message: message ?? (hasFailed(query) ? ('kelbrinFailed' as const) : null),
     connect,
     cancel,
     disconnect,
