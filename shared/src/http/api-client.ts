@@ -4,7 +4,7 @@ import { type RequestTarget, readEventStream } from './event-stream.ts';
 import { readBeginning } from './read-beginning.ts';
 
 /** Nobody may be there who would give up on an answer that never comes, and somebody may wait for it. */
-const ANSWER_TIME_LIMIT_MS = 30_000;
+const TIME_LIMIT_MS = 30_000;
 /** Pictures take their time on a slow line. */
 const FORM_TIME_LIMIT_MS = 300_000;
 
@@ -15,6 +15,8 @@ export interface RequestOptions extends RequestInit {
   searchParams?: Record<string, unknown>;
   /** Never sent again while an earlier answer may only have been lost: the service would do the work twice. */
   sendOnce?: boolean;
+  /** For a short answer to be there and read, all tries included; by default half a minute. */
+  timeLimitMs?: number;
 }
 
 export interface BlobOptions extends RequestOptions {
@@ -96,7 +98,7 @@ export class APIClient {
   }
 
   postFormData<Body = unknown>(path: string, body: FormData): Promise<Body> {
-    return this.#fetchJson(path, { method: 'POST', body }, FORM_TIME_LIMIT_MS);
+    return this.#fetchJson(path, { method: 'POST', body, timeLimitMs: FORM_TIME_LIMIT_MS });
   }
 
   async getBlob(path: string, options: BlobOptions = {}): Promise<Blob> {
@@ -150,19 +152,14 @@ export class APIClient {
     return readEventStream(response, request, idleLimitMs);
   }
 
-  /** For answers that are short: they are given up when they take too long, reading them included. */
-  protected fetchInTime(path: string, options: RequestOptions, limitMs = ANSWER_TIME_LIMIT_MS) {
-    const limit = AbortSignal.timeout(limitMs);
+  protected fetchInTime(path: string, { timeLimitMs = TIME_LIMIT_MS, ...options }: RequestOptions) {
+    const limit = AbortSignal.timeout(timeLimitMs);
     const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
     return this.fetch(path, { ...options, signal });
   }
 
-  async #fetchJson<Body>(
-    path: string,
-    options: RequestOptions & { method: string },
-    limitMs?: number,
-  ): Promise<Body> {
-    const response = await this.fetchInTime(path, options, limitMs);
+  async #fetchJson<Body>(path: string, options: RequestOptions & { method: string }): Promise<Body> {
+    const response = await this.fetchInTime(path, options);
     return this.parseJson(response, { url: path, method: options.method });
   }
 }

@@ -2,9 +2,7 @@ import type { APIClient } from '#shared/http/api-client.ts';
 import type { Credentials } from '#shared/ipc/namespaces/auth.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 
-// Somebody waits for these answers, and the network may never bring one.
-const SIGN_IN_TIME_LIMIT_MS = 30_000;
-/** Shorter: whoever starts the application waits for it. */
+/** Whoever starts the application waits for it. */
 const SESSION_CHECK_TIME_LIMIT_MS = 10_000;
 
 /** The calls that make up a sign-in. Users come as the service sent them, unchecked. */
@@ -18,16 +16,14 @@ export class AuthApi {
 
   /** The link that ends the sign-in brings the state back. */
   getGoogleOAuthUrl(language: string, state: string): Promise<{ authorization_url: string }> {
-    const signal = AbortSignal.timeout(SIGN_IN_TIME_LIMIT_MS);
-    return this.#client.get('/auth/google/login', { searchParams: { language, state }, signal });
+    return this.#client.get('/auth/google/login', { searchParams: { language, state } });
   }
 
   getUser(): Promise<User> {
-    return this.#client.get('/users/me', { signal: AbortSignal.timeout(SESSION_CHECK_TIME_LIMIT_MS) });
+    return this.#client.get('/users/me', { timeLimitMs: SESSION_CHECK_TIME_LIMIT_MS });
   }
 
   login({ email, password }: Credentials): Promise<{ user: User }> {
-    const signal = AbortSignal.timeout(SIGN_IN_TIME_LIMIT_MS);
-    return this.#client.post('/auth/login', { email, password }, { signal });
+    return this.#client.post('/auth/login', { email, password });
   }
 }

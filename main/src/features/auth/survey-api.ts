@@ -14,6 +14,6 @@ export class SurveyApi {
 
   /** How many survey answers the signed-in user has given. */
   getSurveys(): Promise<{ total_count: number }> {
-    return this.#client.get(this.#listingPath, { signal: AbortSignal.timeout(TIME_LIMIT_MS) });
+    return this.#client.get(this.#listingPath, { timeLimitMs: TIME_LIMIT_MS });
   }
 }

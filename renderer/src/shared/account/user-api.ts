@@ -21,10 +21,8 @@ const USER_TIME_LIMIT_MS = 10_000;
 /** Short: the session ends here in any case. */
 const LOGOUT_TIME_LIMIT_MS = 3000;
 
-const getMe = () =>
-  rendererApiClient.get<User>('/users/me', { signal: AbortSignal.timeout(USER_TIME_LIMIT_MS) });
-const logout = () =>
-  rendererApiClient.post('/auth/logout', {}, { signal: AbortSignal.timeout(LOGOUT_TIME_LIMIT_MS) });
+const getMe = () => rendererApiClient.get<User>('/users/me', { timeLimitMs: USER_TIME_LIMIT_MS });
+const logout = () => rendererApiClient.post('/auth/logout', {}, { timeLimitMs: LOGOUT_TIME_LIMIT_MS });
 const updateMe = (changes: UpdateUserRequest) => rendererApiClient.patch<UserAnswer>('/users/me', changes);
 
 /** Goes on trying until the service knows its user, unless only another sign-in can help. */

@@ -1,9 +1,6 @@
 import type { APIClient } from '#shared/http/api-client.ts';
 import type { CreateProjectAnswer, CreateProjectRequest } from '#shared/service-api/projects.ts';
 
-/** A window waits for the answer. */
-const TIME_LIMIT_MS = 30_000;
-
 export type ProjectApiClient = Pick<APIClient, 'post'>;
 
 export class ProjectApi {
@@ -15,8 +12,7 @@ export class ProjectApi {
 
   /** Answers with the id of the new project. */
   async create(request: CreateProjectRequest): Promise<number> {
-    const options = { sendOnce: true, signal: AbortSignal.timeout(TIME_LIMIT_MS) };
-    const answer = await this.#client.post<CreateProjectAnswer>('/projects', request, options);
+    const answer = await this.#client.post<CreateProjectAnswer>('/projects', request, { sendOnce: true });
     return Number(answer.project_id);
   }
 }

@@ -17,32 +17,24 @@ import { moveConversation } from './move-conversation.ts';
 export const CONVERSATIONS_QUERY_KEY = ['conversations'] as const;
 export const CONVERSATION_QUERY_KEY = (id: string) => ['conversation', id] as const;
 
-/** A connection that has died without a word must not leave anybody waiting. */
-const TIME_LIMIT_MS = 30_000;
-const inTime = () => ({ signal: AbortSignal.timeout(TIME_LIMIT_MS) });
-
 export const getConversation = (id: string) =>
   rendererApiClient.get<Conversation>(`/core/conversations/${id}`);
 
 /** The page knows conversations by texts. */
 export async function createConversation(projectId: number): Promise<string> {
   const body = { project_id: projectId };
-  const { id } = await rendererApiClient.post<CreateConversationAnswer>(
-    '/core/conversations',
-    body,
-    inTime(),
-  );
+  const { id } = await rendererApiClient.post<CreateConversationAnswer>('/core/conversations', body);
   return String(id);
 }
 
 export async function getActiveTask(conversationId: string): Promise<Task | null> {
   const path = `/core/conversations/${conversationId}/active-task`;
-  return (await rendererApiClient.get<ActiveTaskAnswer>(path, inTime())).task;
+  return (await rendererApiClient.get<ActiveTaskAnswer>(path)).task;
 }
 
-export const getTask = (taskId: string) => rendererApiClient.get<Task>(`/core/tasks/${taskId}`, inTime());
+export const getTask = (taskId: string) => rendererApiClient.get<Task>(`/core/tasks/${taskId}`);
 export const cancelTask = (taskId: string) =>
-  rendererApiClient.post<Task>(`/core/tasks/${taskId}/cancel`, {}, inTime());
+  rendererApiClient.post<Task>(`/core/tasks/${taskId}/cancel`, {});
 
 export function useGetConversation({ id }: { id: string | null }) {
   return useQuery({
@@ -68,7 +60,7 @@ export function useGetConversations({ projectId }: { projectId: number | null })
 export function useUpdateConversationTitle({ onSuccess }: { onSuccess: () => void }) {
   return useMutation({
     mutationFn: ({ id, title }: { id: string; title: string }) =>
-      rendererApiClient.patch(`/core/conversations/${id}`, { title }, inTime()),
+      rendererApiClient.patch(`/core/conversations/${id}`, { title }),
     onError: (error) => toast.error(errorText(error)),
     onSuccess: async () => {
       await refetchConversationLists();
@@ -79,7 +71,7 @@ export function useUpdateConversationTitle({ onSuccess }: { onSuccess: () => voi
 
 export function useDeleteConversation({ onSuccess }: { onSuccess: (id: string) => void }) {
   return useMutation({
-    mutationFn: (id: string) => rendererApiClient.delete(`/core/conversations/${id}`, inTime()),
+    mutationFn: (id: string) => rendererApiClient.delete(`/core/conversations/${id}`),
     onError: (error) => toast.error(errorText(error)),
     onSuccess: async (_answer, id) => {
       onSuccess(id);
@@ -95,7 +87,7 @@ export type ConversationMove = { id: string } & MoveConversationRequest;
 export function useMoveConversation({ onError }: { onError: () => void }) {
   return useMutation({
     mutationFn: ({ id, ...place }: ConversationMove) =>
-      rendererApiClient.post(`/core/conversations/${id}/move`, place, inTime()),
+      rendererApiClient.post(`/core/conversations/${id}/move`, place),
     onMutate: async (move) => {
       await queryClient.cancelQueries({ queryKey: CONVERSATIONS_QUERY_KEY });
       const before = queryClient.getQueriesData<ConversationListing>({ queryKey: CONVERSATIONS_QUERY_KEY });

@@ -3,7 +3,7 @@ import type { ActiveHashesRequest } from '#shared/service-api/documents.ts';
 import { logSync, startWatch, warnSync } from '../sync-log.ts';
 import { type ActiveHashSet, createActiveHashSubmitter } from './hash-set-submitter.ts';
 
-/** Long enough for the hashes of 100,000 files on a slow line. Without an end no later set would ever go out. */
+/** Long enough for the hashes of 100,000 files on a slow line. */
 const TIME_LIMIT_MS = 120_000;
 
 /** Reports sets to the service, each with how long its hashes took to be known. */
@@ -32,7 +32,7 @@ export function createReporter(syncElapsedMs: () => number | null) {
 function submitActiveHashes(projectId: number, hashes: readonly string[]): Promise<unknown> {
   const body: ActiveHashesRequest = { md5_hashes: [...hashes] };
   return rendererApiClient.patch(`/v2/projects/${projectId}/documents`, body, {
-    signal: AbortSignal.timeout(TIME_LIMIT_MS),
+    timeLimitMs: TIME_LIMIT_MS,
   });
 }
 
