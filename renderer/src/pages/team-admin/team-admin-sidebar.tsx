@@ -21,7 +21,9 @@ export function TeamAdminSidebar({ user }: { user: User }) {
           {t('memberManagement')}
         </button>
       </nav>
-      <SessionNotice />
+      <div className={styles.notice}>
+        <SessionNotice />
+      </div>
       <footer className={styles.account}>
         <Person username={username} email={email} role={team?.my_role ?? 'member'} />
       </footer>
