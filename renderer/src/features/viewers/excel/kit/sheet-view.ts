@@ -46,13 +46,22 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
     }),
   );
 
+  api.addEvent(api.Event.ActiveSheetChanged, introduceGrid);
+  // Else its keys answer only after a click.
+  const takeKeys = () => injector.get(IUniverInstanceService).focusUnit(workbook.getId());
+  host.addEventListener('focusin', takeKeys);
+
   let marks = new DisposableStack();
   preparing.defer(() => marks.dispose());
   const cleanUp = preparing.move();
   return {
     control: createSheetControl(api),
     whenDrawn: new Promise((resolve) => {
-      const check = () => api.getCurrentLifecycleStage() >= LifecycleStages.Rendered && resolve();
+      const check = () => {
+        if (api.getCurrentLifecycleStage() < LifecycleStages.Rendered) return;
+        introduceGrid();
+        resolve();
+      };
       api.addEvent(api.Event.LifeCycleChanged, check);
       check();
     }),
@@ -74,10 +83,19 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
     [Symbol.dispose]: () => cleanUp.dispose(),
   };
 
+  function introduceGrid(): void {
+    const grid = host.querySelector<HTMLElement>('canvas[tabindex]');
+    if (!grid) return;
+    // The kit would have the tabulator go there before everything else on the page.
+    grid.tabIndex = 0;
+    grid.role = 'img';
+    grid.ariaLabel = workbook.getActiveSheet().getSheetName();
+  }
+
   function openFindDialog(): void {
     // The kit itself waits seconds before it starts this.
     injector.get(SheetsFindReplaceController);
-    injector.get(IUniverInstanceService).focusUnit(workbook.getId());
+    takeKeys();
     void api.executeCommand(OpenFindDialogOperation.id).then(findDialog.focusField);
   }
 }
