@@ -5,6 +5,7 @@ import type { WorkbookSnapshot } from '../worker/snapshot.ts';
 import { createKit, kitTheme } from './create-kit.ts';
 import { pinFindDialogToViewer } from './find-dialog.ts';
 import { bindFindShortcut } from './find-shortcut.ts';
+import { moveSelection } from './move-selection.ts';
 import { BookmarkMark, type CitedCells, PassageMark } from './passage-mark.ts';
 import { isReadingCommand, keepFromEditing, ReadonlyModeBlock } from './read-only.ts';
 import { revealCells } from './reveal-cells.ts';
@@ -47,9 +48,7 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
   );
 
   api.addEvent(api.Event.ActiveSheetChanged, introduceGrid);
-  // Else its keys answer only after a click.
-  const takeKeys = () => injector.get(IUniverInstanceService).focusUnit(workbook.getId());
-  host.addEventListener('focusin', takeKeys);
+  host.addEventListener('keydown', (event) => moveSelection(api, event));
 
   let marks = new DisposableStack();
   preparing.defer(() => marks.dispose());
@@ -95,7 +94,7 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
   function openFindDialog(): void {
     // The kit itself waits seconds before it starts this.
     injector.get(SheetsFindReplaceController);
-    takeKeys();
+    injector.get(IUniverInstanceService).focusUnit(workbook.getId());
     void api.executeCommand(OpenFindDialogOperation.id).then(findDialog.focusField);
   }
 }
