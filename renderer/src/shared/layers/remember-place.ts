@@ -17,6 +17,8 @@ export function rememberPlace(element: Element): () => HTMLElement | undefined {
       const successor = parent.children[index];
       const found = reachable.find((other) => successor && !isBefore(other, successor)) ?? reachable.at(-1);
       if (found) return found;
+      // An empty panel still holds its place.
+      if (parent instanceof HTMLElement && parent.hasAttribute('tabindex')) return parent;
     }
     return undefined;
   };
