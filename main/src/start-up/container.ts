@@ -99,7 +99,12 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     currentVersion: getApplicationVersion(),
     closeGuard,
     updateSource: new ReleaseFeed(settings),
-    disposeServices: () => features.dispose(),
+    async disposeServices() {
+      // The menus and later launches offer no folder any more: nothing is left that would look after it.
+      early.admission.userId = undefined;
+      await menus.generateMenus();
+      await features.dispose();
+    },
   });
   features.attach({ services: autoUpdateService, handlers: [createUpdaterHandlers(autoUpdateService)] });
 
