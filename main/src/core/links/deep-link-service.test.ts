@@ -101,6 +101,14 @@ describe('a second launch', () => {
     expect(openUrls()).toHaveLength(2);
   });
 
+  test('while the application ends starts it anew', () => {
+    const relaunch = vi.spyOn(app, 'relaunch').mockImplementation(() => {});
+    app.emit('will-quit', { preventDefault: () => {} });
+    launchAgain('--open-project=/a/Docs');
+    expect([openUrls(), events]).toEqual([[], []]);
+    expect(relaunch.mock.calls).toEqual([[{ args: ['--open-project=/a/Docs'] }]]);
+  });
+
   test('by a double click opens one window, and another one once that shows something else', () => {
     for (const _click of [1, 2]) launchAgain('--open-project=/a/Docs');
     const [window] = windowManager.getAllWindows();

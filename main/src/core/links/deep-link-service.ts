@@ -53,7 +53,16 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
   /** Refused when the application runs already; that process then receives this one's arguments. */
   requestSingleInstanceLock(): boolean {
     if (!app.requestSingleInstanceLock()) return false;
+    let isEnding = false;
+    app.on('will-quit', () => {
+      isEnding = true;
+    });
     app.on('second-instance', (_event, argv, workingDirectory) => {
+      // Whoever starts it while it still puts its things away wants it back, and no window would stay.
+      if (isEnding) {
+        app.relaunch({ args: argv.slice(1) });
+        return;
+      }
       // Start-up may wait for the answer to an offered update.
       if (this.#waiting) this.#windowManager.getAllWindows().forEach(focusWindow);
       this.#afterStartUp(() => this.#handleSecondLaunch({ argv, workingDirectory }));
