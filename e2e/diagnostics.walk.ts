@@ -81,7 +81,9 @@ test('the log tells what happened, gives no secret away and reaches the service 
 
   const tokens = await sessionTokens(workspace);
   expect(tokens).toHaveLength(2);
-  const secrets = [password, mistyped, access, refresh, ...tokens];
+  // The stand-in serves pages under a secret of the run.
+  const [, pageSecret = ''] = new URL(workspace.url()).pathname.match(/^\/(\w{20,})\//) ?? [];
+  const secrets = [password, mistyped, access, refresh, ...tokens, pageSecret].filter(Boolean);
   expect(secrets.filter((secret) => events.includes(secret))).toEqual([]);
 
   await workspace.evaluate(async () => {

@@ -1,6 +1,7 @@
 import type { ErrorEvent } from '@sentry/core';
 import { TestClient } from '#service/testing/test-client.ts';
 import { test as base, expect } from './fixtures.ts';
+import { signIn } from './steps/sign-in.ts';
 
 /** Of a deployment that collects reports. */
 const test = base.extend({
@@ -25,11 +26,16 @@ test('what goes wrong in the application and in its pages is reported without se
   });
 
   const client = new TestClient(service);
-  const receive = async () => (await client.get('/dev/error-reports')).body.reports;
-  const messages = async () =>
-    (await receive()).map(({ content }: { content: ErrorEvent }) => content.exception?.values?.[0]?.value);
+  const receive = async (): Promise<{ content: ErrorEvent }[]> =>
+    (await client.get('/dev/error-reports')).body.reports;
+  const messages = async () => (await receive()).map(({ content }) => content.exception?.values?.[0]?.value);
   await expect.poll(messages).toContain('[DEEP-LINK] 토큰이 URL에 없음');
   await expect.poll(messages).toContain('Nothing came from https://example.com/?token=[redacted]');
   const text = JSON.stringify(await receive());
   for (const secret of ['s3cret', page.url().replace('auth.html', '')]) expect(text).not.toContain(secret);
+
+  await signIn(application, service.account);
+  await application.startAgain('torvan://[');
+  const reporters = async () => (await receive()).map(({ content }) => content.user?.email);
+  await expect.poll(reporters).toContain(service.account.email);
 });

@@ -97,7 +97,7 @@ test('a start that waits for the service says so, and goes on by itself', async 
   await application.window('auth');
 });
 
-test('a new user who comes back from Google finds the survey on whatever screen they left', async ({
+test('who comes back from Google finds what became of it on whatever screen they left', async ({
   application,
   context: browser,
 }) => {
@@ -111,6 +111,9 @@ test('a new user who comes back from Google finds the survey on whatever screen 
 
   const googlePage = await browser.newPage();
   await googlePage.goto((await application.shell.opened())[0] ?? '');
+  const refusal = await googlePage.locator('a[href^="torvan:"]').getAttribute('href');
+  await application.startAgain(refusal ?? '');
+  await expect(page.getByText(t('errors:googleOAuthFailed'))).toBeVisible();
   await googlePage.getByRole('textbox').fill(stranger().email);
   await googlePage.locator('button.primary').click();
   await returnToApplication(googlePage, application);

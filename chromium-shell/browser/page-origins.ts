@@ -38,12 +38,13 @@ export class PageOrigins {
     return origin + (path.startsWith(`/${this.key}/`) ? path.slice(this.key.length + 1) : path);
   }
 
-  /** What a page tells, such as the stack of an error, names its addresses among other text. */
+  /** What a page tells, such as the stack of an error, names its addresses and paths among other text. */
   textToOriginal(text: string): string {
-    return [...this.#origins].reduce(
+    const named = [...this.#origins].reduce(
       (result, [servedOrigin, origin]) => result.replaceAll(`${servedOrigin}/${this.key}`, origin),
       text,
     );
+    return named.replaceAll(`/${this.key}`, '');
   }
 
   /** Headers name origins (in security policies) and addresses (in redirects) among other text. */

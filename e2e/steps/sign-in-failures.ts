@@ -48,6 +48,12 @@ export const signInFailures: Record<string, SignInFailure> = {
     attempt: ({ page, service, t }) => enterCredentials(page, service.account, t),
     message: 'errors:tooManyRequests',
   },
+  'sign-in at another service': {
+    failingCall: '/auth/login',
+    status: 404,
+    attempt: ({ page, service, t }) => enterCredentials(page, service.account, t),
+    message: 'auth:loginFailed',
+  },
   'google without connection': {
     isServiceAway: true,
     attempt: ({ page, t }) => page.getByRole('button', { name: t('auth:googleOAuth') }).click(),

@@ -20,10 +20,18 @@ export interface Dialect {
   isHeading(name: string, attributes: Record<string, string>): boolean;
 }
 
+const MAX_DEPTH = 5000;
+
+/** No writer nests elements so deeply, and the parser takes time by the square of it. */
+export function checkDepth(depth: number): void {
+  if (depth > MAX_DEPTH) throw new Error('The document is nested too deeply');
+}
+
 /** The text of a marked-up document as headings, paragraphs and tables. Tables in tables are text of their cell. */
 export function readMarkup(source: string, dialect: Dialect): Block[] {
   const blocks: Block[] = [];
   let text = '';
+  let depth = 0;
   let isHeading = false;
   let ignoredDepth = 0;
   let textDepth = 0;
@@ -31,11 +39,11 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
   let rows: string[][] = [];
 
   function endParagraph(): void {
-    const line = text.replace(/\s+/g, ' ').trim();
     if (tableDepth > 0) {
       text += ' ';
       return;
     }
+    const line = text.replace(/\s+/g, ' ').trim();
     if (line) blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text: line });
     text = '';
   }
@@ -43,6 +51,7 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
   const parser = new Parser(
     {
       onopentag(fullName, attributes) {
+        checkDepth(++depth);
         const name = localName(fullName);
         if (ignoredDepth > 0 || dialect.ignored.has(name)) ignoredDepth++;
         if (ignoredDepth > 0) return;
@@ -65,6 +74,7 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
         if (ignoredDepth === 0 && (!dialect.text || textDepth > 0)) text += data;
       },
       onclosetag(fullName) {
+        depth--;
         const name = localName(fullName);
         if (ignoredDepth > 0) {
           ignoredDepth--;

@@ -187,13 +187,19 @@ test('an old word processor document is read', async () => {
   expect(texts).toContain('비밀을 지킬 의무는 계약이 끝난 뒤에도 5년 동안 이어진다.');
 });
 
-test('a small file that unpacks to an endless text is given up soon', { timeout: 60_000 }, async () => {
+test('a small file that unpacks to an endless text is read or given up soon', {
+  timeout: 60_000,
+}, async () => {
   const word = `<w:document><w:p><w:r><w:t>${'a'.repeat(200_000)}</w:t></w:r></w:p></w:document>`;
   expect(await readFile('one word.docx', zipSync({ 'word/document.xml': strToU8(word) }))).not.toEqual([]);
   const rows = `<w:document><w:tbl>${'<w:tr><w:tc><w:p/></w:tc></w:tr>'.repeat(500_000)}</w:tbl></w:document>`;
   await expect(readFile('rows.docx', zipSync({ 'word/document.xml': strToU8(rows) }))).rejects.toThrow(
     'too long',
   );
+  const cell = `<w:document><w:tbl><w:tr><w:tc>${'<w:p/>'.repeat(3_000_000)}</w:tc></w:tr></w:tbl></w:document>`;
+  expect(await readFile('cell.docx', zipSync({ 'word/document.xml': strToU8(cell) }))).toEqual([]);
+  for (const name of ['deep.html', 'deep.xml'])
+    await expect(readFile(name, '<b>'.repeat(1_000_000))).rejects.toThrow('too deeply');
 });
 
 test('scripts and what a writer moved away are no text', async () => {

@@ -69,8 +69,8 @@ export class Runs {
   }
 
   cancel(taskId: string): void {
-    this.#needs.tasks.markCanceling(taskId);
     this.#running.get(taskId)?.stop.abort();
+    this.#needs.tasks.markCanceling(taskId);
   }
 
   /** Ends the conversation's run, if there is one, and waits until it is over. */

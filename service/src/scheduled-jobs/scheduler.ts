@@ -43,7 +43,12 @@ export class Scheduler {
 
   constructor(needs: Needs) {
     this.#needs = needs;
-    needs.scheduledRuns.countRestart();
+    try {
+      needs.scheduledRuns.countRestart();
+    } catch (error) {
+      // A wrong count is better than no service.
+      if (!needs.disk.isReasonOf(error)) throw error;
+    }
     this.refresh();
   }
 

@@ -20,8 +20,6 @@ afterEach(() => rmSync(folder, { recursive: true }));
 test('the first start creates the folder and the file', () => {
   const { db, DB_PATH } = new LocalDatabase(path.join(folder, 'a', 'b'));
   expect(DB_PATH).toBe(path.join(folder, 'a', 'b', 'local.db'));
-  // Windows has other means, and keeps user data apart by itself.
-  if (process.platform !== 'win32') expect(statSync(path.dirname(DB_PATH)).mode & 0o777).toBe(0o700);
   expect(db.prepare('PRAGMA journal_mode').get()).toEqual({ journal_mode: 'wal' });
   expect(db.prepare('PRAGMA foreign_keys').get()).toEqual({ foreign_keys: 1 });
   expect(db.prepare('PRAGMA busy_timeout').get()).toEqual({ timeout: 5000 });
@@ -32,6 +30,16 @@ test('the first start creates the folder and the file', () => {
     'info local_db_opened',
     'info local_db_ready',
   ]);
+});
+
+// Windows has other means, and keeps user data apart by itself.
+test.skipIf(process.platform === 'win32')('nobody else can read the folder, whoever has made it', () => {
+  const made = path.join(folder, 'made');
+  mkdirSync(made, { mode: 0o755 });
+  for (const userData of [made, path.join(folder, 'new')]) {
+    new LocalDatabase(userData).db.close();
+    expect(statSync(userData).mode & 0o777).toBe(0o700);
+  }
 });
 
 test('a folder that cannot be used ends the opening', () => {

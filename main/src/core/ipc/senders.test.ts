@@ -23,13 +23,19 @@ test('an event reaches the page with its arguments; a lost window or a failed se
 
 test('events for a page that still loads wait until it is there, also those of its last moment', () => {
   const { webContents, asBrowserWindow } = new FakeWindow();
-  const { auth } = createSender(asBrowserWindow);
+  const { auth, config } = createSender(asBrowserWindow);
   webContents.on('did-finish-load', () => auth.emailVerificationSuccess());
   webContents.isLoading = true;
-  auth.surveyRequired();
+  const keys = Array.from({ length: 20 }, (_, i) => `${i}`);
+  for (const key of keys) config.changed({ key, value: null });
   webContents.emit('did-finish-load');
   expect(webContents.sent).toEqual([]);
+  // Each further listener would be taken for a leak.
+  expect(webContents.listenerCount('did-stop-loading')).toBe(1);
   webContents.isLoading = false;
   webContents.emit('did-stop-loading');
-  expect(webContents.sent).toEqual([['auth:surveyRequired'], ['auth:emailVerificationSuccess']]);
+  expect(webContents.sent).toEqual([
+    ...keys.map((key) => ['config:changed', { key, value: null }]),
+    ['auth:emailVerificationSuccess'],
+  ]);
 });

@@ -1,4 +1,4 @@
-import type { BrowserWindow } from 'electron';
+import type { BrowserWindow, WebContents } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { type IpcContract, ipcChannel } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
@@ -31,8 +31,25 @@ function sendTo(window: BrowserWindow, channel: string): (...args: unknown[]) =>
     attempt(() => {
       const page = window.webContents;
       const send = () => page.send(channel, ...args);
-      // A page that is still on its way would never hear of it. It counts as loading until this very event.
-      if (page.isLoadingMainFrame()) page.once('did-stop-loading', () => attempt(send));
+      if (page.isLoadingMainFrame()) onceLoaded(page, () => attempt(send));
       else send();
     });
+}
+
+const waiting = new WeakMap<WebContents, (() => void)[]>();
+
+/** A page that is still on its way would never hear of it. */
+function onceLoaded(page: WebContents, send: () => void): void {
+  const others = waiting.get(page);
+  if (others) {
+    others.push(send);
+    return;
+  }
+  const all = [send];
+  waiting.set(page, all);
+  // It counts as loading until this very event.
+  page.once('did-stop-loading', () => {
+    waiting.delete(page);
+    for (const each of all) each();
+  });
 }

@@ -55,9 +55,9 @@ test.each([
 
 test('a download starts in the calling page, and the log shows no signature', () => {
   const page = { downloadURL: vi.fn() } as unknown as WebContents;
-  commands.downloadUrl('https://files.example/a.pdf?signature=s', page);
-  expect(page.downloadURL).toHaveBeenCalledWith('https://files.example/a.pdf?signature=s');
-  expect(console.log).toHaveBeenCalledWith('Started URL download:', 'https://files.example/a.pdf');
+  commands.downloadUrl('HTTPS://files.example/a.pdf?signature=s', page);
+  expect(page.downloadURL).toHaveBeenCalledWith('HTTPS://files.example/a.pdf?signature=s');
+  expect(console.log).toHaveBeenCalledWith('Started URL download:', 'HTTPS://files.example/a.pdf');
   expect(() => commands.downloadUrl('data:text/plain,a', page)).toThrow('Invalid URL format');
   expect(() => commands.downloadUrl('https://files.example/a.pdf', null)).toThrow(
     '윈도우를 찾을 수 없습니다',

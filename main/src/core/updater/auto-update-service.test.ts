@@ -10,6 +10,8 @@ let config: Map<string, unknown>;
 let windowManager: WindowManager;
 let service: AutoUpdateService;
 let latestVersion: string;
+/** When the feed answers. */
+let feedAnswers: Promise<void>;
 let steps: string[];
 let isPrepared: boolean;
 const { promise: neverFails } = Promise.withResolvers<never>();
@@ -25,6 +27,7 @@ beforeEach(() => {
   download.mockResolvedValue(['installer']);
   config = new Map();
   latestVersion = '1.10.0';
+  feedAnswers = Promise.resolve();
   steps = [];
   isPrepared = true;
   windowManager = new WindowManager({
@@ -47,7 +50,7 @@ beforeEach(() => {
       enableForceQuit: () => steps.push('guard passes'),
     },
     updateSource: {
-      findLatestVersion: async () => ({ version: latestVersion, isReleased: true }),
+      findLatestVersion: () => feedAnswers.then(() => ({ version: latestVersion, isReleased: true })),
       download,
       install: () => {
         steps.push('install');
@@ -123,6 +126,16 @@ test('the start waits for the answer, and the application outlives the window th
     true,
     false,
   ]);
+});
+
+test('a feed that keeps silent does not hold up the start, and its late answer is still an offer', async () => {
+  const { promise, resolve: answer } = Promise.withResolvers<void>();
+  feedAnswers = promise;
+  await service.init();
+  expect(updateWindow()).toBeUndefined();
+  answer();
+  await settle();
+  expect(updateWindow()).toBeDefined();
 });
 
 test.each([

@@ -94,13 +94,11 @@ const updaterLog = {
   },
 };
 
-/** As the window shows it: two long checksums say nothing to a person, and neither does "terminated". */
+/** A person reads it, to whom neither "terminated" nor headers and checksums say anything. */
 function downloadError(cause: unknown): unknown {
-  if (!(cause instanceof Error)) return cause;
-  const [message, sums] = cause.message.split(', expected ');
-  if (sums) return new Error(message, { cause });
-  const isTold = 'statusCode' in cause || 'syscall' in cause;
-  return isTold ? cause : new AppError({ code: ['Updater', 'DownloadBroken'], message, cause });
+  if (!(cause instanceof Error) || 'syscall' in cause) return cause;
+  const [message] = cause.message.split(/\n|, expected /);
+  return new AppError({ code: ['Updater', 'DownloadBroken'], message, cause });
 }
 
 function feedAddress({ updateFeedUrl, onPremisesUpdateOrigin }: ReleaseFeedSettings): string {

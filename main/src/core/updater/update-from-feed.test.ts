@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -99,22 +99,23 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('a damaged download is refused and reported', async () => {
-  const service = await start();
-  server.answerInstaller = (_request, response) => response.end('#!/bin/sh\nsomething else\n');
-  const window = await accept(service);
-  await until(() => statesOf(window).at(-1)?.state === 'error');
-  expect(statesOf(window).at(-1)).toEqual({ state: 'error', error: 'sha512 checksum mismatch' });
-  expect(readFileSync(installedProgram, 'utf8')).toBe('version 1');
-});
+const badAnswers: [string, RequestListener][] = [
+  ['is damaged', (_request, response) => response.end('#!/bin/sh\nsomething else\n')],
+  [
+    'breaks off',
+    (_request, response) =>
+      response.writeHead(200, { 'content-length': 1000 }).write('#!/bin/sh', () => response.destroy()),
+  ],
+  ['is refused', (_request, response) => response.writeHead(404).end()],
+];
 
-test('a download that breaks off says so in words', async () => {
+test.each(badAnswers)('a download that %s is told in words, and replaces nothing', async (_name, answer) => {
   const service = await start();
-  server.answerInstaller = (_request, response) =>
-    response.writeHead(200, { 'content-length': 1000 }).write('#!/bin/sh', () => response.destroy());
+  server.answerInstaller = answer;
   const window = await accept(service);
   await until(() => statesOf(window).at(-1)?.state === 'error');
   expect(statesOf(window).at(-1)).toEqual({ state: 'error', error: 'errors:downloadBroken' });
+  expect(readFileSync(installedProgram, 'utf8')).toBe('version 1');
 });
 
 test('closing the window ends the download, and that is no error', async () => {

@@ -60,7 +60,7 @@ function SignedInUser() {
   const { user, logout } = useAuth();
   return (
     <footer className={styles.user}>
-      <SessionNotice onSignInAgain={logout} />
+      <SessionNotice />
       {user?.username && <span>{t('userDisplayName', { name: user.username })}</span>}
       <Button variant="ghost" size="small" onClick={logout}>
         {t('logout')}

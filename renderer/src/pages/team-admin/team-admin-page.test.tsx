@@ -5,6 +5,7 @@ import i18next from 'i18next';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { userApi } from '#renderer/shared/account/user-api.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TeamRole, User } from '#shared/service-api/accounts.ts';
@@ -103,4 +104,16 @@ test('the invitation dialog closes also when every address was refused', async (
   );
   expect(toast.success).not.toHaveBeenCalled();
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+});
+
+test('a sign-in that expires is told, and the way on waits until all windows have saved', async () => {
+  const { user } = await showTo('owner');
+  vi.stubGlobal('fetch', async () => new Response('{}', { status: 401 }));
+  const code = 'AuthSession:ReauthUserMissing';
+  vi.mocked(window.torvan.auth.tryReauth).mockResolvedValue({ ok: false, error: 'expired', code });
+  void queryClient.invalidateQueries({ queryKey: userApi.QUERY_KEY });
+  const prepare = vi.mocked(window.torvan.window.prepareQuit).mockResolvedValue({ ok: true, data: false });
+  await user.click(await screen.findByRole('button', { name: i18next.t('errors:signInAgain') }));
+  await waitFor(() => expect(prepare).toHaveBeenCalledOnce());
+  expect(window.torvan.auth.clearTokenAndRestart).not.toHaveBeenCalled();
 });

@@ -1,5 +1,6 @@
 import { Users } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
 import type { User } from '#shared/service-api/accounts.ts';
 import { Person } from './person.tsx';
@@ -20,6 +21,9 @@ export function TeamAdminSidebar({ user }: { user: User }) {
           {t('memberManagement')}
         </button>
       </nav>
+      <div className={styles.notice}>
+        <SessionNotice />
+      </div>
       <footer className={styles.account}>
         <Person username={username} email={email} role={team?.my_role ?? 'member'} />
       </footer>

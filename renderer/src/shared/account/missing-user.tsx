@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { codeOfError } from '#shared/errors/error-text.ts';
 import { Failure } from '../components/feedback/failure.tsx';
 import { Pending } from '../components/feedback/pending.tsx';
+import { signInAgain } from './sign-in-again.ts';
 
 const EXPIRED = ['APIClient:ReauthUnavailable', 'API:HTTP:401'];
 
@@ -35,6 +36,5 @@ export function MissingUser({ query: { failureReason, refetch }, label }: Missin
   const text = { title: t(trouble), description: t(`${trouble}Description`) };
   if (trouble !== 'sessionExpired')
     return <Failure {...text} onRetry={() => void retry()} retrying={isRetrying} />;
-  const signInAgain = () => void window.torvan.auth.clearTokenAndRestart();
   return <Failure {...text} action={t('signInAgain')} onRetry={signInAgain} />;
 }

@@ -1,6 +1,6 @@
 import { type Element, isTag, isText } from 'domhandler';
-import { DomUtils, parseDocument } from 'htmlparser2';
-import type { Block } from '../markup-blocks.ts';
+import { DomHandler, DomUtils, Parser } from 'htmlparser2';
+import { type Block, checkDepth } from '../markup-blocks.ts';
 import type { Layout } from '../typeset-pdf.ts';
 
 type Value = string | number | boolean | null | Value[] | { [name: string]: Value };
@@ -10,9 +10,18 @@ export function readJson(source: string): Layout {
 }
 
 export function readXml(source: string): Layout {
-  const root = parseDocument(source, { xmlMode: true }).children.find(isTag);
+  const document = new DocumentTree();
+  new Parser(document, { xmlMode: true }).end(source);
+  const root = document.root.children.find(isTag);
   if (!root) throw new Error('The document has no elements');
   return layOut(fieldsOf(root));
+}
+
+class DocumentTree extends DomHandler {
+  override onopentag(name: string, attributes: Record<string, string>): void {
+    checkDepth(this.tagStack.length);
+    super.onopentag(name, attributes);
+  }
 }
 
 function layOut(value: Value): Layout {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { afterAllHaveSaved } from '#renderer/shared/account/after-all-have-saved.ts';
+import { signInAgain } from '#renderer/shared/account/sign-in-again.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
@@ -47,7 +47,7 @@ export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
     case 'signed_out':
       return (
         <Failed title={t('signedOut')} help={t('signedOutHelp')}>
-          <Button onClick={() => void afterAllHaveSaved(signInAgain)}>{t('auth:login')}</Button>
+          <Button onClick={signInAgain}>{t('auth:login')}</Button>
           {retry}
         </Failed>
       );
@@ -65,8 +65,6 @@ export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
       );
   }
 }
-
-const signInAgain = () => void window.torvan.auth.clearTokenAndRestart();
 
 function GoesOn({ children }: { children: string }) {
   return (

@@ -13,7 +13,8 @@ export async function signIn(credentials: Credentials): Promise<SignInOutcome> {
   const login = await auth.login(credentials);
   if (!login.ok) {
     console.error('[LoginForm] login failed', login.code, login.error);
-    return retry({ message: login.error });
+    // The text of a 404 speaks of something that people had before.
+    return retry(login.code === 'API:HTTP:404' ? { key: 'loginFailed' } : { message: login.error });
   }
   if (!login.data) return retry({ key: 'wrongCredentials' });
 

@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next';
 import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
 import { contextPanelAtom, minimizeLeftSidebar } from '#renderer/features/page-values/layout.ts';
 import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
-import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
 import { LeftSidebarContainer } from '../columns/left-sidebar-container.tsx';
@@ -17,7 +16,6 @@ import { UserMenu } from './user-menu.tsx';
 
 export function WorkspaceSidebar() {
   const contextPanel = useAtomValue(contextPanelAtom);
-  const { logout } = useAuth();
   const goHome = () => void afterSaving(() => resetWorkspace({ resetProjectData: false }));
   return (
     <LeftSidebarContainer>
@@ -25,7 +23,7 @@ export function WorkspaceSidebar() {
       <SidebarHeader onGoHome={goHome} />
       <SidebarNavigation onGoHome={goHome} />
       <ProjectSections />
-      <SessionNotice onSignInAgain={logout} />
+      <SessionNotice />
       <UserMenu />
     </LeftSidebarContainer>
   );

@@ -1,47 +1,15 @@
-import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { reportRenderError } from '../../diagnostics/render-errors.ts';
-import { forgetFailedLoads } from '../../load-later.tsx';
+import { ErrorCatcher, type ErrorCatcherProps } from '../../error-catcher.tsx';
 import { Failure } from './failure.tsx';
 
-interface ErrorBoundaryProps {
-  /** Under which the log has what it caught. */
-  name: string;
-  children: ReactNode;
-  onError?(error: unknown, componentStack: string): void;
-  /** Stands in place of what failed; `retry` renders that anew. */
-  fallback?(retry: () => void): ReactNode;
-}
+type ErrorBoundaryProps = Omit<ErrorCatcherProps, 'fallback'> & Partial<Pick<ErrorCatcherProps, 'fallback'>>;
 
-/** Keeps what fails to render from taking the rest of the page with it. */
-export class ErrorBoundary extends Component<ErrorBoundaryProps, { hasFailed: boolean }> {
-  override state = { hasFailed: false };
-
-  static getDerivedStateFromError() {
-    return { hasFailed: true };
-  }
-
-  override componentDidCatch(error: unknown, { componentStack }: ErrorInfo): void {
-    reportRenderError({
-      event: 'react.caught_error',
-      error,
-      boundary: this.props.name,
-      componentStack: componentStack ?? undefined,
-      caughtBy: 'error-boundary',
-    });
-    this.props.onError?.(error, componentStack ?? '');
-  }
-
-  readonly #retry = () => {
-    forgetFailedLoads();
-    this.setState({ hasFailed: false });
-  };
-
-  override render(): ReactNode {
-    const { children, fallback } = this.props;
-    if (!this.state.hasFailed) return children;
-    return fallback ? fallback(this.#retry) : <PartFailed retry={this.#retry} />;
-  }
+/** Says in place of a part that fails that it can't be shown, and offers to try again. */
+export function ErrorBoundary({
+  fallback = (retry) => <PartFailed retry={retry} />,
+  ...props
+}: ErrorBoundaryProps) {
+  return <ErrorCatcher {...props} fallback={fallback} />;
 }
 
 function PartFailed({ retry }: { retry: () => void }) {

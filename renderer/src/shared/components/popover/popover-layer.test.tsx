@@ -18,6 +18,9 @@ function show(options: Partial<PopoverState>) {
   } as const;
   act(() => void openPopover(popover));
 }
+const Broken = () => {
+  throw new Error('broken card');
+};
 const isOpen = () => screen.queryByText('note') !== null;
 
 test('a card stays while its own list scrolls and closes with the page behind it', () => {
@@ -67,5 +70,13 @@ test('closing one popover leaves the one that took its place', () => {
     openPopover({ content: <b>note</b>, triggerRect, placement: 'top', interactive: false });
   });
   act(() => closeFirst());
+  expect(isOpen()).toBe(true);
+});
+
+test('a card that fails takes nothing with it, not even the next one', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  show({ content: <Broken /> });
+  expect(screen.getByText('page')).toBeDefined();
+  act(() => void openPopover({ content: 'note', triggerRect, placement: 'top', interactive: false }));
   expect(isOpen()).toBe(true);
 });

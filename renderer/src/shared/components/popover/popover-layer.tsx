@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { ErrorCatcher } from '../../error-catcher.tsx';
 import { type AnchorRect, computePopoverPosition } from './compute-popover-position.ts';
 import styles from './popover-layer.module.css';
 import { closePopover, type PopoverState, popoverAtom } from './popover-state.ts';
@@ -25,7 +26,11 @@ export function PopoverLayer({ children }: { children: ReactNode }) {
   return (
     <>
       {children}
-      {popover && createPortal(<FloatingPopover popover={popover} />, document.body)}
+      {popover && (
+        <ErrorCatcher name="popover" onError={closePopover} fallback={() => null}>
+          {createPortal(<FloatingPopover popover={popover} />, document.body)}
+        </ErrorCatcher>
+      )}
     </>
   );
 }

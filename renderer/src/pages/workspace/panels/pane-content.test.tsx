@@ -1,0 +1,33 @@
+// @vitest-environment jsdom
+import { render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import i18next from 'i18next';
+import { expect, test, vi } from 'vitest';
+import { filePanel } from '#renderer/features/page-values/panels.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { PaneContent } from './pane-content.tsx';
+import { type PanelContentProps, PanelContentsContext } from './panel-contents-context.ts';
+
+const broken = new Set<string | undefined>(['a.pdf']);
+
+function Document({ panel }: PanelContentProps) {
+  if (broken.has(panel.label)) throw new Error('broken document');
+  return <p>{panel.label}</p>;
+}
+
+test('a panel that fails leaves the one beside it alone, and can be tried again', async () => {
+  await openTestPage();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  render(
+    <PanelContentsContext value={{ file: Document }}>
+      <PaneContent pane="main" panel={filePanel('a.pdf')} isFocused />
+      <PaneContent pane="sub" panel={filePanel('b.pdf')} isFocused={false} />
+    </PanelContentsContext>,
+  );
+  screen.getByText('b.pdf');
+  screen.getByText(i18next.t('errors:partFailed'));
+  broken.clear();
+  await userEvent.click(screen.getByRole('button', { name: i18next.t('common:retry') }));
+  screen.getByText('a.pdf');
+  expect(screen.queryByRole('alert')).toBeNull();
+});
