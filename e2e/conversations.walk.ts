@@ -1,5 +1,8 @@
+import type { Page } from '@playwright/test';
 import { TestClient } from '#service/testing/test-client.ts';
 import { expect, test } from './fixtures.ts';
+import { makeFolders } from './steps/folders.ts';
+import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 
@@ -69,4 +72,35 @@ test('conversations are put in order by hand, renamed and deleted', async ({
   await expect(conversations).toHaveText([/Prices/, /Trips/]);
   await expect(row('Prices').getByRole('button').first()).toBeFocused();
   await expect(page.getByText(t('chat:askTorvan'))).toBeHidden();
+});
+
+test('what was asked in another window is there for whoever comes back', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await makeFolders(folder, 'Minutes');
+  await application.start();
+  await signIn(application, service.account);
+  for (const _window of ['first', 'second']) await openFolder(application, folder);
+  const [, first, second] = (await application.windows('workspace', 3)) as [Page, Page, Page];
+  const conversations = second.locator('[data-conversation-id]');
+  const ask = async (question: string) => {
+    const field = first.getByRole('textbox').and(first.locator(':visible'));
+    await field.fill(question);
+    await field.press('Enter');
+    await expect(first.getByText(question).last()).toBeVisible();
+    await expect(first.getByRole('button', { name: t('chat:cancel'), exact: true })).toBeHidden();
+  };
+  const comeBack = () => second.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+  await second.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
+  await expect(conversations).toHaveCount(0);
+  await ask('What do the minutes say?');
+  await comeBack();
+  await conversations.click();
+  await expect(second.getByText('What do the minutes say?').last()).toBeVisible();
+  await ask('And who wrote them?');
+  await comeBack();
+  await expect(second.getByText('And who wrote them?')).toBeVisible();
 });

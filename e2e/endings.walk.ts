@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { rm, writeFile } from 'node:fs/promises';
+import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { runsOnElectron } from '#scripts/running/application.ts';
@@ -80,4 +82,30 @@ test('a user who wants to quit is asked about documents on their way, until ther
   // The window may close before it hears of the outcome.
   void workspace.evaluate((id) => window.torvan.docSync.refresh(id), projectId).catch(() => {});
   await application.hasEnded();
+});
+
+test.describe('while it still ends', () => {
+  const silentServer = createServer();
+
+  test.use({
+    settings: async ({ service: _service }, use) => {
+      await once(silentServer.listen(0, '127.0.0.1'), 'listening');
+      const { port } = silentServer.address() as AddressInfo;
+      await use({ errorReportingEnabled: true, errorReportingEndpoint: `http://key@127.0.0.1:${port}/1` });
+      silentServer.close();
+    },
+  });
+
+  test('the application can be started again', async ({ application }) => {
+    // What went wrong is reported before the end, to somebody who says nothing.
+    await application.start('torvan://auth/google/success?access_token=a');
+    await application.window('auth');
+    await application.shell.quit();
+    // On a slow machine it comes too late to find the one before, and is the application itself.
+    const launched = application.startAgain();
+    await application.attach();
+    await application.window('auth');
+    await application.quit();
+    await launched;
+  });
 });

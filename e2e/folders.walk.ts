@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
 import { makeFolders } from './steps/folders.ts';
+import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 
@@ -24,6 +25,18 @@ async function chooseFolder(application: Application, page: Page, button: string
   await press(page, button);
   await expect(page).toHaveTitle(basename(folder));
   await untilReady(page);
+}
+
+async function switchGroupMode(page: Page): Promise<void> {
+  await page.locator('[data-ui="project-header.root"]').hover();
+  await press(page, t('common:scopeGroup.modeToggle'));
+}
+
+async function addGroup(page: Page, folderName: string): Promise<void> {
+  await press(page, t('common:scopeGroup.addButton'));
+  const box = t('common:scopeGroup.selectionDialog.selectFolder', { name: folderName });
+  await page.getByRole('checkbox', { name: box }).check();
+  await press(page, t('common:scopeGroup.selectionDialog.createButton'));
 }
 
 test('folders become one project that shows the documents of all', async ({
@@ -59,12 +72,8 @@ test('a group narrows the documents to some folders, and a folder that was moved
   await application.start();
   const page = await signIn(application, service.account);
   await chooseFolder(application, page, t('content:mainContent.selectFolderFromComputer'), company);
-  await page.locator('[data-ui="project-header.root"]').hover();
-  await press(page, t('common:scopeGroup.modeToggle'));
-  await press(page, t('common:scopeGroup.addButton'));
-  const box = t('common:scopeGroup.selectionDialog.selectFolder', { name: 'Contracts' });
-  await page.getByRole('checkbox', { name: box }).check();
-  await press(page, t('common:scopeGroup.selectionDialog.createButton'));
+  await switchGroupMode(page);
+  await addGroup(page, 'Contracts');
   await expect(inTree(page, 'Contracts')).toBeVisible();
   await expect(inTree(page, 'Minutes')).toBeHidden();
 
@@ -78,4 +87,26 @@ test('a group narrows the documents to some folders, and a folder that was moved
   await expect(page.getByRole('button', { name: /^New Group 1/ })).toBeVisible();
   await expect(inTree(page, 'Contracts')).toBeVisible();
   await untilReady(page);
+});
+
+test('all windows of a folder cover the same documents', async ({ application, service, folder }) => {
+  await makeFolders(folder, 'Contracts', 'Minutes');
+  await application.start();
+  const first = await signIn(application, service.account);
+  await chooseFolder(application, first, t('content:mainContent.selectFolderFromComputer'), folder);
+  await openFolder(application, folder);
+  const windows = await application.windows('workspace', 2);
+  const second = windows.find((page) => page !== first) as Page;
+  await expect(inTree(second, 'Minutes')).toBeVisible();
+
+  await switchGroupMode(first);
+  await addGroup(first, 'Contracts');
+  for (const page of windows) {
+    await expect(page.getByRole('button', { name: /^New Group 1/ })).toBeVisible();
+    await expect(inTree(page, 'Contracts')).toBeVisible();
+    await expect(inTree(page, 'Minutes')).toBeHidden();
+  }
+  await untilReady(second);
+  await switchGroupMode(second);
+  for (const page of windows) await expect(inTree(page, 'Minutes')).toBeVisible();
 });

@@ -1,3 +1,4 @@
+import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { getApplicationVersion } from '../core/application-version.ts';
 import { CloseGuard } from '../core/close-guard/close-guard.ts';
@@ -99,7 +100,12 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     currentVersion: getApplicationVersion(),
     closeGuard,
     updateSource: new ReleaseFeed(settings),
-    disposeServices: () => features.dispose(),
+    async disposeServices() {
+      // The menus and later launches offer no folder any more: nothing is left that would look after it.
+      early.admission.userId = undefined;
+      await menus.generateMenus().catch((error) => errorConsoleLogger.error(error));
+      await features.dispose();
+    },
   });
   features.attach({ services: autoUpdateService, handlers: [createUpdaterHandlers(autoUpdateService)] });
 

@@ -1,10 +1,12 @@
 import { BrowserWindow, dialog, Menu, type MenuItemConstructorOptions } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { WindowType } from '../windows/window-configs.ts';
 import { ApplicationMenuService } from './application-menu.ts';
 
 let installed: MenuItemConstructorOptions[];
 let projects: string[];
 const createWindow = vi.fn();
+let windows: Partial<Record<WindowType, BrowserWindow[]>>;
 const admission = { isGranted: true };
 const show = vi.fn();
 
@@ -18,7 +20,7 @@ function menuService() {
     },
     configService: { set: vi.fn() },
     i18nService: { language: 'ko', translate: (key) => key },
-    windowManager: { createWindow },
+    windowManager: { createWindow, getAllWindows: (type = 'workspace') => windows[type] ?? [] },
     folderSelectDialog: { show },
     settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
     admission,
@@ -36,7 +38,7 @@ function find(label: string, items = installed): MenuItemConstructorOptions | un
 
 const click = (label: string) => (find(label)?.click as (() => void) | undefined)?.();
 
-function focusedWindow() {
+function focusedWindow(type: WindowType = 'workspace') {
   const sent: unknown[][] = [];
   const window = {
     isDestroyed: () => false,
@@ -46,6 +48,7 @@ function focusedWindow() {
       send: (...args: unknown[]) => sent.push(args),
     },
   };
+  windows = { [type]: [window as never] };
   vi.spyOn(BrowserWindow, 'getFocusedWindow').mockReturnValue(window as never);
   return sent;
 }
@@ -80,6 +83,15 @@ test('a folder opens in a new window unless the dialog is cancelled', async () =
   click('menu:openInNewWindow');
   click('menu:openInNewWindow');
   expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
+});
+
+test('a folder chosen in a window that has no place for it opens in a new one', async () => {
+  await menuService().generate();
+  const sent = focusedWindow('team-admin');
+  show.mockReturnValue('/docs');
+  click('menu:openInCurrentWindow');
+  expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
+  expect(sent).toEqual([]);
 });
 
 test('the recent projects are cleared only on the second button', async () => {

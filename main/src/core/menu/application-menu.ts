@@ -17,12 +17,15 @@ export interface ApplicationMenuOptions {
   projectService: RecentProjects;
   configService: Pick<ConfigService, 'set'>;
   i18nService: Pick<I18nService, 'language' | 'translate'>;
-  windowManager: Pick<WindowManager, 'createWindow'>;
+  windowManager: Pick<WindowManager, 'createWindow' | 'getAllWindows'>;
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   settings: Pick<BuildSettings, 'docsBaseUrl' | 'learnMoreMenuEnabled'>;
   admission: Pick<Admission, 'isGranted'>;
   platform?: NodeJS.Platform;
 }
+
+/** The others have the menu as well, and no place for a folder. */
+const typesThatTakeFolders = ['workspace', 'project-launcher'] as const;
 
 /** The menu bar: built anew as a whole whenever the recent folders, the language or the user change. */
 export class ApplicationMenuService {
@@ -71,7 +74,7 @@ export class ApplicationMenuService {
       platform: this.#platform,
       homePath: homedir(),
       translate: this.#options.i18nService.translate,
-      openInCurrentWindow: (folderPath) => openInWindow(BrowserWindow.getFocusedWindow(), folderPath),
+      openInCurrentWindow: (folderPath) => this.#openInWindow(BrowserWindow.getFocusedWindow(), folderPath),
       openInNewWindow: (folderPath) => this.#openInNewWindow(folderPath),
       clearRecentProjects: () => void this.#confirmAndClearRecentProjects(),
     });
@@ -83,7 +86,7 @@ export class ApplicationMenuService {
     const folderPath = this.#selectFolder('menu:selectFolderForCurrentWindow');
     if (folderPath === null) return;
     console.log('[APP_MENU] 메뉴에서 선택된 폴더', folderPath);
-    openInWindow(window, folderPath);
+    this.#openInWindow(window, folderPath);
   }
 
   #openFolderInNewWindow(): void {
@@ -96,6 +99,16 @@ export class ApplicationMenuService {
   #selectFolder(title: 'menu:selectFolderForCurrentWindow' | 'menu:selectFolderForNewWindow'): string | null {
     const { folderSelectDialog, i18nService } = this.#options;
     return folderSelectDialog.show({ title: i18nService.translate(title) });
+  }
+
+  #openInWindow(window: BrowserWindow | null, folderPath: string): void {
+    if (!window || window.isDestroyed()) return;
+    const { windowManager } = this.#options;
+    const takesFolders = typesThatTakeFolders.some((type) =>
+      windowManager.getAllWindows(type).includes(window),
+    );
+    if (takesFolders) createSender(window).project.openProject(folderPath);
+    else this.#openInNewWindow(folderPath);
   }
 
   #openInNewWindow(projectPath: string): void {
@@ -131,10 +144,6 @@ export class ApplicationMenuService {
       console.error('[APP_MENU] 문서 열기 실패', error);
     }
   }
-}
-
-function openInWindow(window: BrowserWindow | null, folderPath: string): void {
-  if (window && !window.isDestroyed()) createSender(window).project.openProject(folderPath);
 }
 
 /** The page keeps its own dark mode; the menu only gives the sign. */

@@ -62,7 +62,7 @@ export function createDocumentSync(options: DocumentSyncOptions) {
   };
   return {
     services: { docSyncService, documentScans },
-    handlers: [createDocSyncHandlers(docSyncService, options.windowManager)],
+    handlers: [createDocSyncHandlers(docSyncService, options)],
     async dispose() {
       failureReporter.flush();
       await docSyncService.dispose();

@@ -9,6 +9,7 @@ import type { FileFilter } from './cycle/request.ts';
 import { docSyncLog } from './diagnostics/bridge.ts';
 import { summarizeDocSyncError } from './diagnostics/error-summary.ts';
 import type { DocSyncStartConfig } from './flow/flow.ts';
+import { RendererEventSender } from './pages/renderer-event-sender.ts';
 import { type ProjectRuntime, type RuntimeNeeds, startProjectRuntime } from './runtime.ts';
 import type { RegisteredDocument } from './server/client.ts';
 import { projectOfSetting, resolveFileFilter, resolvePollingIntervalMs } from './settings.ts';
@@ -70,6 +71,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     try {
       const running = this.#runtimes.get(projectId);
       if (running) {
+        this.#tellScope(projectId);
         await running.flow.refresh({ source: 'window_opened' });
         await this.fetchLatestDocuments(projectId);
       } else {
@@ -142,6 +144,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
   updateScopeGroupState(projectId: number, state: ScopeGroupState): void {
     const effective = this.#resolveFixedScope(projectId) ?? state;
     this.#scopeGroupStates.set(projectId, effective);
+    this.#tellScope(projectId);
     this.#runtimes.get(projectId)?.flow.updateScopeGroupState(effective);
   }
 
@@ -183,6 +186,13 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
       initialFileFilter: resolveFileFilter(configService, projectId),
       initialScopeGroupState: this.#resolveFixedScope(projectId) ?? this.#scopeGroupStates.get(projectId),
     };
+  }
+
+  /** Ahead of the files that it covers. */
+  #tellScope(projectId: number): void {
+    const scope = this.#scopeGroupStates.get(projectId);
+    if (scope && !this.#resolveFixedScope(projectId))
+      new RendererEventSender(projectId, this.#options).sendScope(scope);
   }
 
   #resolveFixedScope(projectId: number): ScopeGroupState | undefined {

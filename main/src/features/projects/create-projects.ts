@@ -4,6 +4,7 @@ import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
 import type { LocalDatabase } from '../../core/db/local-database.ts';
 import type { Feature } from '../../core/feature.ts';
+import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
 import type { DocumentScans } from './document-scans.ts';
 import { createProjectHandlers } from './handlers.ts';
 import { countSupportedDocuments } from './integrated/count-documents.ts';
@@ -19,7 +20,9 @@ import { createScopeGroupRepo } from './scope-groups/repository.ts';
 import { createScopeGroupService } from './scope-groups/service.ts';
 
 export interface ProjectsOptions extends OpenWorkspaceOptions, Pick<ProjectCommandsOptions, 'refreshMenus'> {
-  windowManager: OpenWorkspaceOptions['windowManager'] & ProjectCommandsOptions['windowManager'];
+  windowManager: OpenWorkspaceOptions['windowManager'] &
+    ProjectCommandsOptions['windowManager'] &
+    ProjectWindowsOptions['windowManager'];
   settings: Pick<BuildSettings, 'firstFolder'>;
   localDb: LocalDatabase;
   configService: Pick<ConfigService, 'get'>;
@@ -61,7 +64,7 @@ export function createProjects(options: ProjectsOptions) {
         countSupportedDocuments: (folderPath) => countSupportedDocuments(folderPath, options),
         openWorkspaceForProject: (projectPath) => openWorkspaceForProject(projectPath, options),
       }),
-      createScopeGroupHandlers(scopeGroupService),
+      createScopeGroupHandlers(scopeGroupService, { ...options, projectService }),
     ],
   } satisfies Feature;
 }

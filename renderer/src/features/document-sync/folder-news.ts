@@ -22,6 +22,7 @@ import type {
   HashUpdate,
   JobFailuresUpdate,
   JobProgressUpdate,
+  ScopeUpdate,
   ServiceReachUpdate,
 } from '#shared/ipc/namespaces/doc-sync.ts';
 import { ActiveHashes } from './hashes/active-hashes.ts';
@@ -48,6 +49,10 @@ export class FolderNews {
 
   changeScope(): void {
     this.#scope.update();
+  }
+
+  onScopeChange({ projectPath, scope }: ScopeUpdate): void {
+    if (projectPath === pageStore.get(projectPathAtom)) this.#scope.follow(scope);
   }
 
   forgetHashes(): void {

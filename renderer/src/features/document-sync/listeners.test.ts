@@ -190,6 +190,22 @@ test('a file with news in both directions has the later stage', async () => {
   expect(pageStore.get(localJobProgressAtom).size).toBe(0);
 });
 
+test('what another window of the folder has chosen is taken over, and not told back', async () => {
+  const selectedTargets = { folders: ['docs'] };
+  pageStore.set(scopeGroupListAtom, [{ id: 3, projectId: 7, selectedTargets } as ScopeGroupRecord]);
+  const pushed = vi.mocked(window.torvan.docSync.updateScopeGroupState).mockClear();
+  const scope = { isEnabled: true, activeGroupId: 3, folders: ['docs'] };
+  bridge.emit('docSync', 'scopeChanged', { projectPath: '/home/mina/other', scope });
+  expect(pageStore.get(activeScopeGroupIdAtom)).toBeNull();
+  bridge.emit('docSync', 'scopeChanged', { projectPath: own.projectPath, scope });
+  expect(pageStore.get(activeScopeGroupIdAtom)).toBe(3);
+  expect(pageStore.get(fileTreeLoadStatusAtom)).toBe('loading');
+  expect(pushed).not.toHaveBeenCalled();
+
+  pageStore.set(activeScopeGroupIdAtom, null);
+  expect(pushed.mock.calls).toEqual([[7, { isEnabled: true, activeGroupId: null, folders: [] }]]);
+});
+
 test('the main process hears of another scope once, and the page waits for its tree', async () => {
   const state = () => [pageStore.get(fileTreeLoadStatusAtom), treeNames()];
   const pushed = vi.mocked(window.torvan.docSync.updateScopeGroupState);

@@ -50,6 +50,7 @@ export function startDocSyncRendererSync(): () => void {
       inTurn((update) => news.applyJobFailures(update)),
     ),
   );
+  stack.defer(docSync.setListener('scopeChanged', (update) => news.onScopeChange(update)));
   stack.defer(docSync.setListener('serviceReach', (update) => news.onServiceReach(update)));
 
   const stop = () => {

@@ -8,9 +8,11 @@ import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
 import {
   activeScopeGroupAtom,
+  followScope,
   replaceScopeGroup,
   scopeGroupModeEnabledAtom,
 } from '#renderer/features/page-values/scope-groups.ts';
+import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { setFileTreeLoadStatus } from './load-status.ts';
 
@@ -19,6 +21,7 @@ export class Scope {
   /** Of the tree that is shown or awaited, and of what the main process knows. */
   #treeKey = '';
   #pushedKey = '';
+  #isFollowing = false;
   readonly #onChange: () => void;
 
   constructor(onChange: () => void) {
@@ -29,6 +32,13 @@ export class Scope {
   update(): void {
     this.#resetFileTree();
     void this.#push();
+  }
+
+  /** What the main process tells is not told back: two windows could go on so for ever. */
+  follow(scope: ScopeGroupState): void {
+    this.#isFollowing = true;
+    followScope(scope);
+    this.#isFollowing = false;
   }
 
   reset(): void {
@@ -76,6 +86,7 @@ export class Scope {
     const key = [projectId, isEnabled, activeGroupId, ...folders].join('\0');
     if (key === this.#pushedKey) return;
     this.#pushedKey = key;
+    if (this.#isFollowing) return;
     const state = { isEnabled, activeGroupId, folders };
     const result = await window.torvan.docSync.updateScopeGroupState(projectId, state);
     if (!result.ok) console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 상태 동기화 실패', result);

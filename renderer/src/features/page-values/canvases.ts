@@ -7,7 +7,7 @@ export interface CanvasAggregate {
     isDirty: boolean;
     /** Not in a version of its own yet. */
     hasUserEditSinceSnapshot: boolean;
-    snapshotStatus: 'idle' | 'saving' | 'failed';
+    snapshotStatus: 'idle' | 'saving' | 'error';
   };
 }
 

@@ -1,6 +1,7 @@
 import { atom } from 'jotai';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { totalFileCountAtom } from './documents.ts';
 import { currentIntegratedProjectAtom } from './integrated-projects.ts';
@@ -37,6 +38,17 @@ export const scopeGroupModeEnabledAtom = atom(
 export const isEmptyFolderAtom = atom(
   (get) => get(totalFileCountAtom) === 0 && !get(scopeGroupModeEnabledAtom),
 );
+
+/** In one go: nobody may see the one beside the former value of the other. */
+const followScopeAtom = atom(null, (_get, set, { isEnabled, activeGroupId }: ScopeGroupState) => {
+  set(modeSwitchAtom, isEnabled);
+  set(activeScopeGroupIdAtom, activeGroupId);
+});
+
+/** Covers what was chosen in another window. */
+export function followScope(scope: ScopeGroupState): void {
+  pageStore.set(followScopeAtom, scope);
+}
 
 export function replaceScopeGroup(changed: ScopeGroupRecord): void {
   pageStore.set(scopeGroupListAtom, (groups) =>

@@ -22,7 +22,15 @@ const { get, set } = pageStore;
 /** Has the groups of the open project at hand. */
 export function watchScopeGroups(): () => void {
   void loadGroups();
-  return pageStore.sub(projectIdAtom, () => void loadGroups());
+  const stops = [
+    pageStore.sub(projectIdAtom, () => void loadGroups()),
+    window.torvan.scopeGroup.setListener('groupsChanged', (projectId, groups) => {
+      if (projectId !== get(projectIdAtom)) return;
+      set(scopeGroupListAtom, groups);
+      set(activeScopeGroupIdAtom, knownId);
+    }),
+  ];
+  return () => stops.forEach((stop) => void stop());
 }
 
 async function loadGroups(): Promise<void> {

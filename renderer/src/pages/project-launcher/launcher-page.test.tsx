@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
-import { render, screen, waitFor } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { LauncherPage } from './launcher-page.tsx';
@@ -13,6 +14,7 @@ let bridge: TestBridge;
 
 beforeEach(async () => {
   bridge = await openTestPage();
+  queryClient.clear();
   vi.stubGlobal('fetch', async () => Response.json({ username: 'Mina' }));
 });
 
@@ -43,6 +45,16 @@ test('a double click opens a folder once', async () => {
   await userEvent.setup().dblClick(await screen.findByTitle(/Plan/));
   expect(opened()).toEqual(projectPaths);
   isOpen.resolve({ ok: true, data: undefined });
+});
+
+test('folders that were cleared by the menu are gone as soon as its question is answered', async () => {
+  const listed = vi.mocked(window.torvan.project.getRecentProjects);
+  listed.mockResolvedValue({ ok: true, data: { projectPaths: ['/Plan'], homePath: '' } });
+  render(<LauncherPage />);
+  await screen.findByTitle('/Plan');
+  listed.mockResolvedValue({ ok: true, data: { projectPaths: [], homePath: '' } });
+  fireEvent.focus(window);
+  await screen.findByText(i18next.t('project:projectSelect.noRecentProjects'));
 });
 
 test('without a recent folder there is still a way in, and one out', async () => {

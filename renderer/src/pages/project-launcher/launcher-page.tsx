@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
@@ -45,19 +46,13 @@ export function LauncherPage() {
   );
 }
 
-/** Undefined until they are known. */
+/** Undefined until they are known. The menu can clear them; its question takes the focus for a while. */
 function useRecentProjects(): RecentProjects | undefined {
-  const [recent, setRecent] = useState<RecentProjects>();
-  useEffect(() => {
-    let isShown = true;
-    void window.torvan.project.getRecentProjects(RECENT_COUNT).then((result) => {
-      if (isShown) setRecent(result.ok ? result.data : { projectPaths: [], homePath: '' });
-    });
-    return () => {
-      isShown = false;
-    };
-  }, []);
-  return recent;
+  const readRecentProjects = async () => {
+    const result = await window.torvan.project.getRecentProjects(RECENT_COUNT);
+    return result.ok ? result.data : { projectPaths: [], homePath: '' };
+  };
+  return useQuery({ queryKey: ['recent-projects'], queryFn: readRecentProjects }, queryClient).data;
 }
 
 function SignedInUser() {

@@ -1,4 +1,4 @@
-import { type Query, QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { focusManager, type Query, QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { codeOfError } from '#shared/errors/error-text.ts';
 
@@ -16,6 +16,15 @@ export const queryClient = new QueryClient({
     queries: { retry: 2, networkMode: 'always', refetchInterval: afterTrouble },
     mutations: { retry: 0, networkMode: 'always' },
   },
+});
+
+// Windows that stand beside each other stay visible all along: only the focus tells which one people come back to.
+focusManager.setEventListener((lookAgain) => {
+  const onReturn = () => lookAgain();
+  const listeners = new AbortController();
+  for (const event of ['focus', 'visibilitychange'])
+    globalThis.addEventListener?.(event, onReturn, { signal: listeners.signal });
+  return () => listeners.abort();
 });
 
 /** When to ask again by itself, so that what is on view comes back with the service. */

@@ -93,6 +93,11 @@ export interface ScopeGroupState {
   folders: string[];
 }
 
+/** What the windows of a project cover from now on: all of them the same. */
+export interface ScopeUpdate extends OfProject {
+  scope: ScopeGroupState;
+}
+
 export interface DocSyncBusyState {
   isScanning: boolean;
   hasLocalJobs: boolean;
@@ -140,4 +145,5 @@ export const docSync = defineIpcContract('docSync', {
   jobProgress: ipcEvent<[update: JobProgressUpdate]>({ addsUp: true }),
   documentUpdate: ipcEvent<[update: DocumentUpdate]>(),
   serviceReach: ipcEvent<[update: ServiceReachUpdate]>(),
+  scopeChanged: ipcEvent<[update: ScopeUpdate]>(),
 });

@@ -1,4 +1,4 @@
-import { defineIpcContract, ipcMethod } from '../contract.ts';
+import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 import type { FileTreeEntry } from './doc-sync.ts';
 
 export interface ScopeTargets {
@@ -44,4 +44,7 @@ export const scopeGroup = defineIpcContract('scopeGroup', {
   setActiveGroupId: ipcMethod<(projectId: number, groupId: number | null) => void>(),
   loadScopeSelectionFileEntries:
     ipcMethod<(projectPath: string, options?: { forceRefresh?: boolean }) => { entries: FileTreeEntry[] }>(),
+
+  /** Another window of the project has changed them. */
+  groupsChanged: ipcEvent<[projectId: number, groups: ScopeGroupRecord[]]>(),
 });

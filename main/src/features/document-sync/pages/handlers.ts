@@ -2,7 +2,7 @@ import { BrowserWindow, type IpcMainInvokeEvent } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import { docSync, type RefreshRequest } from '#shared/ipc/namespaces/doc-sync.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../../core/ipc/bind-handlers.ts';
-import type { WindowManager } from '../../../core/windows/window-manager.ts';
+import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
 import { docSyncLog } from '../diagnostics/bridge.ts';
 import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
 import type { DocSyncService } from '../service.ts';
@@ -14,11 +14,11 @@ import { readProjectTextFile } from './text-file.ts';
 /** What pages ask of document sync. Folders are looked into only where the asking window shows them. */
 export function createDocSyncHandlers(
   service: DocSyncService,
-  windowManager: Pick<WindowManager, 'getProjectPathForWindow'>,
+  options: ProjectWindowsOptions,
 ): IpcHandlerSet {
   const projectPathOf = ({ sender }: IpcMainInvokeEvent): string => {
     const window = BrowserWindow.fromWebContents(sender);
-    const projectPath = window && windowManager.getProjectPathForWindow(window);
+    const projectPath = window && options.windowManager.getProjectPathForWindow(window);
     if (projectPath) return projectPath;
     const code = ['DocSyncIPC', 'ProjectPathMissing'];
     throw new AppError({ code, message: 'Project path is not available' });
@@ -32,7 +32,11 @@ export function createDocSyncHandlers(
       (await service.fetchLatestDocuments(projectId)).map(toProjectDocument),
     validateGlobPattern: (_event, pattern) => validateGlobPattern(pattern),
     requestDocumentRefresh: (_event, projectId) => service.refreshDocuments(projectId),
-    updateScopeGroupState: (_event, projectId, state) => service.updateScopeGroupState(projectId, state),
+    updateScopeGroupState({ sender }, projectId, state) {
+      const pages = windowsOfProject(projectId, options).map(({ webContents }) => webContents);
+      // A window on its way to the project takes over what those have chosen that are there.
+      if (pages.length === 0 || pages.includes(sender)) service.updateScopeGroupState(projectId, state);
+    },
     getBusyState: (_event, projectId) => service.getBusyStateForProjectId(projectId),
     findProjectPaths: (event, input) => findProjectPaths(projectPathOf(event), input),
     listProjectFolder: (event, input) => listProjectFolder(projectPathOf(event), input),

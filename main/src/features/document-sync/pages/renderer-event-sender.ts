@@ -11,6 +11,7 @@ import type {
   FileTreeUpdate,
   JobStage,
   ProjectDocument,
+  ScopeGroupState,
 } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
 import { createSender } from '../../../core/ipc/senders.ts';
@@ -95,6 +96,10 @@ export class RendererEventSender {
     this.#log('document_update_sent', traceId, { ...summary, approxPayloadBytes }, module);
     const listing = documents.map(toProjectDocument);
     this.#send((docSync, projectPath) => docSync.documentUpdate({ projectPath, documents: listing, meta }));
+  }
+
+  sendScope(scope: ScopeGroupState): void {
+    this.#send((docSync, projectPath) => docSync.scopeChanged({ projectPath, scope }));
   }
 
   sendServiceReach(isAway: boolean): void {

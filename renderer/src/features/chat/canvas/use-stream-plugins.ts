@@ -11,6 +11,17 @@ const taskPlugins = [new CanvasTaskCompletionPlugin()];
 export function useStreamPlugins(conversationId: string | null): void {
   useEffect(() => registerStreamPlugin(canvasStreamPlugin), []);
   useEffect(() => {
-    if (conversationId !== null) return watchTask(conversationId, taskPlugins);
+    if (conversationId === null) return;
+    let stop = watchTask(conversationId, taskPlugins);
+    // Another window may have asked meanwhile.
+    const lookAgain = () => {
+      stop();
+      stop = watchTask(conversationId, taskPlugins);
+    };
+    window.addEventListener('focus', lookAgain);
+    return () => {
+      window.removeEventListener('focus', lookAgain);
+      stop();
+    };
   }, [conversationId]);
 }

@@ -32,7 +32,11 @@ export function ConversationView() {
 
   // Other windows and scheduled runs may have added to it.
   useEffect(() => {
-    if (viewingChatId !== null) void refetch();
+    if (viewingChatId === null) return;
+    const readAgain = () => void refetch();
+    readAgain();
+    window.addEventListener('focus', readAgain);
+    return () => window.removeEventListener('focus', readAgain);
   }, [viewingChatId, refetch]);
 
   const [highlighter] = useState(() => new DocumentHighlighter());
