@@ -59,17 +59,18 @@ test('conversations are put in order by hand, renamed and deleted', async ({
   await page.keyboard.type(' Trips ');
   await page.keyboard.press('Enter');
   await expect(conversations).toHaveText([/Rent/, /Prices/, /Trips/]);
+  await expect(row('Trips').getByRole('button').first()).toBeFocused();
 
   // The one on view takes the chat along.
   await row('Rent').click();
   await expect(page.getByText(t('chat:askTorvan'))).toBeVisible();
   await history.click();
-  await row('Rent').hover();
   await row('Rent')
     .getByRole('button', { name: t('file:delete') })
-    .click();
-  await page.getByRole('button', { name: t('chat:delete'), exact: true }).click();
+    .press('Enter');
+  await page.getByRole('button', { name: t('chat:delete'), exact: true }).press('Enter');
   await expect(conversations).toHaveText([/Prices/, /Trips/]);
+  await expect(row('Prices').getByRole('button').first()).toBeFocused();
   await expect(page.getByText(t('chat:askTorvan'))).toBeHidden();
 });
 

@@ -52,7 +52,7 @@ test('a job runs at its time, reports itself, and is mended when it fails', asyn
   await expect(page.getByRole('main')).toBeVisible();
   await application.shell.clickNotification("'New Year' finished");
   // The conversation takes the place of the home.
-  await expect(page.getByRole('main')).toBeHidden();
+  await expect(page.getByRole('main').getByRole('button', { name: t('chat:newChat') })).toBeVisible();
   await scheduled.click();
   await newYear.getByRole('heading').click();
   await expect(page.getByRole('listitem').filter({ hasText: 'Open conversation' })).toContainText(

@@ -73,6 +73,15 @@ test('nothing that is typed, pasted or cut changes a workbook', async ({ page })
   await page.keyboard.press('Escape');
   await cells.click(cell);
   await expect.poll(async () => before.equals(await cells.screenshot())).toBe(true);
+
+  // The arrow keys only lead from cell to cell. With the first key the grid shows that it has the focus.
+  await page.keyboard.press('Home');
+  await expect.poll(async () => before.equals(await cells.screenshot())).toBe(false);
+  const focused = await cells.screenshot();
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(async () => focused.equals(await cells.screenshot())).toBe(false);
+  await page.keyboard.press('ArrowUp');
+  await expect.poll(async () => focused.equals(await cells.screenshot())).toBe(true);
 });
 
 test('a hostile table runs nothing and reaches nobody', async ({ page }) => {

@@ -10,6 +10,7 @@ import { windowTypeOf } from '#scripts/running/attach.ts';
 import { type LanguageCode, supportedLanguages } from '#shared/i18n/language.ts';
 import { Application } from '../application.ts';
 import { test } from '../fixtures.ts';
+import { findBarriers } from '../steps/find-barriers.ts';
 import type { Person } from '../steps/people.ts';
 import { type Texts, textsIn } from '../steps/texts.ts';
 
@@ -31,7 +32,10 @@ interface Studio {
   open(type: WindowType, user?: Credentials): Promise<Page>;
   /** What lies outside the pages. */
   shell: RemoteShell;
-  /** Writes down what the page shows, in light and dark. The names begin with that of the scene's file. */
+  /**
+   * Writes down what the page shows, in light and dark, and sees that everybody can use it. The names begin with that of
+   * the scene's file.
+   */
   take(page: Page, state: string, options?: TakeOptions): Promise<void>;
 }
 
@@ -104,6 +108,7 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
             `${basename(file, '.pictures.ts')}-${name}-${language}-${theme}.png`,
           );
           await page.screenshot({ path, animations: 'disabled' });
+          expect.soft(await findBarriers(page), basename(path)).toEqual([]);
         }
       };
       await takeAs(state);

@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { activeScopeGroupIdAtom, scopeGroupListAtom } from '#renderer/features/page-values/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
 import { scopeGroupActions } from './scope-group-actions.ts';
 import { ScopeGroupCard } from './scope-group-card.tsx';
 import styles from './scope-group-section.module.css';
@@ -72,7 +73,10 @@ function useScrolledToTop(activeId: number | null, groupCount: number) {
     previousId.current = activeId;
     if (activeId === null) return;
     const frame = requestAnimationFrame(() =>
-      ref.current?.scrollIntoView({ block: 'start', behavior: isFromAnother ? 'smooth' : 'instant' }),
+      ref.current?.scrollIntoView({
+        block: 'start',
+        behavior: isFromAnother && !prefersStillness() ? 'smooth' : 'instant',
+      }),
     );
     return () => cancelAnimationFrame(frame);
   }, [activeId, groupCount]);

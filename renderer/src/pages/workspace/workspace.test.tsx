@@ -312,7 +312,7 @@ test('what a panel holds is saved before anything takes it away', async () => {
 
   openPanel({ id: 'canvas:1', type: 'canvas', label: 'Notice', canvasId: 1 });
   const closeName = i18next.t('columns.closePanel', { name: 'Notice' });
-  const close = await screen.findByRole('button', { name: closeName });
+  const close = await screen.findByLabelText(closeName);
   for (const _failure of ['refused', 'failed']) {
     await user.click(close);
     expect([tabs()[0], keeper.release.mock.calls.length]).toEqual(['canvas:1', 0]);

@@ -11,6 +11,7 @@ import { installRendererCollectors } from '../diagnostics/collectors.ts';
 import { startErrorReports } from '../diagnostics/error-reports.ts';
 import { type RenderErrorEvent, reportRenderError } from '../diagnostics/render-errors.ts';
 import { PageI18nService } from '../i18n/page-i18n-service.ts';
+import { keepFocus } from '../layers/keep-focus.ts';
 import { installDismissableLayerListeners } from '../layers/layer-listeners.ts';
 import { composeInstallers } from './compose-installers.ts';
 import { FontCurtain } from './font-curtain.tsx';
@@ -18,7 +19,12 @@ import { FontCurtain } from './font-curtain.tsx';
 /** The one thing that a page's entry does: starts what every page has, then shows the page in its language. */
 export async function renderPage(Page: ComponentType): Promise<void> {
   document.documentElement.dataset.platform = window.platform;
-  composeInstallers([installRendererCollectors, startConfigSync, installDismissableLayerListeners]);
+  composeInstallers([
+    installRendererCollectors,
+    startConfigSync,
+    installDismissableLayerListeners,
+    keepFocus,
+  ]);
 
   await Promise.all([loadBuildSettings().then(startErrorReports), startTexts()]);
 

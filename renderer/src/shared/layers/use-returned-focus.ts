@@ -1,18 +1,34 @@
 import { useLayoutEffect, useRef } from 'react';
+import { rememberPlace } from './remember-place.ts';
 
-/** For an overlay's `onCloseAutoFocus`: gives the focus back to what had it, unless it has gone elsewhere since. */
-export function useReturnedFocus(): (event: Event) => void {
+interface ReturnedFocus {
+  returnFocus(): void;
+  /** For the overlay: leaves the focus alone if it has gone elsewhere since. */
+  onCloseAutoFocus(event: Event): void;
+}
+
+/** Gives the focus back to what had it before an overlay opened, or to what lies nearest to its place. */
+export function useReturnedFocus(): ReturnedFocus {
   const previousRef = useRef<Element | null>(null);
+  const findNearestRef = useRef<() => HTMLElement | undefined>(undefined);
 
   // By now the page beneath has moved the focus if it changed together with the overlay, which takes it only later.
   useLayoutEffect(() => {
-    previousRef.current ??= document.activeElement;
+    if (previousRef.current || !document.activeElement) return;
+    previousRef.current = document.activeElement;
+    findNearestRef.current = rememberPlace(document.activeElement);
   }, []);
 
-  return (event) => {
-    event.preventDefault();
-    const isLost = document.activeElement === null || document.activeElement === document.body;
+  const returnFocus = () => {
     const previous = previousRef.current;
-    if (isLost && previous instanceof HTMLElement) previous.focus({ preventScroll: true });
+    const next = previous?.isConnected ? previous : findNearestRef.current?.();
+    if (next instanceof HTMLElement) next.focus({ preventScroll: true });
+  };
+  return {
+    returnFocus,
+    onCloseAutoFocus: (event) => {
+      event.preventDefault();
+      if (document.activeElement === null || document.activeElement === document.body) returnFocus();
+    },
   };
 }

@@ -6,6 +6,7 @@ globalThis.ResizeObserver ??= class {
 };
 Element.prototype.scrollIntoView ??= () => {};
 Element.prototype.scrollTo ??= () => {};
+Element.prototype.checkVisibility ??= () => true;
 Range.prototype.getClientRects ??= () => document.createElement('i').getClientRects();
 Range.prototype.getBoundingClientRect ??= () => new DOMRect();
 

@@ -75,6 +75,9 @@ export function ChatInput({
     onRetain?.(retained);
   };
 
+  /** The button gives way to another one. */
+  const returnToField = () => editor.commands.focus();
+
   const editor = useQuestionEditor({
     composer,
     id,
@@ -130,7 +133,10 @@ export function ChatInput({
             className={`${styles.send} ${styles.stop}`}
             aria-label={t('cancel')}
             aria-busy={isStopping || undefined}
-            onClick={onAbort}
+            onClick={() => {
+              returnToField();
+              onAbort();
+            }}
           >
             <Square size={12} fill="currentColor" aria-hidden="true" />
             {isStopping && <SlowWork />}
@@ -142,7 +148,10 @@ export function ChatInput({
             aria-label={t('sendMessage')}
             disabled={isEmpty || isSubmitDisabled}
             aria-busy={isSubmitting || undefined}
-            onClick={() => void submit()}
+            onClick={() => {
+              returnToField();
+              void submit();
+            }}
           >
             <ArrowUp size={16} aria-hidden="true" />
             {isSubmitting && <SlowWork />}

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useEffect, useMemo, useState } from 'react';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { composers } from '#renderer/features/page-values/composer.ts';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import { useStreamPlugins } from '../canvas/use-stream-plugins.ts';
 import { DocumentHighlighter } from '../citations/document-highlighter.ts';
@@ -43,7 +44,10 @@ export function ConversationView() {
     () => ({
       onRefButtonClick: (citation, number) => void openReference(highlighter, citation, number),
       onExternalLinkClick: (url) => void openExternalLink(url),
-      onAnswer: (content) => void chatSubmissionService.ask({ content, files: [], images: [] }),
+      onAnswer: (content) => {
+        composers.chatWindow.requestFocus();
+        void chatSubmissionService.ask({ content, files: [], images: [] });
+      },
     }),
     [highlighter],
   );

@@ -3,6 +3,7 @@ import { rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts'
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { CanvasStreamingBanner } from '../canvas/canvas-banners.tsx';
 import { ConversationView } from '../messages/conversation-view.tsx';
+import { AnswerNews } from './answer-news.tsx';
 import { ChatComposerSection } from './chat-composer-section.tsx';
 import styles from './chat-panel.module.css';
 import { ChatPanelHeader } from './chat-panel-header.tsx';
@@ -16,6 +17,7 @@ export function ChatPanel() {
       <ErrorBoundary name="conversation">
         <ConversationView />
       </ErrorBoundary>
+      <AnswerNews />
       <div className={styles.bottom}>
         <ErrorBoundary name="composer">
           <CanvasStreamingBanner />

@@ -1,3 +1,5 @@
+import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
+
 const BOTTOM_THRESHOLD = 24;
 const TOUCH_THRESHOLD = 4;
 /** Of the way that is left, in each frame. */
@@ -130,10 +132,12 @@ export class BottomFollower {
     if (this.#isMoving) {
       const list = this.#list;
       const distance = this.#distance();
-      if (distance > JUMP_FACTOR * list.clientHeight) list.scrollTop = list.scrollHeight;
-      else if (distance > SETTLE_DISTANCE) {
+      const isFar = distance > JUMP_FACTOR * list.clientHeight;
+      if (distance <= SETTLE_DISTANCE) this.#isArriving = false;
+      else if (isFar || prefersStillness()) list.scrollTop = list.scrollHeight;
+      else {
         list.scrollTop += Math.max(SMALLEST_STEP, distance * STEP_FRACTION);
-      } else this.#isArriving = false;
+      }
       if (this.#isMoving) this.#schedule();
     }
     this.#updateJump();

@@ -1,5 +1,6 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { type ComponentProps, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
+import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';
 
@@ -82,8 +83,4 @@ export function TreeRows({ ref, items, heldIndex, children, className = '', ...r
       </div>
     </div>
   );
-}
-
-function prefersStillness(): boolean {
-  return matchMedia('(prefers-reduced-motion: reduce)').matches;
 }

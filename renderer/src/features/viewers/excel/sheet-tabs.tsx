@@ -7,7 +7,8 @@ export function SheetTabs({ sheets }: { sheets: readonly SheetEntry[] }) {
   return (
     <Tabs.List className={styles.tabs} data-ui="excel-viewer.sheets">
       {sheets.map(({ id, name }) => (
-        <Tabs.Trigger key={id} value={id} className={styles.tab}>
+        // The grid is the same for all of them.
+        <Tabs.Trigger key={id} value={id} aria-controls={undefined} className={styles.tab}>
           {name}
         </Tabs.Trigger>
       ))}

@@ -25,6 +25,7 @@ export function RightSidebar({ children }: { children: ReactNode }) {
   });
   return (
     <aside
+      role={state === 'maximized' ? 'main' : undefined}
       className={styles.rightSidebar}
       data-state={state}
       hidden={state === 'minimized' && !isDragging}

@@ -40,7 +40,7 @@ function ModalFrame({
   children,
 }: ModalProps) {
   const ref = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnedFocus();
+  const { onCloseAutoFocus } = useReturnedFocus();
   useDismissableLayer({
     open,
     layerRef: ref,
@@ -52,7 +52,7 @@ function ModalFrame({
     <RadixDialog.Content
       ref={ref}
       className={`${styles.dialog} ${className}`}
-      onCloseAutoFocus={returnFocus}
+      onCloseAutoFocus={onCloseAutoFocus}
       {...leaveDismissalToLayers}
       {...(!described && { 'aria-describedby': undefined })}
     >

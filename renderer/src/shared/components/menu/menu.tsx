@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
-import { Fragment, type ReactNode, type RefObject, useRef } from 'react';
+import { type FocusEvent, Fragment, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { leaveDismissalToLayers } from '../../layers/leave-dismissal-to-layers.ts';
 import { useDismissableLayer } from '../../layers/use-dismissable-layer.ts';
 import { useReturnedFocus } from '../../layers/use-returned-focus.ts';
@@ -51,14 +51,26 @@ export function Menu(props: MenuProps) {
 
 function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, className = '' }: MenuProps) {
   const ref = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnedFocus();
+  const { returnFocus, onCloseAutoFocus } = useReturnedFocus();
   useDismissableLayer({
     open,
     layerRef: ref,
     additionalInsideRefs: triggerRef && [triggerRef],
     onDismiss: onClose,
   });
+  const isOpenedByKey = useRef(false);
+  useLayoutEffect(() => {
+    isOpenedByKey.current = document.activeElement?.matches(':focus-visible') ?? false;
+  }, []);
+  /** Whoever opened it by a key goes on with its first item. */
+  const leadToFirst = ({ target, currentTarget }: FocusEvent) => {
+    if (target !== currentTarget || !isOpenedByKey.current) return;
+    isOpenedByKey.current = false;
+    currentTarget.querySelector<HTMLElement>('[role^="menuitem"]:not([data-disabled])')?.focus();
+  };
   const choose = (onSelect: () => void) => {
+    // Before a dialog opens, which will return there in its turn.
+    returnFocus();
     onClose();
     onSelect();
   };
@@ -73,7 +85,8 @@ function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, c
       aria-labelledby={undefined}
       aria-label={label}
       className={`${styles.menu} ${className}`}
-      onCloseAutoFocus={returnFocus}
+      onFocus={leadToFirst}
+      onCloseAutoFocus={onCloseAutoFocus}
       {...leaveDismissalToLayers}
     >
       {items.map((item) =>

@@ -43,7 +43,7 @@ function PopoverPanel({
   children,
 }: PopoverProps) {
   const ref = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnedFocus();
+  const { onCloseAutoFocus } = useReturnedFocus();
   useDismissableLayer({
     open,
     layerRef: ref,
@@ -59,7 +59,7 @@ function PopoverPanel({
       collisionPadding={8}
       aria-label={label}
       className={styles.panel}
-      onCloseAutoFocus={returnFocus}
+      onCloseAutoFocus={onCloseAutoFocus}
       {...leaveDismissalToLayers}
     >
       {children}

@@ -5,6 +5,7 @@ import type { WorkbookSnapshot } from '../worker/snapshot.ts';
 import { createKit, kitTheme } from './create-kit.ts';
 import { pinFindDialogToViewer } from './find-dialog.ts';
 import { bindFindShortcut } from './find-shortcut.ts';
+import { moveSelection } from './move-selection.ts';
 import { BookmarkMark, type CitedCells, PassageMark } from './passage-mark.ts';
 import { isReadingCommand, keepFromEditing, ReadonlyModeBlock } from './read-only.ts';
 import { revealCells } from './reveal-cells.ts';
@@ -46,13 +47,20 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
     }),
   );
 
+  api.addEvent(api.Event.ActiveSheetChanged, introduceGrid);
+  host.addEventListener('keydown', (event) => moveSelection(api, event));
+
   let marks = new DisposableStack();
   preparing.defer(() => marks.dispose());
   const cleanUp = preparing.move();
   return {
     control: createSheetControl(api),
     whenDrawn: new Promise((resolve) => {
-      const check = () => api.getCurrentLifecycleStage() >= LifecycleStages.Rendered && resolve();
+      const check = () => {
+        if (api.getCurrentLifecycleStage() < LifecycleStages.Rendered) return;
+        introduceGrid();
+        resolve();
+      };
       api.addEvent(api.Event.LifeCycleChanged, check);
       check();
     }),
@@ -73,6 +81,15 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
     },
     [Symbol.dispose]: () => cleanUp.dispose(),
   };
+
+  function introduceGrid(): void {
+    const grid = host.querySelector<HTMLElement>('canvas[tabindex]');
+    if (!grid) return;
+    // The kit would have the tabulator go there before everything else on the page.
+    grid.tabIndex = 0;
+    grid.role = 'img';
+    grid.ariaLabel = workbook.getActiveSheet().getSheetName();
+  }
 
   function openFindDialog(): void {
     // The kit itself waits seconds before it starts this.

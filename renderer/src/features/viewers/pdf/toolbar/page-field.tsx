@@ -18,8 +18,8 @@ export function PageField({ pageNumber, pagesCount, onChange }: PageFieldProps) 
     if (wanted > 0) onChange(wanted);
     setTyped(undefined);
   };
-  const finishByKey = ({ key, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
-    if (key === 'Enter') currentTarget.blur();
+  const finishByKey = ({ key }: KeyboardEvent) => {
+    if (key === 'Enter') finish();
   };
 
   return (

@@ -56,6 +56,7 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
         role="tab"
         aria-selected={isActive}
         aria-controls={contentId}
+        aria-keyshortcuts="Delete"
         tabIndex={isActive ? 0 : -1}
         title={label}
         className={styles.label}
@@ -70,6 +71,8 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
         type="button"
         tabIndex={-1}
         aria-label={t('columns.closePanel', { name: label })}
+        // For the pointer: among the tabs screen readers expect nothing else.
+        aria-hidden="true"
         className={styles.close}
         onClick={closeByButton}
       >

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
 
 /** Brings the active tab into view when it becomes active, and when the strip changes its width. */
 export function useActiveTabInView(stripRef: RefObject<HTMLElement | null>, activePanelId?: string): void {
@@ -8,7 +9,7 @@ export function useActiveTabInView(stripRef: RefObject<HTMLElement | null>, acti
     if (!strip) return;
     const show = (behavior: ScrollBehavior) =>
       strip.querySelector('[data-active]')?.scrollIntoView({ behavior, block: 'nearest', inline: 'nearest' });
-    show(window.matchMedia('(prefers-reduced-motion: reduce)').matches ? 'instant' : 'smooth');
+    show(prefersStillness() ? 'instant' : 'smooth');
 
     let width = strip.clientWidth;
     const sizes = new ResizeObserver(() => {

@@ -5,6 +5,7 @@ import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { useScheduledJobs } from '../access/scheduled-jobs-queries.ts';
 import { LoadFailed } from '../load-failed.tsx';
 import type { ScheduledJobActions } from '../use-scheduled-job-actions.tsx';
@@ -99,7 +100,7 @@ function ListControls({ view, onViewChange }: Pick<ScheduledJobListProps, 'view'
       />
       <IconButton
         label={t('refresh')}
-        icon={<RefreshCw size={16} className={isFetching ? styles.turning : undefined} />}
+        icon={isFetching ? <Spinner /> : <RefreshCw size={16} />}
         data-ui="scheduled-jobs-hub.refresh-button"
         onClick={() => void refetch()}
       />

@@ -1,0 +1,24 @@
+import { useAtomValue } from 'jotai';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
+
+/** Tells those who hear the page that an answer is under way, and when it is there. */
+export function AnswerNews() {
+  return (
+    <p aria-live="polite" className="visually-hidden">
+      <ProgressOfAnswer key={useAtomValue(viewingChatIdAtom)} />
+    </p>
+  );
+}
+
+function ProgressOfAnswer() {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity.heading' });
+  const run = useAtomValue(viewedRunAtom);
+  const [hasBegun, setHasBegun] = useState(false);
+  if (isLive(run) && !hasBegun) setHasBegun(true);
+  // What went wrong is told in its place.
+  if (!hasBegun || !run || run.aiMessage.errorType) return null;
+  return t(isLive(run) ? 'running' : 'completed');
+}
