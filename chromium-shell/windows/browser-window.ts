@@ -32,6 +32,7 @@ export class BrowserWindow extends EventEmitter {
   }
 
   static fromWebContents(webContents: WebContents): BrowserWindow | null {
+    if (webContents.isDestroyed()) gone();
     return windowList.all.find((window) => window.webContents === webContents) ?? null;
   }
 
@@ -121,7 +122,9 @@ export class BrowserWindow extends EventEmitter {
     return this.#placement.isShown;
   }
 
+  /** Whoever hides can't have the focus. */
   focus(): void {
+    if (!this.isVisible()) return;
     this.webContents.focus();
     windowList.focus(this);
   }
@@ -152,7 +155,7 @@ export class BrowserWindow extends EventEmitter {
 
   maximize(): void {
     this.#placement.size = 'maximized';
-    this.show();
+    this.showInactive();
     announce(this, 'maximize');
   }
 
