@@ -36,7 +36,7 @@ export class PageServer {
   /** Leads the ports that stand for the application's origins to this server. */
   get chromiumSwitch(): string {
     const { port } = this.#server.address() as AddressInfo;
-    return `--host-resolver-rules=MAP 127.0.0.1:${PORT_PATTERN} 127.0.0.1:${port}`;
+    return `--host-resolver-rules=MAP localhost:${PORT_PATTERN} 127.0.0.1:${port}`;
   }
 
   addSite(origins: PageOrigins, respond: RequestHandler): void {

@@ -229,3 +229,20 @@ test('pages get what they ask for until the application decides', async () => {
   shared.setPermissionCheckHandler(null);
   expect(await states()).toEqual(['granted', 'granted']);
 });
+
+test('pages send a service the cookies that are meant for other sites', async () => {
+  const page = await openPage('app://local/page.html');
+  let sent: string | undefined;
+  answer = ({ headers }, response) => {
+    sent = headers.cookie;
+    response.setHeader('access-control-allow-origin', headers.origin ?? '');
+    response.setHeader('access-control-allow-credentials', 'true').end();
+  };
+  const { cookies } = shared;
+  await cookies.set({ url: site, name: 'own', value: '1', sameSite: 'lax' });
+  await cookies.set({ url: site, name: 'every', value: '1', sameSite: 'no_restriction', secure: true });
+  await page.executeJavaScript(`fetch('${site}/', { credentials: 'include' }).then(() => 0)`);
+  expect(sent).toBe('every=1');
+  await shared.fetch(site);
+  expect(sent?.split('; ').toSorted()).toEqual(['every=1', 'own=1']);
+});
