@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { JumpListCategory, RelaunchOptions } from 'electron';
+import type { JumpListCategory, JumpListSettings, RelaunchOptions } from 'electron';
 import { browserTrouble, closeBrowsers, runningBrowser } from '../browser/running-browser.ts';
 import { announce } from '../environment/announce.ts';
 import { commandLine } from '../environment/command-line.ts';
@@ -170,6 +170,10 @@ class App extends EventEmitter {
   /** A second launch with a link does the same here as one that the system starts for it. */
   setAsDefaultProtocolClient(_protocol: string, _path?: string, _args?: string[]): boolean {
     return true;
+  }
+
+  getJumpListSettings(): JumpListSettings {
+    return { minItems: 0, removedItems: [] };
   }
 
   /** Windows alone has one. */
