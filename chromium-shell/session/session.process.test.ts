@@ -5,8 +5,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { BrowserWindow, type DownloadItem, net, session, type WebContents } from 'electron';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { BrowserWindow, type DownloadItem, dialog, net, session, type WebContents } from 'electron';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { withBrowser } from '../testing/with-browser.ts';
 
 withBrowser();
@@ -182,6 +182,21 @@ test.each(['a page', 'the application'])(
   },
 );
 
+test('where the application does not say, the user says where a download goes', async () => {
+  answer = (_request, response) => response.setHeader('content-disposition', 'attachment').end('content');
+  const page = await openPage('app://local/page.html');
+  const filePath = path.join(folder, 'chosen.txt');
+  const ask = vi.spyOn(dialog, 'showSaveDialog').mockResolvedValueOnce({ canceled: false, filePath });
+  const download = async () => {
+    const done = once(shared, 'will-download').then(([, item]) => once(item, 'done'));
+    page.downloadURL(`${site}/file`);
+    return (await done)[1];
+  };
+  expect([await download(), readFileSync(filePath, 'utf8')]).toEqual(['completed', 'content']);
+  ask.mockResolvedValueOnce({ canceled: true, filePath: '' });
+  expect(await download()).toBe('cancelled');
+});
+
 test.each([
   ['is cancelled', 'cancelled'],
   ['breaks off', 'interrupted'],
@@ -198,6 +213,7 @@ test.each([
   ]) {
     const page = await openPage('app://local/page.html');
     const started = once(shared, 'will-download');
+    shared.once('will-download', (_event, item) => item.setSavePath(path.join(folder, end)));
     void start(page);
     const [, item] = (await started) as [unknown, DownloadItem];
     const done = once(item, 'done');
