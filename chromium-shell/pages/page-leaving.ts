@@ -39,11 +39,15 @@ export class PageLeaving {
     this.#closing = Promise.withResolvers();
     const { promise } = this.#closing;
     this.#timer = setTimeout(() => this.#insist(), ANSWER_TIME_LIMIT_MS);
+    this.#ask();
+    return promise;
+  }
+
+  #ask(): void {
     void this.#options.messages
       .announceClosing()
       .then(() => this.#page.session.send('Page.close'))
       .catch(() => {});
-    return promise;
   }
 
   #insist(): void {
@@ -60,8 +64,11 @@ export class PageLeaving {
    * closes it. Chromium does not tell this from a reload by its own keys.
    */
   #decide(): void {
-    const { navigation, events } = this.#options;
-    if (isHeadless() || this.#closing) {
+    const { navigation, messages, events } = this.#options;
+    if (this.#closing && !messages.knowsOfClosing) {
+      this.#answer(false);
+      this.#ask();
+    } else if (isHeadless() || this.#closing) {
       const stays = announce(events, 'will-prevent-unload');
       this.#answer(!stays);
       if (!stays) return;

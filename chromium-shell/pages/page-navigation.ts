@@ -55,6 +55,7 @@ export class PageNavigation {
       // What is told of the document before comes late: the page is under way again.
       if (frameId === page.targetId && !this.#isAboutToLeave) this.#onStopped();
     });
+    session.on('Inspector.targetCrashed', () => this.#abandonLoads());
     session.on('Network.loadingFailed', ({ requestId, type, errorText }) => {
       if (type === 'Document') this.#failures.set(requestId, errorText);
     });

@@ -30,6 +30,13 @@ test('scripts wait for the page that is on its way', async () => {
   expect(await page.executeJavaScript('document.title')).toBe('/other.html');
 });
 
+test('what a page still says at its end brings no window back', async () => {
+  const page = await openTestPage();
+  BrowserWindow.getFocusedWindow()?.destroy();
+  page.emit('focus');
+  expect(BrowserWindow.getAllWindows()).toEqual([]);
+});
+
 test.each<[string, (page: WebContents) => unknown]>([
   ['closes itself', (page) => page.executeJavaScript('close()')],
   ['crashes', (page) => page.forcefullyCrashRenderer()],

@@ -65,6 +65,11 @@ export class WebContents extends EventEmitter {
     });
   }
 
+  /** The page goes on for a moment after it has been destroyed, but nobody hears of it any more. */
+  override emit(name: string | symbol, ...args: unknown[]): boolean {
+    return (name === 'destroyed' || !this.isDestroyed()) && super.emit(name, ...args);
+  }
+
   loadURL(url: string): Promise<void> {
     this.#requireAlive();
     this.#isLoading = true;
@@ -254,7 +259,9 @@ export class WebContents extends EventEmitter {
   #receivePopup(popup: Page, { isLink, ...wanted }: WantedWindow): void {
     const url = this.session.origins.toOriginal(wanted.url);
     const referrer = { url: '', policy: 'strict-origin-when-cross-origin' } as const;
-    const answer = callUnharmed(() => this.#windowOpenHandler({ ...wanted, url, referrer }));
+    const answer = this.isDestroyed()
+      ? undefined
+      : callUnharmed(() => this.#windowOpenHandler({ ...wanted, url, referrer }));
     const isAllowed = answer?.action === 'allow';
     if (isLink || !isAllowed) void popup.refuse();
     if (isAllowed)
