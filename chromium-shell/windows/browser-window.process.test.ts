@@ -14,6 +14,16 @@ test('a hidden window takes the focus only once it is shown', () => {
   expect(BrowserWindow.getFocusedWindow()).toBe(hidden);
 });
 
+test('only a hidden window tells that it can be shown', async () => {
+  const ready: boolean[] = [];
+  for (const show of [true, false]) {
+    const window = new BrowserWindow({ show });
+    window.on('ready-to-show', () => ready.push(show));
+    await window.loadURL('data:text/html,a');
+  }
+  expect(ready).toEqual([false]);
+});
+
 test('of a window that has closed its number is left', () => {
   const window = new BrowserWindow();
   const { id, webContents } = window;

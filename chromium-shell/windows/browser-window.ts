@@ -192,8 +192,7 @@ export class BrowserWindow extends EventEmitter {
 
   #listen(contents: WebContents): void {
     contents.once('dom-ready', () => {
-      // The page may still say so while it is being closed.
-      if (!this.isDestroyed()) announce(this, 'ready-to-show');
+      if (!this.isVisible()) announce(this, 'ready-to-show');
     });
     contents.on('page-title-updated', (event, title) => this.emit('page-title-updated', event, title));
     contents.on('focus', () => windowList.focus(this));
