@@ -15,6 +15,7 @@ const PARTITION = 'persist:test';
 const shared = session.fromPartition(PARTITION);
 const folder = mkdtempSync(path.join(tmpdir(), 'session-'));
 let answer: RequestListener;
+let endless: (request: Request) => Response;
 const server = createServer((request, response) => answer(request, response));
 let site: string;
 
@@ -22,7 +23,9 @@ beforeAll(async () => {
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  shared.protocol.handle('app', ({ url, headers }) => {
+  shared.protocol.handle('app', (request) => {
+    const { url, headers } = request;
+    if (new URL(url).pathname === '/endless') return endless(request);
     if (new URL(url).pathname === '/moved') return Response.redirect('app://other/page.html');
     const text = `<script src="./script.js"></script>${url} ${headers.get('referer')}`;
     return new Response(text, { headers: { 'content-type': 'text/html' } });
@@ -181,6 +184,25 @@ test.each(['a page', 'the application'])(
     ]);
   },
 );
+
+test('the body of an answer ends when its page gives up', async () => {
+  const page = await openPage('app://local/page.html');
+  const started = Promise.withResolvers<AbortSignal>();
+  const ended = Promise.withResolvers<void>();
+  const body = new ReadableStream({
+    start: (stream) => stream.enqueue(Buffer.from('a')),
+    cancel: () => ended.resolve(),
+  });
+  endless = ({ signal }) => {
+    started.resolve(signal);
+    return new Response(body, { headers: { 'content-type': 'application/json' } });
+  };
+  await page.executeJavaScript(`stop = new AbortController();
+    fetch('endless', { signal: stop.signal }).then(() => 0)`);
+  await page.executeJavaScript('stop.abort()');
+  await ended.promise;
+  expect((await started.promise).aborted).toBe(false);
+});
 
 test('where the application does not say, the user says where a download goes', async () => {
   answer = (_request, response) => response.setHeader('content-disposition', 'attachment').end('content');
