@@ -1,4 +1,4 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
@@ -44,9 +44,9 @@ test('an unclear question is asked back, and a file that an answer makes is show
   await page.getByRole('button', { name: t('viewers:previewShowPreviousVersion', { version: 1 }) }).click();
   await expect(page.getByText(t('viewers:previewViewingPreviousVersion', { version: 1 }))).toBeVisible();
 
+  const kept = join(application.userData, file);
+  await application.shell.answerNextDialog({ paths: [kept] });
   await answer.getByRole('button', { name: t('chat:artifactDownload') }).click();
-  await expect.poll(() => application.shell.opened()).toHaveLength(1);
-  const [kept = ''] = await application.shell.opened();
+  await expect.poll(() => application.shell.opened()).toEqual([kept]);
   expect((await readFile(kept)).subarray(0, 2).toString()).toBe('PK');
-  await rm(kept);
 });

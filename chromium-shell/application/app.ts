@@ -1,11 +1,11 @@
 import { EventEmitter } from 'node:events';
-import type { JumpListCategory, RelaunchOptions } from 'electron';
+import type { JumpListCategory, JumpListSettings, RelaunchOptions } from 'electron';
 import { browserTrouble, closeBrowsers, runningBrowser } from '../browser/running-browser.ts';
 import { announce } from '../environment/announce.ts';
 import { commandLine } from '../environment/command-line.ts';
 import { type FolderName, getFolder, getShellFolder, setFolder } from '../environment/folders.ts';
 import { programInfo } from '../environment/program-info.ts';
-import { readiness } from '../environment/readiness.ts';
+import { readiness, requireReady } from '../environment/readiness.ts';
 import { type BrowserWindow, windowList } from '../windows/browser-window.ts';
 import { InstanceLock } from './instance-lock.ts';
 import { relaunch } from './relaunch.ts';
@@ -111,7 +111,12 @@ class App extends EventEmitter {
 
   requestSingleInstanceLock(additionalData?: unknown): boolean {
     if (this.#lock.take()) return true;
-    this.#lock.announce({ argv: process.argv, workingDirectory: process.cwd(), additionalData });
+    // Chromium puts the switches first, and adds some of its own.
+    const [program = '', ...args] = process.argv;
+    const isSwitch = (argument: string) => argument.startsWith('--');
+    const switches = [...args.filter(isSwitch), `--original-process-start-time=${Date.now()}`];
+    const argv = [program, ...switches, ...args.filter((argument) => !isSwitch(argument))];
+    this.#lock.announce({ argv, workingDirectory: process.cwd(), additionalData });
     return false;
   }
 
@@ -145,11 +150,18 @@ class App extends EventEmitter {
     void closeBrowsers();
   }
 
+  /** Not known before the application is ready. */
   getLocale(): string {
+    if (readiness.isLaunched && !readiness.isReady) return '';
     return commandLine.getSwitchValue('lang') || this.getSystemLocale();
   }
 
+  getPreferredSystemLanguages(): string[] {
+    return [new Intl.DateTimeFormat().resolvedOptions().locale];
+  }
+
   getSystemLocale(): string {
+    requireReady('app.getSystemLocale() can only be called after app is ready');
     return new Intl.DateTimeFormat().resolvedOptions().locale;
   }
 
@@ -158,6 +170,10 @@ class App extends EventEmitter {
   /** A second launch with a link does the same here as one that the system starts for it. */
   setAsDefaultProtocolClient(_protocol: string, _path?: string, _args?: string[]): boolean {
     return true;
+  }
+
+  getJumpListSettings(): JumpListSettings {
+    return { minItems: 0, removedItems: [] };
   }
 
   /** Windows alone has one. */

@@ -59,7 +59,7 @@ test('exits at once, without asking', async () => {
 
 test('what needs a ready application is refused before, and what has to come first after', async () => {
   const application = start();
-  await application.hear('refused', 'window', 'session', 'screen', 'request', 'notification');
+  await application.hear('refused', 'window', 'session', 'screen', 'request', 'notification', 'language');
   await application.hear('loaded');
   const shell = await connectToShell(folder);
   await shell.clickMenuItem('application', 'Test', 'Try');

@@ -9,7 +9,8 @@ const PREFERENCES = {
   // Chromium would offer these in the middle of the application's windows.
   translate: { enabled: false },
   credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
+  // Electron's pages send cookies to every site that lets them.
+  profile: { password_manager_enabled: false, cookie_controls_mode: 0 },
   // "Continue where you left off": otherwise cookies without an expiry end with the last window.
   session: { restore_on_startup: 1 },
 };

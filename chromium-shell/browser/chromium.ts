@@ -15,6 +15,8 @@ const START_ATTEMPTS = 30;
 const UNUSED_FEATURES = ['SpareRendererForSitePerProcess', 'WebUIOmniboxAimPopup', 'WebUIOmniboxPopup'];
 
 const SWITCHES = [
+  // Every page may close its own window.
+  '--blink-settings=allowScriptsToCloseWindows=true',
   '--remote-debugging-pipe',
   '--no-startup-window',
   '--no-first-run',

@@ -1,12 +1,18 @@
 import { EventEmitter } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d.ts';
 import { emitUnharmed } from '../environment/announce.ts';
 
 type Commands = ProtocolMapping.Commands;
 
+/** Chromium refuses commands in the moment when one document of a page takes the place of another. */
+const BETWEEN_DOCUMENTS = 'Not attached to an active page';
+const PAUSE_BEFORE_REPEAT_MS = 10;
+
 interface PendingCommand {
   method: string;
+  params: unknown;
   session: DevToolsSession;
   resolve(result: unknown): void;
   reject(error: Error): void;
@@ -25,6 +31,8 @@ interface IncomingMessage {
 export class DevToolsSession extends EventEmitter<ProtocolMapping.Events> {
   readonly #connection: DevToolsConnection;
   readonly id: string | undefined;
+  /** Its page has closed. */
+  isOver = false;
 
   constructor(connection: DevToolsConnection, id?: string) {
     super();
@@ -46,6 +54,9 @@ export class DevToolsConnection {
   readonly #output: Writable;
   readonly #sessions = new Map<string, DevToolsSession>();
   readonly #pending = new Map<number, PendingCommand>();
+  /** In the order in which the browser sent them. */
+  readonly #received: IncomingMessage[] = [];
+  #isReceiving = false;
   #lastId = 0;
   #closed = false;
 
@@ -62,9 +73,10 @@ export class DevToolsConnection {
         const message = Buffer.concat([...unfinished, chunk.subarray(start, end)]);
         unfinished = [];
         start = end + 1;
-        this.#receive(JSON.parse(message.toString()));
+        this.#received.push(JSON.parse(message.toString()));
       }
       if (start < chunk.length) unfinished.push(chunk.subarray(start));
+      void this.#receiveAll();
     });
   }
 
@@ -78,30 +90,60 @@ export class DevToolsConnection {
 
   forget(id: string): void {
     const session = this.#sessions.get(id);
+    if (!session) return;
     this.#sessions.delete(id);
-    if (session) this.#rejectPending((command) => command.session === session, 'The page has closed');
+    session.isOver = true;
+    this.#rejectPending((command) => command.session === session, 'The page has closed');
   }
 
   send(session: DevToolsSession, method: string, params: unknown): Promise<unknown> {
-    if (this.#closed) return Promise.reject(new Error('The browser has closed'));
+    return new Promise((resolve, reject) => this.#send({ method, params, session, resolve, reject }));
+  }
+
+  #send(command: PendingCommand): void {
+    const { method, params, session } = command;
+    if (this.#closed || session.isOver) {
+      command.reject(new Error(`${method}: The ${this.#closed ? 'browser' : 'page'} has closed`));
+      return;
+    }
     this.#lastId += 1;
-    const id = this.#lastId;
-    return new Promise((resolve, reject) => {
-      this.#pending.set(id, { method, session, resolve, reject });
-      this.#output.write(`${JSON.stringify({ id, method, params, sessionId: session.id })}\0`);
-    });
+    this.#pending.set(this.#lastId, command);
+    this.#output.write(`${JSON.stringify({ id: this.#lastId, method, params, sessionId: session.id })}\0`);
+  }
+
+  /**
+   * A busy process reads many messages at once. Whoever waits for an answer goes on before it hears what happened
+   * later, or would go by what is over already.
+   */
+  async #receiveAll(): Promise<void> {
+    if (this.#isReceiving) return;
+    this.#isReceiving = true;
+    for (let message = this.#received.shift(); message; message = this.#received.shift()) {
+      this.#receive(message);
+      if (message.id !== undefined) await nextTurn();
+    }
+    this.#isReceiving = false;
   }
 
   #receive(message: IncomingMessage): void {
     if (message.id === undefined) {
       const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser;
-      if (session && message.method) emitUnharmed(session, message.method, message.params);
+      if (!session || !message.method) return;
+      // Nobody is left who could answer. The browser itself sends a page elsewhere.
+      if (message.method === 'Inspector.targetCrashed')
+        this.#rejectPending(
+          (command) => command.session === session && command.method !== 'Page.navigate',
+          'The page has crashed',
+        );
+      emitUnharmed(session, message.method, message.params);
       return;
     }
     const command = this.#pending.get(message.id);
     this.#pending.delete(message.id);
     if (!command) return;
-    if (message.error) command.reject(new Error(`${command.method}: ${message.error.message}`));
+    if (message.error?.message === BETWEEN_DOCUMENTS)
+      setTimeout(() => this.#send(command), PAUSE_BEFORE_REPEAT_MS);
+    else if (message.error) command.reject(new Error(`${command.method}: ${message.error.message}`));
     else command.resolve(message.result);
   }
 

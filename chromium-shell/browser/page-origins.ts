@@ -3,9 +3,10 @@ import { crc32 } from 'node:zlib';
 
 /**
  * Chromium takes no schemes of an application's own, so each origin such as `app://local` appears to it as
- * a port of 127.0.0.1, always the same one: what pages store belongs to their origin. Chromium is told
+ * a port of localhost, always the same one: what pages store belongs to their origin. Chromium is told
  * where these ports lead (see `PageServer`), nothing listens on them. They lie in a range that is free of
- * well-known services and of the ports that the system hands out.
+ * well-known services and of the ports that the system hands out. A service at 127.0.0.1 is another site to
+ * these pages, as it is to those of an own scheme: they send it no cookies but those for other sites.
  */
 const FIRST_PORT = 700;
 const PORT_COUNT = 100;
@@ -56,7 +57,7 @@ export class PageOrigins {
   }
 
   #servedOrigin(origin: string): string {
-    const servedOrigin = `http://127.0.0.1:${FIRST_PORT + (crc32(origin) % PORT_COUNT)}`;
+    const servedOrigin = `http://localhost:${FIRST_PORT + (crc32(origin) % PORT_COUNT)}`;
     const known = this.#origins.get(servedOrigin);
     if (known && known !== origin) throw new Error(`${origin} and ${known} fall on the same port`);
     this.#origins.set(servedOrigin, origin);

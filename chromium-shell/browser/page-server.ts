@@ -36,7 +36,7 @@ export class PageServer {
   /** Leads the ports that stand for the application's origins to this server. */
   get chromiumSwitch(): string {
     const { port } = this.#server.address() as AddressInfo;
-    return `--host-resolver-rules=MAP 127.0.0.1:${PORT_PATTERN} 127.0.0.1:${port}`;
+    return `--host-resolver-rules=MAP localhost:${PORT_PATTERN} 127.0.0.1:${port}`;
   }
 
   addSite(origins: PageOrigins, respond: RequestHandler): void {
@@ -58,17 +58,13 @@ export class PageServer {
     }
     const gone = new AbortController();
     outgoing.once('close', () => gone.abort());
-    const response = await site.respond(toRequest(url, incoming, site.origins, gone.signal));
+    // A page that gives up is no business of the request's signal: only the body hears of it.
+    const response = await site.respond(toRequest(url, incoming, site.origins));
     await send(response, outgoing, site.origins, gone.signal);
   }
 }
 
-function toRequest(
-  url: string,
-  incoming: IncomingMessage,
-  origins: PageOrigins,
-  signal: AbortSignal,
-): Request {
+function toRequest(url: string, incoming: IncomingMessage, origins: PageOrigins): Request {
   const headers = new Headers();
   for (const [name, values = []] of Object.entries(incoming.headersDistinct)) {
     for (const value of values) headers.append(name, value);
@@ -79,7 +75,7 @@ function toRequest(
   if (origin) headers.set('origin', origins.toOriginal(origin).replace(/\/$/, ''));
   const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD';
   const body = hasBody ? (Readable.toWeb(incoming) as ReadableStream) : undefined;
-  return new Request(url, { method: incoming.method, headers, body, signal, duplex: 'half' } as RequestInit);
+  return new Request(url, { method: incoming.method, headers, body, duplex: 'half' } as RequestInit);
 }
 
 async function send(

@@ -41,6 +41,7 @@ export class Page extends EventEmitter<PageEvents> {
   readonly session: DevToolsSession;
   readonly #browser: DevToolsSession;
   isRefused = false;
+  isClosed = false;
   #standsStill = true;
   /** What the page asked for right before the new page appears. */
   #wantedWindow: WantedWindow | undefined;
@@ -55,6 +56,9 @@ export class Page extends EventEmitter<PageEvents> {
     this.initialUrl = url;
     this.session = session;
     this.#browser = browser;
+    this.once('closed', () => {
+      this.isClosed = true;
+    });
     session.on('Page.windowOpen', ({ url, windowName, windowFeatures }) => {
       const disposition = windowFeatures.includes('menubar') ? 'foreground-tab' : 'new-window';
       const features = windowFeatures.join();

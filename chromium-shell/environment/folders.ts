@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
 import type { App } from 'electron';
@@ -20,6 +21,7 @@ export function getFolder(name: FolderName): string {
 
 export function setFolder(name: string, folder: string): void {
   if (!path.isAbsolute(folder)) throw new Error('Path must be absolute');
+  if (!existsSync(folder)) throw new Error('Failed to set path');
   chosenFolders.set(name, folder);
 }
 

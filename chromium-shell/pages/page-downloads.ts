@@ -60,7 +60,8 @@ export class PageDownloads {
 
   #announce(start: DownloadStart): DownloadItem {
     const item = new DownloadItem(start);
-    if (!this.#mayBegin(item)) item.cancel();
+    if (this.#mayBegin(item)) item.determineSavePath();
+    else item.cancel();
     return item;
   }
 }

@@ -5,7 +5,7 @@ import { announce } from '../environment/announce.ts';
 import type { PageMessages } from './page-messages.ts';
 import type { PageNavigation } from './page-navigation.ts';
 
-/** A page that hangs, or is just on its way elsewhere, never answers; the browser goes on without it, too. */
+/** A page that hangs never answers; the browser goes on without it, too. */
 const ANSWER_TIME_LIMIT_MS = 10_000;
 
 interface PageLeavingOptions {
@@ -28,22 +28,35 @@ export class PageLeaving {
     page.session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') this.#decide();
     });
-    page.on('closed', () => {
-      clearTimeout(this.#timer);
-      this.#closing?.resolve(true);
+    page.session.on('Inspector.targetCrashed', () => {
+      if (this.#closing) this.#insist();
     });
+    page.on('closed', () => this.#end());
   }
 
   /** Closes the page unless it objects; answers whether it has closed. */
   async close(): Promise<boolean> {
     this.#closing = Promise.withResolvers();
     const { promise } = this.#closing;
-    this.#timer = setTimeout(() => void this.#page.close(), ANSWER_TIME_LIMIT_MS);
+    this.#timer = setTimeout(() => this.#insist(), ANSWER_TIME_LIMIT_MS);
+    this.#ask();
+    return promise;
+  }
+
+  #ask(): void {
     void this.#options.messages
       .announceClosing()
       .then(() => this.#page.session.send('Page.close'))
       .catch(() => {});
-    return promise;
+  }
+
+  #insist(): void {
+    void this.#page.close().then(() => this.#end());
+  }
+
+  #end(): void {
+    clearTimeout(this.#timer);
+    this.#closing?.resolve(true);
   }
 
   /**
@@ -51,12 +64,15 @@ export class PageLeaving {
    * closes it. Chromium does not tell this from a reload by its own keys.
    */
   #decide(): void {
-    clearTimeout(this.#timer);
-    const { navigation, events } = this.#options;
-    if (isHeadless() || this.#closing) {
+    const { navigation, messages, events } = this.#options;
+    if (this.#closing && !messages.knowsOfClosing) {
+      this.#answer(false);
+      this.#ask();
+    } else if (isHeadless() || this.#closing) {
       const stays = announce(events, 'will-prevent-unload');
       this.#answer(!stays);
       if (!stays) return;
+      clearTimeout(this.#timer);
       this.#closing?.resolve(false);
       this.#closing = undefined;
     } else if (navigation.isLeaving) this.#answer(true);

@@ -27,6 +27,8 @@ export class PageMessages {
   readonly #options: PageMessagesOptions;
   /** The preload world of the document that is there now. */
   #worldId: number | undefined;
+  /** The one that knows that the application closes the page. */
+  #informedWorldId: number | undefined;
   #question: PageQuestion | undefined;
 
   constructor(page: Page, options: PageMessagesOptions) {
@@ -65,8 +67,14 @@ export class PageMessages {
 
   /** From now on only the page itself objects to that. */
   async announceClosing(): Promise<void> {
+    this.#informedWorldId = this.#worldId;
     if (this.#options.isVisible && this.#worldId !== undefined)
       await this.#tell({ type: 'closing' }, this.#worldId);
+  }
+
+  /** Another document may have come since, which objects in any case. */
+  get knowsOfClosing(): boolean {
+    return !this.#options.isVisible || this.#informedWorldId === this.#worldId;
   }
 
   async #tell(message: ShellMessage, worldId: number): Promise<void> {

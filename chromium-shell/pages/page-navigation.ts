@@ -24,9 +24,13 @@ export class PageNavigation {
   /** By the loader of the document that somebody waits for. */
   readonly #waiting = new Map<string, Waiting>();
   #loader = '';
+  /** From the empty page that every window begins with. */
+  #hasSetOut = false;
   #hasFinished = false;
   #hasFailed = false;
   #isSentByApplication = false;
+  /** The application has said where to go, and Chromium has not set out yet. */
+  #isAboutToLeave = false;
   /** Of the document in the main frame, in the application's form; empty until the first one is there. */
   url = '';
 
@@ -37,19 +41,21 @@ export class PageNavigation {
     const { session } = page;
     session.on('Page.frameRequestedNavigation', (event) => this.#onRequested(event));
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+      if (frameId === page.targetId) this.#isAboutToLeave = false;
       this.#takeOver(frameId, url);
       const isLoaded = url !== page.initialUrl && LOADED_SCHEMES.test(url);
-      if (isLoaded && !/sameDocument/i.test(navigationType))
-        this.#announce('did-start-navigation', frameId, url);
+      if (!isLoaded || /sameDocument/i.test(navigationType)) return;
+      this.#hasSetOut = true;
+      this.#announce('did-start-navigation', frameId, url);
     });
     session.on('Page.navigatedWithinDocument', (event) => this.#onMovedWithinDocument(event));
     session.on('Page.frameNavigated', ({ frame }) => this.#onCommitted(frame));
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       this.#sentByPage.delete(frameId);
-      if (frameId !== page.targetId) return;
-      this.#isSentByApplication = false;
-      if (this.url) announce(events, 'did-stop-loading');
+      // What is told of the document before comes late: the page is under way again.
+      if (frameId === page.targetId && !this.#isAboutToLeave) this.#onStopped();
     });
+    session.on('Inspector.targetCrashed', () => this.#abandonLoads());
     session.on('Network.loadingFailed', ({ requestId, type, errorText }) => {
       if (type === 'Document') this.#failures.set(requestId, errorText);
     });
@@ -62,8 +68,9 @@ export class PageNavigation {
   /** Settles once the document and everything in it is there. */
   async load(address: string): Promise<void> {
     const url = this.#origins.toServed(address);
-    this.#isSentByApplication = true;
-    const { errorText, loaderId } = await this.#page.session.send('Page.navigate', { url });
+    const { errorText, loaderId } = await this.#leave(() =>
+      this.#page.session.send('Page.navigate', { url }),
+    );
     if (errorText) throw new LoadError(errorText, address);
     // An address that only differs in its fragment needs no loader.
     if (!loaderId || (loaderId === this.#loader && this.#hasFinished)) return;
@@ -73,8 +80,17 @@ export class PageNavigation {
   }
 
   async reload(): Promise<void> {
+    await this.#leave(() => this.#page.session.send('Page.reload'));
+  }
+
+  async #leave<Answer>(send: () => Promise<Answer>): Promise<Answer> {
     this.#isSentByApplication = true;
-    await this.#page.session.send('Page.reload');
+    this.#isAboutToLeave = true;
+    try {
+      return await send();
+    } finally {
+      this.#isAboutToLeave = false;
+    }
   }
 
   /** Whether the document in the main frame is to be replaced by another. */
@@ -148,12 +164,21 @@ export class PageNavigation {
     this.#waiting.delete(this.#loader);
   }
 
+  #onStopped(): void {
+    this.#isSentByApplication = false;
+    // The page itself can stop its document halfway.
+    if (!this.#hasFinished) this.#abandon(this.#loader);
+    if (this.#hasSetOut) announce(this.#events, 'did-stop-loading');
+  }
+
   #abandonLoads(exceptLoader?: string): void {
-    for (const [loader, { reject, address }] of this.#waiting) {
-      if (loader === exceptLoader) continue;
-      this.#waiting.delete(loader);
-      reject(new LoadError('net::ERR_ABORTED', address));
-    }
+    for (const loader of this.#waiting.keys()) if (loader !== exceptLoader) this.#abandon(loader);
+  }
+
+  #abandon(loader: string): void {
+    const waiting = this.#waiting.get(loader);
+    this.#waiting.delete(loader);
+    waiting?.reject(new LoadError('net::ERR_ABORTED', waiting.address));
   }
 
   #allowsPage(frameId: string, url: string): boolean {

@@ -81,8 +81,11 @@ export class BrowserContext {
   /** Of one origin, or of all by `*`. Only a page can ask for it, so one opens for that. */
   async clearStorage(origin: string, storageTypes: string): Promise<void> {
     const page = await this.browser.chromium.openPage(this.id);
-    await page.resume();
-    await page.session.send('Storage.clearDataForOrigin', { origin, storageTypes });
-    await page.close();
+    try {
+      await page.resume();
+      await page.session.send('Storage.clearDataForOrigin', { origin, storageTypes });
+    } finally {
+      await page.close();
+    }
   }
 }

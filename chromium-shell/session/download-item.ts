@@ -1,10 +1,10 @@
 import { EventEmitter } from 'node:events';
-import { existsSync } from 'node:fs';
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { DownloadItem as ElectronDownloadItem } from 'electron';
 import { announce } from '../environment/announce.ts';
 import { getFolder } from '../environment/folders.ts';
+import { dialog } from '../system/dialog/dialog.ts';
 
 type State = ReturnType<ElectronDownloadItem['getState']>;
 
@@ -15,10 +15,12 @@ export interface DownloadStart {
   cancel(): void;
 }
 
-/** A file on its way. Without a path of the application's choice it goes to the user's downloads. */
+/** A file on its way. Where the application doesn't say where it goes, the user does. */
 export class DownloadItem extends EventEmitter {
   readonly #start: DownloadStart;
   #savePath = '';
+  /** The user may take longer than the file. */
+  #choice: Promise<void> | undefined;
   #state: State = 'progressing';
   #isCancelled = false;
   #receivedBytes = 0;
@@ -58,6 +60,11 @@ export class DownloadItem extends EventEmitter {
     this.#savePath = savePath;
   }
 
+  /** Called once the application has had its say. */
+  determineSavePath(): void {
+    if (!this.#savePath) this.#choice = this.#askForSavePath();
+  }
+
   cancel(): void {
     this.#isCancelled = true;
     this.#start.cancel();
@@ -73,8 +80,12 @@ export class DownloadItem extends EventEmitter {
 
   /** Takes the complete file from where it was received. */
   async complete(receivedFile: string): Promise<void> {
-    this.#savePath ||= freePath(path.join(getFolder('downloads'), this.getFilename()));
+    await this.#choice;
     try {
+      if (this.#isCancelled) {
+        this.#end('cancelled');
+        return;
+      }
       await mkdir(path.dirname(this.#savePath), { recursive: true });
       await copyFile(receivedFile, this.#savePath);
       this.#end('completed');
@@ -90,17 +101,15 @@ export class DownloadItem extends EventEmitter {
     this.#end(this.#isCancelled ? 'cancelled' : 'interrupted');
   }
 
+  async #askForSavePath(): Promise<void> {
+    const defaultPath = path.join(getFolder('downloads'), this.getFilename());
+    const { filePath } = await dialog.showSaveDialog({ defaultPath });
+    if (filePath) this.#savePath = filePath;
+    else this.cancel();
+  }
+
   #end(state: State): void {
     this.#state = state;
     announce(this, 'done', {}, state);
-  }
-}
-
-/** Adds a number where the name is taken. */
-function freePath(wanted: string): string {
-  const { dir, name, ext } = path.parse(wanted);
-  for (let count = 0; ; count += 1) {
-    const candidate = count === 0 ? wanted : path.join(dir, `${name} (${count})${ext}`);
-    if (!existsSync(candidate)) return candidate;
   }
 }

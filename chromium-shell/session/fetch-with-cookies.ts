@@ -41,7 +41,10 @@ async function send(request: Request, context: BrowserContext | undefined): Prom
   const cookies = (await context?.cookies())?.filter((cookie) => isSentTo(cookie, url)) ?? [];
   if (cookies.length > 0)
     headers.set('cookie', cookies.map(({ name, value }) => `${name}=${value}`).join('; '));
-  const response = await fetch(request, { headers, redirect: 'manual' }).catch(rethrowNetworkError);
+  const response = await fetch(request, { headers, redirect: 'manual' }).catch((error) => {
+    request.signal.throwIfAborted();
+    return rethrowNetworkError(error);
+  });
   const newCookies = response.headers.getSetCookie().flatMap((header) => parseSetCookie(header, url) ?? []);
   if (context && newCookies.length > 0) await context.setCookies(newCookies);
   return response;

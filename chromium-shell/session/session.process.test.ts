@@ -5,8 +5,8 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { BrowserWindow, type DownloadItem, net, session, type WebContents } from 'electron';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { BrowserWindow, type DownloadItem, dialog, net, session, type WebContents } from 'electron';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { withBrowser } from '../testing/with-browser.ts';
 
 withBrowser();
@@ -15,6 +15,7 @@ const PARTITION = 'persist:test';
 const shared = session.fromPartition(PARTITION);
 const folder = mkdtempSync(path.join(tmpdir(), 'session-'));
 let answer: RequestListener;
+let endless: (request: Request) => Response;
 const server = createServer((request, response) => answer(request, response));
 let site: string;
 
@@ -22,7 +23,9 @@ beforeAll(async () => {
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  shared.protocol.handle('app', ({ url, headers }) => {
+  shared.protocol.handle('app', (request) => {
+    const { url, headers } = request;
+    if (new URL(url).pathname === '/endless') return endless(request);
     if (new URL(url).pathname === '/moved') return Response.redirect('app://other/page.html');
     const text = `<script src="./script.js"></script>${url} ${headers.get('referer')}`;
     return new Response(text, { headers: { 'content-type': 'text/html' } });
@@ -182,6 +185,40 @@ test.each(['a page', 'the application'])(
   },
 );
 
+test('the body of an answer ends when its page gives up', async () => {
+  const page = await openPage('app://local/page.html');
+  const started = Promise.withResolvers<AbortSignal>();
+  const ended = Promise.withResolvers<void>();
+  const body = new ReadableStream({
+    start: (stream) => stream.enqueue(Buffer.from('a')),
+    cancel: () => ended.resolve(),
+  });
+  endless = ({ signal }) => {
+    started.resolve(signal);
+    return new Response(body, { headers: { 'content-type': 'application/json' } });
+  };
+  await page.executeJavaScript(`stop = new AbortController();
+    fetch('endless', { signal: stop.signal }).then(() => 0)`);
+  await page.executeJavaScript('stop.abort()');
+  await ended.promise;
+  expect((await started.promise).aborted).toBe(false);
+});
+
+test('where the application does not say, the user says where a download goes', async () => {
+  answer = (_request, response) => response.setHeader('content-disposition', 'attachment').end('content');
+  const page = await openPage('app://local/page.html');
+  const filePath = path.join(folder, 'chosen.txt');
+  const ask = vi.spyOn(dialog, 'showSaveDialog').mockResolvedValueOnce({ canceled: false, filePath });
+  const download = async () => {
+    const done = once(shared, 'will-download').then(([, item]) => once(item, 'done'));
+    page.downloadURL(`${site}/file`);
+    return (await done)[1];
+  };
+  expect([await download(), readFileSync(filePath, 'utf8')]).toEqual(['completed', 'content']);
+  ask.mockResolvedValueOnce({ canceled: true, filePath: '' });
+  expect(await download()).toBe('cancelled');
+});
+
 test.each([
   ['is cancelled', 'cancelled'],
   ['breaks off', 'interrupted'],
@@ -198,6 +235,7 @@ test.each([
   ]) {
     const page = await openPage('app://local/page.html');
     const started = once(shared, 'will-download');
+    shared.once('will-download', (_event, item) => item.setSavePath(path.join(folder, end)));
     void start(page);
     const [, item] = (await started) as [unknown, DownloadItem];
     const done = once(item, 'done');
@@ -228,4 +266,21 @@ test('pages get what they ask for until the application decides', async () => {
   shared.setPermissionRequestHandler(null);
   shared.setPermissionCheckHandler(null);
   expect(await states()).toEqual(['granted', 'granted']);
+});
+
+test('pages send a service the cookies that are meant for other sites', async () => {
+  const page = await openPage('app://local/page.html');
+  let sent: string | undefined;
+  answer = ({ headers }, response) => {
+    sent = headers.cookie;
+    response.setHeader('access-control-allow-origin', headers.origin ?? '');
+    response.setHeader('access-control-allow-credentials', 'true').end();
+  };
+  const { cookies } = shared;
+  await cookies.set({ url: site, name: 'own', value: '1', sameSite: 'lax' });
+  await cookies.set({ url: site, name: 'every', value: '1', sameSite: 'no_restriction', secure: true });
+  await page.executeJavaScript(`fetch('${site}/', { credentials: 'include' }).then(() => 0)`);
+  expect(sent).toBe('every=1');
+  await shared.fetch(site);
+  expect(sent?.split('; ').toSorted()).toEqual(['every=1', 'own=1']);
 });

@@ -109,6 +109,9 @@ const timely = {
   screen: () => screen.getPrimaryDisplay(),
   request: () => net.request('http://127.0.0.1'),
   notification: () => new Notification(),
+  language: () => {
+    if (app.getLocale() === '') throw new Error('Not known yet');
+  },
   schemes: () => protocol.registerSchemesAsPrivileged([]),
 };
 

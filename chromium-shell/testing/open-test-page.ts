@@ -8,6 +8,8 @@ const PARTITION = 'persist:test';
 
 const bodies: Record<string, string> = {
   '/frames.html': '<iframe src="plain.html"></iframe>',
+  '/stopping.html': '<script>stop()</script>',
+  '/endless.html': '<img src="endless.png">',
   '/talking.html': '<script>parent.postMessage(document.title, "*")</script>',
 };
 
@@ -30,6 +32,7 @@ export function withPages(): void {
   beforeAll(async () => {
     session.fromPartition(PARTITION).protocol.handle('app', ({ url }) => {
       const { pathname } = new URL(url);
+      if (pathname === '/endless.png') return new Promise(() => {});
       const headers = {
         'content-type': 'text/html',
         'content-security-policy': `default-src 'self' 'unsafe-inline'; frame-src 'self' app://other ${foreignSite.address}`,

@@ -32,6 +32,7 @@ export class BrowserWindow extends EventEmitter {
   }
 
   static fromWebContents(webContents: WebContents): BrowserWindow | null {
+    if (webContents.isDestroyed()) gone();
     return windowList.all.find((window) => window.webContents === webContents) ?? null;
   }
 
@@ -121,7 +122,9 @@ export class BrowserWindow extends EventEmitter {
     return this.#placement.isShown;
   }
 
+  /** Whoever hides can't have the focus. */
   focus(): void {
+    if (!this.isVisible()) return;
     this.webContents.focus();
     windowList.focus(this);
   }
@@ -152,7 +155,7 @@ export class BrowserWindow extends EventEmitter {
 
   maximize(): void {
     this.#placement.size = 'maximized';
-    this.show();
+    this.showInactive();
     announce(this, 'maximize');
   }
 
@@ -189,8 +192,7 @@ export class BrowserWindow extends EventEmitter {
 
   #listen(contents: WebContents): void {
     contents.once('dom-ready', () => {
-      // The page may still say so while it is being closed.
-      if (!this.isDestroyed()) announce(this, 'ready-to-show');
+      if (!this.isVisible()) announce(this, 'ready-to-show');
     });
     contents.on('page-title-updated', (event, title) => this.emit('page-title-updated', event, title));
     contents.on('focus', () => windowList.focus(this));

@@ -9,7 +9,9 @@ import type { ErrorReporter } from '../features/diagnostics/console/error-report
  * could not be read.
  */
 export async function endFailedStart(error: unknown, errorReporter: ErrorReporter): Promise<void> {
-  const { errors } = normalizeLanguage(app.getLocale()) === 'ko' ? koreanResources : englishResources;
+  // The first is not known before the application is ready.
+  const language = normalizeLanguage(app.getLocale() || app.getPreferredSystemLanguages()[0]);
+  const { errors } = language === 'ko' ? koreanResources : englishResources;
   const reason = messageOf(error);
   console.error('[MAIN] 시작 실패', error);
   // The console goes to the log file; whoever started the application from a terminal looks here.

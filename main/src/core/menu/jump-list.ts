@@ -6,10 +6,17 @@ const FOLDER_ICON = { iconPath: 'C:\\Windows\\System32\\imageres.dll', iconIndex
 /** Windows refuses a task whose description is longer. */
 const MAX_DESCRIPTION_LENGTH = 260;
 
+interface JumpListOptions {
+  program: string;
+  /** By the user, since the last list: Windows hides all folders where one of these comes back at once. */
+  removedItems: readonly JumpListItem[];
+  translate: Translate;
+}
+
 /** The menu of the Windows taskbar button. Each task starts the program again, which reaches the running one. */
 export function buildJumpList(
   folderPaths: readonly string[],
-  { program, translate }: { program: string; translate: Translate },
+  { program, removedItems, translate }: JumpListOptions,
 ): JumpListCategory[] {
   const newWindow: JumpListItem = {
     type: 'task',
@@ -19,16 +26,18 @@ export function buildJumpList(
     iconIndex: 0,
     title: translate('menu:jumpList.newWindow'),
   };
-  const folders = folderPaths.map(
-    (folderPath): JumpListItem => ({
-      type: 'task',
-      program,
-      args: `--open-project="${escapeClosingQuote(folderPath)}"`,
-      ...FOLDER_ICON,
-      title: folderName(folderPath, 'win32'),
-      description: folderPath.slice(0, MAX_DESCRIPTION_LENGTH),
-    }),
-  );
+  const folders = folderPaths
+    .map(
+      (folderPath): JumpListItem => ({
+        type: 'task',
+        program,
+        args: `--open-project="${escapeClosingQuote(folderPath)}"`,
+        ...FOLDER_ICON,
+        title: folderName(folderPath, 'win32'),
+        description: folderPath.slice(0, MAX_DESCRIPTION_LENGTH),
+      }),
+    )
+    .filter(({ args }) => !removedItems.some((removed) => removed.args === args));
   return [
     ...(folders.length > 0
       ? [{ type: 'custom' as const, name: translate('menu:jumpList.recentFolders'), items: folders }]

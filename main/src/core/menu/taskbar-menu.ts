@@ -38,7 +38,8 @@ export class TaskbarMenuService {
 
   setupWindowsJumpList(folderPaths: readonly string[]): void {
     const { translate } = this.#options;
-    app.setJumpList(buildJumpList(folderPaths, { program: process.execPath, translate }));
+    const { removedItems } = app.getJumpListSettings();
+    app.setJumpList(buildJumpList(folderPaths, { program: process.execPath, removedItems, translate }));
   }
 
   setupMacOSDockMenu(folderPaths: readonly string[]): void {

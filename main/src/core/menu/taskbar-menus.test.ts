@@ -7,8 +7,18 @@ import { TaskbarMenuService } from './taskbar-menu.ts';
 const program = 'C:\\Torvan\\Torvan.exe';
 const translate = (key: string) => key;
 
+const createMenu = (folderPaths: string[], admission = { isGranted: true }) =>
+  new TaskbarMenuService({
+    admission,
+    projectService: { getRecentProjects: async () => folderPaths },
+    windowManager: { createWindow: vi.fn() },
+    translate,
+    openOrFocusProject: vi.fn(),
+    platform: 'win32',
+  });
+
 test('jump list: the folders first, then a new window', () => {
-  expect(buildJumpList(['C:\\Docs'], { program, translate })).toEqual([
+  expect(buildJumpList(['C:\\Docs'], { program, removedItems: [], translate })).toEqual([
     {
       type: 'custom',
       name: 'menu:jumpList.recentFolders',
@@ -38,7 +48,7 @@ test('jump list: the folders first, then a new window', () => {
       ],
     },
   ]);
-  expect(buildJumpList([], { program, translate })).toMatchObject([{ type: 'tasks' }]);
+  expect(buildJumpList([], { program, removedItems: [], translate })).toMatchObject([{ type: 'tasks' }]);
 });
 
 test.each([
@@ -46,8 +56,18 @@ test.each([
   // Windows reads a single backslash before the quote as its escape.
   ['D:\\', String.raw`--open-project="D:\\"`],
 ])('%s is handed over whole', (folderPath, args) => {
-  const [folders] = buildJumpList([folderPath], { program, translate });
+  const [folders] = buildJumpList([folderPath], { program, removedItems: [], translate });
   expect(folders?.items?.[0]?.args).toBe(args);
+});
+
+test('a folder that the user has taken off the taskbar does not come back at once', async () => {
+  const [folders] = buildJumpList(['C:\\A', 'C:\\B'], { program, removedItems: [], translate });
+  const removedItems = folders?.items?.slice(0, 1) ?? [];
+  vi.spyOn(app, 'getJumpListSettings').mockReturnValue({ minItems: 0, removedItems });
+  const setJumpList = vi.spyOn(app, 'setJumpList').mockReturnValue('ok');
+  await createMenu(['C:\\A', 'C:\\B']).generate();
+  expect(setJumpList.mock.lastCall?.[0]?.[0]?.items?.map(({ title }) => title)).toEqual(['B']);
+  vi.restoreAllMocks();
 });
 
 test('dock menu', () => {
@@ -71,14 +91,7 @@ test('dock menu', () => {
 test('the taskbar forgets the folders of whoever has signed out', async () => {
   const setJumpList = vi.spyOn(app, 'setJumpList').mockReturnValue('ok');
   const admission = { isGranted: true };
-  const menu = new TaskbarMenuService({
-    admission,
-    projectService: { getRecentProjects: async () => ['C:\\Docs'] },
-    windowManager: { createWindow: vi.fn() },
-    translate,
-    openOrFocusProject: vi.fn(),
-    platform: 'win32',
-  });
+  const menu = createMenu(['C:\\Docs'], admission);
   await menu.generate();
   expect(JSON.stringify(setJumpList.mock.lastCall)).toContain('Docs');
   admission.isGranted = false;

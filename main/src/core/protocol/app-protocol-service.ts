@@ -57,8 +57,7 @@ export class AppProtocolService {
   #respond(request: Request, fetch: ProxyOptions['fetch']): Response | Promise<Response> {
     const url = new URL(request.url);
     if (url.host === HTML_DOCUMENT_HOST) return getHtmlDocumentResponse(url);
-    if (url.pathname === '/proxy')
-      return getProxyResponse(url, request.headers, { fetch, signal: request.signal });
+    if (url.pathname === '/proxy') return getProxyResponse(url, request.headers, { fetch });
     if (url.pathname === '/build-settings.json') return Response.json(this.#settings);
     return getAppResourceResponse(url, {
       rendererDistPath: this.#rendererDistPath,

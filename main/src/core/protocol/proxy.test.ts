@@ -103,11 +103,10 @@ test('a remote that cannot be reached is a 500', async () => {
   expect((await proxy(remote())).status).toBe(500);
 });
 
-test('a page that no longer wants the file is nothing to report', async () => {
-  const report = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const leaving = new AbortController();
-  respond = () => leaving.abort();
-  const url = new URL(`app://local/proxy?url=${encodeURIComponent(remote())}`);
-  await getProxyResponse(url, new Headers(), { fetch, signal: leaving.signal });
-  expect(report).not.toHaveBeenCalled();
+test('a page that no longer wants the file ends the remote request', async () => {
+  const ended = new Promise<void>((resolve) => {
+    respond = (_request, response) => response.once('close', resolve).write('a');
+  });
+  await (await proxy(remote())).body?.cancel();
+  await ended;
 });

@@ -16,15 +16,16 @@ const LOGGED_BODY_CHARS = 2000;
 
 export interface ProxyOptions {
   fetch: (url: string, init: RequestInit) => Promise<Response>;
-  /** Ends the remote request when the page gives up. */
-  signal?: AbortSignal;
 }
 
-/** Reads a remote file for a page, past the page's cross-origin rules and in the ranges it asks for. */
+/**
+ * Reads a remote file for a page, past the page's cross-origin rules and in the ranges it asks for. A page that gives
+ * up ends the remote request by the body, which it no longer takes.
+ */
 export async function getProxyResponse(
   url: URL,
   requestHeaders: Headers,
-  { fetch, signal }: ProxyOptions,
+  { fetch }: ProxyOptions,
 ): Promise<Response> {
   const remoteUrl = remoteUrlOf(url);
   if (!remoteUrl) return new Response('Bad Request (From AppProtocolService)', { status: 400 });
@@ -34,15 +35,14 @@ export async function getProxyResponse(
   try {
     // An encoded body arrives decoded, and its length and ranges would not fit any more.
     const headers = { ...pick(requestHeaders, REQUEST_HEADERS), 'accept-encoding': 'identity' };
-    const answer = await fetch(remoteUrl, { headers, credentials: 'omit', signal });
+    const answer = await fetch(remoteUrl, { headers, credentials: 'omit' });
     if (answer.status !== 200 && answer.status !== 206) await warnOfStatus(target, answer);
     return new Response(NULL_BODY_STATUSES.has(answer.status) ? null : answer.body, {
       status: answer.status,
       headers: pageHeadersOf(answer.headers),
     });
   } catch (error) {
-    // Whoever closes a document that still loads is in no trouble.
-    if (!signal?.aborted) console.error('[AppProtocolService] 프록시 요청 실패', { target }, error);
+    console.error('[AppProtocolService] 프록시 요청 실패', { target }, error);
     return new Response('프록시 요청 실패 (From AppProtocolService)', { status: 500 });
   }
 }

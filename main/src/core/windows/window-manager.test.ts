@@ -64,7 +64,11 @@ describe('opening', () => {
     const window = open();
     expect(window.calls).toEqual([]);
     window.emit('ready-to-show');
+    window.webContents.emit('did-finish-load');
     expect(window.calls).toEqual(['maximize', 'show']);
+    const shownBefore = open();
+    shownBefore.webContents.emit('did-finish-load');
+    expect(shownBefore.calls).toEqual(['maximize', 'show']);
   });
 
   test('a crashed page comes back, unless it crashes at once again', () => {

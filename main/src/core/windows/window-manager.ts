@@ -211,12 +211,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     guardNavigation(window.webContents);
     reviveCrashedPage(window);
     this.#options.attachShortcuts(window);
-    if (windowConfigs[type].maximize) {
-      window.once('ready-to-show', () => {
-        window.maximize();
-        window.show();
-      });
-    }
+    if (windowConfigs[type].maximize) showMaximized(window);
     this.emit('window-created', window, type);
     if (type === 'workspace') this.#wireWorkspace(window);
   }
@@ -235,4 +230,17 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     this.#windowTypes.delete(window);
     if (!window.isDestroyed()) window.destroy();
   }
+}
+
+/** As soon as its page is drawn. Of that a window that somebody has shown before tells nothing. */
+function showMaximized(window: BrowserWindow): void {
+  let isShown = false;
+  const show = () => {
+    if (isShown) return;
+    isShown = true;
+    window.maximize();
+    window.show();
+  };
+  window.once('ready-to-show', show);
+  window.webContents.once('did-finish-load', show);
 }
