@@ -47,6 +47,7 @@ function publishGroups(folderCount: number): void {
   ];
   const answer = async (data: unknown) => ({ ok: true, data });
   const scopeGroup = {
+    setListener: () => () => {},
     listGroups: () => answer(groups),
     getActiveGroupId: () => answer(null),
     setActiveGroupId: () => answer(undefined),
