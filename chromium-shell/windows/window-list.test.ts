@@ -2,12 +2,14 @@ import { EventEmitter } from 'node:events';
 import { expect, test } from 'vitest';
 import { WindowList } from './window-list.ts';
 
+class ShownWindow extends EventEmitter {
+  id = 0;
+  isVisible = () => true;
+}
+
 test('a window that has closed stays away, also when its page still tells of its focus', () => {
-  const [first, second] = [1, 2].map((id) =>
-    Object.assign(new EventEmitter(), { id, isVisible: () => true }),
-  );
-  const list = new WindowList<NonNullable<typeof first>>();
-  if (!first || !second) return;
+  const [first, second] = [new ShownWindow(), new ShownWindow()];
+  const list = new WindowList<ShownWindow>();
   for (const window of [first, second]) list.add(window);
   list.focus(second);
   list.remove(second);

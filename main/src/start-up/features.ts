@@ -1,7 +1,7 @@
 import { app } from 'electron';
+import { withinTimeLimit } from '../core/async/within-time-limit.ts';
 import type { Feature } from '../core/feature.ts';
 import type { IpcHandlerSet } from '../core/ipc/bind-handlers.ts';
-import { withinTimeLimit } from '../core/time-limit.ts';
 
 const TIME_LIMIT_MS = 5000;
 

@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ImageAnswer, type Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
+import { eventsIn } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { addDocuments, createProject } from '../testing/test-documents.ts';
@@ -118,9 +119,14 @@ test('a conversation has one run, and a cancelled one keeps what it said', async
   const stream = await ask('월세가 얼마야?');
   expect((await ask('계약 기간은?')).status).toBe(409);
   const { task_id } = await taskOf();
-  await new Promise((resolve) => setTimeout(resolve, 60));
-  expect((await client.post(`/core/tasks/${task_id}/cancel`)).body.status).toBe('canceling');
-  expect((await eventsOf(stream)).at(-1)).toMatchObject({ type: 'error', error_type: 'canceled' });
+  const events: RunEvent[] = [];
+  for await (const event of eventsIn(stream)) {
+    const isFirstWord = event.type === 'delta' && events.at(-1)?.type !== 'delta';
+    if (isFirstWord)
+      expect((await client.post(`/core/tasks/${task_id}/cancel`)).body.status).toBe('canceling');
+    events.push(event);
+  }
+  expect(events.at(-1)).toMatchObject({ type: 'error', error_type: 'canceled' });
   expect((await client.get(`/core/tasks/${task_id}`)).body.status).toBe('canceled');
   expect(await messages()).toMatchObject([
     { role: 'user' },

@@ -1,5 +1,5 @@
 /** A timer that is set to more ends at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
+export const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 /** Waits without keeping the process alive; fails with the signal's reason when that comes first. */
 export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {

@@ -3,8 +3,8 @@ import type { AddressInfo } from 'node:net';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { RetryingAPIClient } from './retrying-client.ts';
 
-const wait = vi.hoisted(() => vi.fn<(delayMs: number, value: undefined, options: object) => Promise<void>>());
-vi.mock('node:timers/promises', () => ({ setTimeout: wait }));
+const wait = vi.hoisted(() => vi.fn<typeof import('../async/pause.ts').pause>());
+vi.mock('../async/pause.ts', () => ({ pause: wait }));
 
 beforeEach(() => {
   for (const method of ['log', 'warn', 'error'] as const)
@@ -69,9 +69,9 @@ describe('against a service that fails', () => {
     expect(await outcomeOf(client.get('/x'))).toBe(401);
   });
 
-  test('cancelling ends the wait at once', async () => {
-    const timers = await vi.importActual<typeof import('node:timers/promises')>('node:timers/promises');
-    wait.mockImplementation((_delayMs, value, options) => timers.setTimeout(60_000, value, options));
+  test('cancelling ends the wait at once, and so does the limit of time, which tells what went wrong', async () => {
+    const { pause } = await vi.importActual<typeof import('../async/pause.ts')>('../async/pause.ts');
+    wait.mockImplementation((_delayMs, signal) => pause(60_000, signal));
     statuses = [500, 200];
     const controller = new AbortController();
     const outcome = outcomeOf(client.get('/x', { signal: controller.signal }));
@@ -79,6 +79,9 @@ describe('against a service that fails', () => {
     controller.abort('enough');
     expect(await outcome).toBe('enough');
     expect(statuses).toEqual([200]);
+
+    statuses = [503, 200];
+    expect(await outcomeOf(client.get('/x', { timeLimitMs: 10 }))).toBe(503);
   });
 });
 

@@ -1,8 +1,8 @@
-import { setTimeout as delay } from 'node:timers/promises';
 import { AppError, errorKeyOf } from '#shared/errors/app-error.ts';
 import { APIClient, type FetchFunction, type RequestOptions } from '#shared/http/api-client.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
+import { pause } from '../async/pause.ts';
 
 const RETRYABLE_CODES: readonly number[] = [404, 408, 429, 500, 502, 503, 504];
 const MAX_RETRIES = 2;
@@ -69,9 +69,10 @@ export class RetryingAPIClient extends APIClient {
     const status = error instanceof APIError ? error.status : undefined;
     console.warn('[API_CLIENT] 재시도 대기', { url, status, attempt, delayMs });
     try {
-      await delay(delayMs, undefined, { signal: signal ?? undefined });
-    } catch {
-      throw signal?.reason;
+      await pause(delayMs, signal ?? undefined);
+    } catch (reason) {
+      // That the time is over says less than what it was spent on.
+      throw signal?.reason?.name === 'TimeoutError' ? error : reason;
     }
   }
 }

@@ -121,6 +121,15 @@ describe('a second launch', () => {
     expect(openUrls()).toHaveLength(1);
   });
 
+  test('opens another window also while the one that showed the folder looks for its next one', () => {
+    launchAgain('--open-project=/a/Docs');
+    const [window] = windowManager.getAllWindows();
+    for (const shown of ['/a/Docs', null])
+      windowManager.mapWindowToProjectPath(window as BrowserWindow, shown);
+    launchAgain('--open-project=/a/Docs');
+    expect(openUrls()).toHaveLength(2);
+  });
+
   test.each([
     ['workspace', []],
     ['project-launcher', []],

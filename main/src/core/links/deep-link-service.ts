@@ -24,7 +24,12 @@ export interface DeepLinkServiceOptions {
   admission: Admission;
   windowManager: Pick<
     WindowManager,
-    'createWindow' | 'getAllWindows' | 'getWorkspaceWindows' | 'getProjectPathForWindow' | 'getMainWindow'
+    | 'on'
+    | 'createWindow'
+    | 'getAllWindows'
+    | 'getWorkspaceWindows'
+    | 'getProjectPathForWindow'
+    | 'getMainWindow'
   >;
 }
 
@@ -48,6 +53,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
     super();
     this.#admission = admission;
     this.#windowManager = windowManager;
+    windowManager.on('project-mapped', (folderPath) => this.#openedFor.delete(folderPath));
   }
 
   /** Refused when the application runs already; that process then receives this one's arguments. */

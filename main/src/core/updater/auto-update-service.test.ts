@@ -131,7 +131,9 @@ test('the start waits for the answer, and the application outlives the window th
 test('a feed that keeps silent does not hold up the start, and its late answer is still an offer', async () => {
   const { promise, resolve: answer } = Promise.withResolvers<void>();
   feedAnswers = promise;
-  await service.init();
+  const started = service.init();
+  await vi.advanceTimersByTimeAsync(1000);
+  await started;
   expect(updateWindow()).toBeUndefined();
   answer();
   await settle();

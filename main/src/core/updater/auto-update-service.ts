@@ -1,9 +1,9 @@
-import { setTimeout as delay } from 'node:timers/promises';
 import { app, type BrowserWindow } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { textOfError } from '#shared/errors/error-text.ts';
 import type { ShowUpdateOptions, UpdateCheckResult, UpdateState } from '#shared/ipc/namespaces/updater.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { pause } from '../async/pause.ts';
 import type { CloseGuard } from '../close-guard/close-guard.ts';
 import type { ConfigService } from '../config/config-service.ts';
 import type { I18nService } from '../i18n/i18n-service.ts';
@@ -78,10 +78,7 @@ export class AutoUpdateService {
   /** Lasts until the user has answered, when there is a new version. A late answer of the feed comes by itself. */
   async offerBeforeFirstWindow(): Promise<void> {
     const offered = this.checkAndShowUpdateIfNeeded({ preventProcessExit: true });
-    const patience = new AbortController();
-    const { signal } = patience;
-    await Promise.race([offered, delay(FEED_PATIENCE_MS, undefined, { signal }).catch(() => {})]);
-    patience.abort();
+    await Promise.race([offered, pause(FEED_PATIENCE_MS)]);
     if (this.#updateWindow) await offered;
   }
 

@@ -2,7 +2,7 @@ import { app, type Session } from 'electron';
 import type { ProgressInfo } from 'electron-updater';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
-import { withinTimeLimit } from '../time-limit.ts';
+import { withinTimeLimit } from '../async/within-time-limit.ts';
 import type { LatestVersion, UpdateSource } from './update-source.ts';
 
 /** The application's first window waits for the feed, and the network may never answer. */

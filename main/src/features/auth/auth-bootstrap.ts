@@ -1,6 +1,6 @@
-import { setTimeout as delay } from 'node:timers/promises';
 import { AppError, errorKeyOf } from '#shared/errors/app-error.ts';
 import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
+import { pause } from '../../core/async/pause.ts';
 import { type ComponentLog, componentLog } from '../../core/diagnostics/component-log.ts';
 import { createOperationId } from '../../core/diagnostics/log-ids.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
@@ -57,7 +57,7 @@ export class AuthBootstrap {
     log.info('auth_bootstrap_started', { source, hasCachedUserId: this.#hasCachedUserId() });
     // The sign-in window asks again, and tells what is wrong.
     const resumed = this.resumeSignIn(log).catch(() => undefined);
-    const step = await Promise.race([resumed, delay(PATIENCE_MS)]);
+    const step = await Promise.race([resumed, pause(PATIENCE_MS)]);
     if (step?.next !== 'application') {
       this.#options.windowManager.createWindow('auth');
       log.info('auth_window_opened', { source });

@@ -70,21 +70,17 @@ export function startProjectRuntime(
     snapshotStore: new SnapshotStore(opened),
   }));
   const { apiBaseUrl } = needs.settings;
-  let isServiceAway = false;
-  const onEnd = (isAnswered: boolean) => {
-    if (isAnswered && !isServiceAway) return;
-    isServiceAway = !isAnswered;
-    // Also when it is known: a window may have come that has not heard of it.
-    sender.sendServiceReach(isServiceAway);
-    if (isAnswered) background.start(jobManager.retryWaiting());
-  };
-  const serverClient = new ServerClient(new ServiceCalls({ transport: needs.transport, apiBaseUrl, onEnd }));
+  const serverClient = new ServerClient(new ServiceCalls({ transport: needs.transport, apiBaseUrl }));
   const sender = new RendererEventSender(projectId, needs);
   const broadcaster = new RendererBroadcaster(sender);
   const registry = new DocumentRegistry({
     projectId,
     serverClient,
     sendDocumentUpdate: (documents, meta) => sender.sendDocumentUpdate(documents, meta),
+    onServiceReach(isAway) {
+      sender.sendServiceReach(isAway);
+      if (!isAway) background.start(jobManager.retryWaiting());
+    },
     signal,
   });
   const job = new DocumentSyncJob({

@@ -27,9 +27,14 @@ export function mapJobError(path: string, error: unknown): PostponedJob | Failed
   if (area === 'UploadTicket' && kind === 'Exclusive') return postpone(path, 'exclusive', error);
   if (area === 'FileUploader' && kind === 'Integrity') return postpone(path, 'changed', error);
   if (area === 'Hash' && CHANGED_WHILE_HASHED.includes(kind)) return postpone(path, 'changed', error);
-  const cause = summarizeCause(error, path);
-  const passing = { isPassing: isPassing(codes), isGone: isGone(error) };
-  return { tag: 'Failed', path, ...toErrorKey(error), cause, ...passing };
+  return {
+    tag: 'Failed',
+    path,
+    ...toErrorKey(error),
+    cause: summarizeCause(error, path),
+    isPassing: isPassing(codes),
+    isGone: isGone(error),
+  };
 }
 
 /** The text that tells people why a file failed. */

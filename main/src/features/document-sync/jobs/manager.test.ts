@@ -14,7 +14,10 @@ const entry = (path: string, size = 1000, mtimeMs = 1): FolderScanEntry => ({ pa
 
 /** A manager whose jobs end as they are told, and a record of what it tells the pages. */
 function startManager() {
-  const outcomes: { hash?: HashResult | Promise<HashResult>; upload?: UploadJobResult } = {};
+  const outcomes: {
+    hash?: HashResult | Promise<HashResult>;
+    upload?: UploadJobResult | Promise<UploadJobResult>;
+  } = {};
   const started: string[] = [];
   const signals = new Map<string, AbortSignal>();
   const hash = vi.fn(
@@ -213,8 +216,13 @@ describe('a file that comes to nothing', () => {
 
   test('for want of the service need not wait any longer once it is back', async () => {
     const { manager, outcomes, isIdle } = await attemptsAfter(failed(true), [3_600_000]);
-    outcomes.upload = undefined;
+    const { promise, resolve: answer } = Promise.withResolvers<UploadJobResult>();
+    outcomes.upload = promise;
     await manager.retryWaiting();
+    await vi.advanceTimersByTimeAsync(5);
+    // Whoever closes the folder now would interrupt it.
+    expect(manager.hasLocalWork).toBe(true);
+    answer({ tag: 'Uploaded', path: 'a' });
     await vi.advanceTimersByTimeAsync(5);
     expect(isIdle()).toBe(true);
   });

@@ -102,6 +102,7 @@ export class DocumentSyncJobManager {
 
   /** For when the service has returned. */
   async retryWaiting(): Promise<void> {
+    this.#runner.isServiceAway = false;
     await this.#retry(isWaitingForService);
   }
 

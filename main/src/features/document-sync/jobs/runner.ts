@@ -46,16 +46,12 @@ export class JobRunner {
   readonly #jobs: ProjectJobs;
   readonly #needs: JobRunnerNeeds;
   #nextTurn: NodeJS.Immediate | undefined;
-  #isServiceAway = false;
+  /** As the latest upload has found it, or whoever knows it to be back. */
+  isServiceAway = false;
 
   constructor(jobs: ProjectJobs, needs: JobRunnerNeeds) {
     this.#jobs = jobs;
     this.#needs = needs;
-  }
-
-  /** As the latest upload has found it. */
-  get isServiceAway(): boolean {
-    return this.#isServiceAway;
   }
 
   /** Starts what may start. Long rows take several turns, so that everything else gets on as well. */
@@ -112,7 +108,7 @@ export class JobRunner {
         this.#jobs.assign(file, work);
       },
     });
-    if (result.tag !== 'Cancelled') this.#isServiceAway = result.tag === 'Failed' && result.isPassing;
+    if (result.tag !== 'Cancelled') this.isServiceAway = result.tag === 'Failed' && result.isPassing;
     if (file.work !== work || result.tag === 'Cancelled') return;
     if (result.tag === 'Uploaded' || result.tag === 'Skipped') {
       this.#jobs.assign(file, undefined);

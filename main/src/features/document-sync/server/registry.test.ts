@@ -23,13 +23,15 @@ function openRegistry(listing: RegisteredDocument[]) {
     return service.documents;
   });
   const pushed: string[] = [];
+  const reach: string[] = [];
   const registry = new DocumentRegistry({
     projectId: 1,
     serverClient: { getDocuments },
     sendDocumentUpdate: (_documents, { reason }) => pushed.push(reason),
+    onServiceReach: (isAway) => reach.push(isAway ? 'away' : 'back'),
     signal: closing.signal,
   });
-  return { registry, service, pushed, calls: () => getDocuments.mock.calls.length };
+  return { registry, service, pushed, reach, calls: () => getDocuments.mock.calls.length };
 }
 
 test('a list serves for two seconds, and everybody who asks meanwhile', async () => {
@@ -92,12 +94,14 @@ test('the list is followed until the service has finished, through failures as w
   expect(calls()).toBe(7);
 });
 
-test('a service that does not answer is asked again, whatever it is working on', async () => {
-  const { registry, service, calls } = openRegistry(documents('COMPLETED'));
+test('a service that does not answer is asked again, whatever it is working on, and told once it is back', async () => {
+  const { registry, service, reach, calls } = openRegistry(documents('COMPLETED'));
   service.isDown = true;
   registry.forceRefresh().catch(() => {});
-  await vi.advanceTimersByTimeAsync(25_000);
-  expect(calls()).toBe(3);
+  await vi.advanceTimersByTimeAsync(15_000);
+  service.isDown = false;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([calls(), reach]).toEqual([4, ['away', 'away', 'back']]);
 });
 
 test('what was just uploaded is looked for sooner', async () => {

@@ -19,6 +19,8 @@ export interface DocumentRegistryOptions {
   serverClient: Pick<ServerClient, 'getDocuments'>;
   /** Tells the pages that show the project. */
   sendDocumentUpdate(documents: readonly RegisteredDocument[], meta: DocumentUpdate['meta']): void;
+  /** Told with every list that fails to come, and with the first one that comes again. */
+  onServiceReach(isAway: boolean): void;
   /** Ends what is under way and every later refresh. */
   signal: AbortSignal;
   /** For so long a list is taken for the service's present one. */
@@ -34,6 +36,7 @@ export class DocumentRegistry {
   #fetching: Promise<readonly RegisteredDocument[]> | undefined;
   #refreshTimer: NodeJS.Timeout | undefined;
   #latestLooks = {};
+  #isServiceAway = false;
 
   constructor(options: DocumentRegistryOptions) {
     this.#options = { throttleMs: 2000, autoRefreshMs: 10_000, ...options };
@@ -112,10 +115,13 @@ export class DocumentRegistry {
         event: 'document_registry_fetch_failed',
         payload: { ...describe(), error: summarizeDocSyncError(error) },
       });
+      const isAway = isRetryable(cause);
+      this.#tellReach(isAway);
       // Else nobody would hear that it answers again, and what is being processed would stay so for ever.
-      if (isRetryable(cause) || hasPendingWork(this.#documents ?? [])) this.#scheduleRefresh();
+      if (isAway || hasPendingWork(this.#documents ?? [])) this.#scheduleRefresh();
       throw error;
     }
+    this.#tellReach(false);
     const previous = this.#documents;
     const changed = forceNotify || !previous || areDifferent(previous, documents);
     this.#documents = documents;
@@ -129,6 +135,13 @@ export class DocumentRegistry {
     });
     if (changed) this.#notify(documents, forceNotify ? 'force_notify' : 'changed', traceId);
     return documents;
+  }
+
+  #tellReach(isAway: boolean): void {
+    if (!isAway && !this.#isServiceAway) return;
+    this.#isServiceAway = isAway;
+    // Also when it is known: a window may have come that has not heard of it.
+    this.#options.onServiceReach(isAway);
   }
 
   #notify(

@@ -17,8 +17,6 @@ export interface ServiceCall extends Omit<TransportRequest, 'url'> {
 export interface ServiceCallsOptions {
   transport: DocSyncHttpTransport;
   apiBaseUrl: string;
-  /** Told at the end of every call whether the service gave an answer, be it a refusal. */
-  onEnd?(isAnswered: boolean): void;
 }
 
 /** Calls that sit out short troubles of the service and the network, within a limit of time. */
@@ -47,12 +45,10 @@ export class ServiceCalls {
     try {
       const { status, body } = await retry(attempt, { ...RETRY_POLICY, isRetryable, signal: bounded });
       log.finished(status);
-      this.#options.onEnd?.(true);
       return body;
     } catch (error) {
       signal?.throwIfAborted();
       log.failed(error);
-      this.#options.onEnd?.(!isRetryable(error));
       throw error;
     } finally {
       clearTimeout(timer);

@@ -50,7 +50,6 @@ export class FolderListing {
   readonly #extensions: ReadonlySet<string>;
   readonly #isExcluded: PathTest;
   readonly #isIncluded: PathTest;
-
   readonly #tell: (found: FoundFiles) => void;
 
   /** `tell` gets what was found whenever it has become much. */

@@ -1,5 +1,5 @@
 import type { FolderState } from '#shared/ipc/namespaces/project.ts';
-import { withinTimeLimit } from '../../../core/time-limit.ts';
+import { withinTimeLimit } from '../../../core/async/within-time-limit.ts';
 import { assertReadable } from './assert-readable.ts';
 
 /** A drive that has gone may take a minute to say so, and the user waits. */
