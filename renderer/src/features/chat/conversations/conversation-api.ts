@@ -101,7 +101,8 @@ export function useMoveConversation({ onError }: { onError: () => void }) {
       for (const [key, listing] of before) queryClient.setQueryData(key, listing);
       onError();
     },
-    onSuccess: () => refetchConversationLists(),
+    // Another one may have been moved meanwhile.
+    onSettled: () => refetchConversationLists(),
   });
 }
 
