@@ -96,6 +96,22 @@ test('the versions of a file share a preview, which shows one until the next is 
   expect(screen.queryByText(/보기$/)).toBeNull();
 });
 
+test('a version without a preview does not pass for the one before while it is asked for again', async () => {
+  description = { status: 'ready', kind: 'excel', excel_url: '/first' };
+  const view = await show();
+  const answer = fetch;
+  vi.stubGlobal('fetch', async (url: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    return url.includes('/8/') ? Response.json({}, { status: 503 }) : answer(url);
+  });
+  act(() => switchArtifactVersion('panel', { artifactId: '8', filename: '매출 표.xlsx', versionNumber: 2 }));
+  await pass(1500);
+  for (let second = 0; second < 10; second++) {
+    expect(view.textContent).toMatch(/준비하지 못했습니다/);
+    await pass(1000);
+  }
+});
+
 test.each<[string, Description, RegExp]>([
   [
     'a text shows while its preview is still made',
