@@ -2,7 +2,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useAtomValue } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ArtifactPreview as Description } from '#shared/service-api/artifacts.ts';
 import { openPanel, panelMapAtom, switchArtifactVersion } from '../../page-values/panels.ts';
@@ -23,7 +23,6 @@ const released: string[] = [];
 beforeEach(async () => {
   vi.useFakeTimers();
   await openTestPage();
-  queryClient.clear();
   asked.mockReset();
   released.length = 0;
   vi.stubGlobal('fetch', async (url: string) => {
