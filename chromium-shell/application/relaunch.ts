@@ -5,6 +5,12 @@ export function relaunch({
   args = process.argv.slice(1),
   execPath = process.execPath,
 }: RelaunchOptions): void {
-  const nodeArguments = execPath === process.execPath ? process.execArgv : [];
-  process.execve?.(execPath, [execPath, ...nodeArguments, ...args], process.env);
+  const all = execPath === process.execPath ? [...process.execArgv, ...programFirst(args)] : args;
+  process.execve?.(execPath, [execPath, ...all], process.env);
+}
+
+/** Electron takes switches anywhere, as those of a second launch; Node.js keeps what stands before the program. */
+function programFirst(args: string[]): string[] {
+  const [, program = ''] = process.argv;
+  return args.includes(program) ? [program, ...args.filter((argument) => argument !== program)] : args;
 }

@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
+import { observeElementRect, useVirtualizer } from '@tanstack/react-virtual';
 import { useAtomValue } from 'jotai';
 import { ChevronLeft } from 'lucide-react';
 import { useEffect, useRef } from 'react';
@@ -12,6 +12,8 @@ import { FoundFile } from './found-file.tsx';
 import type { FileNameSearch } from './use-file-name-search.ts';
 
 const ROW_HEIGHT = 40;
+/** The list is as high as its rows, so they can't wait for it to have a height. */
+const MIN_SHOWN_HEIGHT = 10 * ROW_HEIGHT;
 
 /** What a search for files finds, or what is in the folder that it went into. */
 export function FileNameSearchList({ search, height }: { search: FileNameSearch; height?: number }) {
@@ -24,6 +26,10 @@ export function FileNameSearchList({ search, height }: { search: FileNameSearch;
     count: found?.length ?? 0,
     getScrollElement: () => scrollRef.current,
     estimateSize: () => ROW_HEIGHT,
+    observeElementRect: (instance, tell) =>
+      observeElementRect(instance, ({ width, height }) =>
+        tell({ width, height: Math.max(height, MIN_SHOWN_HEIGHT) }),
+      ),
   });
 
   useEffect(() => {
