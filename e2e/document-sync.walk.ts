@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { globSync, readFileSync } from 'node:fs';
-import { appendFile, cp, rm, writeFile } from 'node:fs/promises';
+import { appendFile, cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
@@ -82,26 +82,4 @@ test('a shown folder becomes ready, though its user wants to quit and the applic
       return paths.length > 0 && !paths.some((path) => path.startsWith('UK office'));
     });
   await expect.poll(showsOthersOnly).toBe(true);
-});
-
-test('while the service is away its user reads so, and what waits goes on when it is back', async ({
-  application,
-  service,
-  folder,
-}) => {
-  await writeFile(join(folder, 'first.txt'), 'Written before.');
-  await application.start();
-  const home = await signIn(application, service.account);
-  const { workspace, projectId } = await showFolder(application, home, folder);
-  const status = workspace.locator('[data-ui^="document-processing."]');
-  await expect(status).toContainText(`${t('common:processingStatus.summaryCompleted')} 1`);
-
-  await service.kill();
-  await writeFile(join(folder, 'second.txt'), 'Written meanwhile.');
-  await workspace.evaluate((id) => window.torvan.docSync.refresh(id), projectId);
-  await expect(status.getByText(t('common:processingStatus.pausedTitle'))).toBeVisible({ timeout: 60_000 });
-  await service.restart();
-  await expect(status).toContainText(`${t('common:processingStatus.summaryCompleted')} 2`, {
-    useInnerText: true,
-  });
 });

@@ -1,21 +1,25 @@
-import { useAtomValue } from 'jotai';
 import { useEffect, useEffectEvent } from 'react';
 import { localJobProgressAtom } from '#renderer/features/page-values/documents.ts';
+import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { hasLocalJobs } from './busy-state.ts';
 
 /** Goes on with what would interrupt documents on their way to the service, as soon as there are none any more. */
 export function useOnceIdle(isWaiting: boolean, goOn: () => void): void {
-  const progress = useAtomValue(localJobProgressAtom);
   const latestGoOn = useEffectEvent(goOn);
   useEffect(() => {
-    // Files that wait for the service to return are in there, too.
-    if (!isWaiting || progress.size > 0) return;
+    if (!isWaiting) return;
     let isOver = false;
-    void hasLocalJobs().then((isBusy) => {
-      if (!isBusy && !isOver) latestGoOn();
-    });
+    const check = async () => {
+      // Files that wait for the service to return are in there, too.
+      if (pageStore.get(localJobProgressAtom).size > 0 || (await hasLocalJobs()) || isOver) return;
+      isOver = true;
+      latestGoOn();
+    };
+    const stop = pageStore.sub(localJobProgressAtom, () => void check());
+    void check();
     return () => {
       isOver = true;
+      stop();
     };
-  }, [isWaiting, progress]);
+  }, [isWaiting]);
 }

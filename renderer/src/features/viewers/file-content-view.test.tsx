@@ -42,8 +42,6 @@ const answer = vi.fn<() => Promise<Response>>();
 beforeEach(async () => {
   shown.length = 0;
   await openTestPage();
-  queryClient.clear();
-  queryClient.setDefaultOptions({ queries: { retry: false } });
   pageStore.set(projectIdAtom, 7);
   vi.stubGlobal('fetch', answer);
   answer.mockReset();

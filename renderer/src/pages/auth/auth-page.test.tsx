@@ -27,7 +27,6 @@ beforeEach(async () => {
   getDefaultStore().set(authPageAtoms.pageAtom, 'welcome');
   getDefaultStore().set(authPageAtoms.signupDataAtom, null);
   user = userEvent.setup();
-  queryClient.clear();
   vi.mocked(window.torvan.auth.resumeSignIn).mockResolvedValue(ok({ next: 'login' }));
   render(<AuthPage />);
   await screen.findByRole('button', { name: i18next.t('auth:loginOrSignup') });

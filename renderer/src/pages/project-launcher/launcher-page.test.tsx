@@ -3,7 +3,6 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { LauncherPage } from './launcher-page.tsx';
@@ -14,7 +13,6 @@ let bridge: TestBridge;
 
 beforeEach(async () => {
   bridge = await openTestPage();
-  queryClient.clear();
   vi.stubGlobal('fetch', async () => Response.json({ username: 'Mina' }));
 });
 

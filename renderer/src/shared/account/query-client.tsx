@@ -1,4 +1,10 @@
-import { focusManager, type Query, QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import {
+  focusManager,
+  type Query,
+  QueryClient,
+  QueryClientProvider,
+  type UseQueryResult,
+} from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { codeOfError } from '#shared/errors/error-text.ts';
 
@@ -35,8 +41,10 @@ export function afterTrouble<Data, Key extends readonly unknown[]>({
 }
 
 /** Nothing has been read yet, and that not because it was never tried: trying again changes nothing on view. */
-export function hasFailed({ data, errorUpdateCount }: { data: unknown; errorUpdateCount: number }): boolean {
-  return data === undefined && errorUpdateCount > 0;
+export function hasFailed(
+  query: Pick<UseQueryResult, 'data' | 'errorUpdateCount' | 'isPlaceholderData'>,
+): boolean {
+  return (query.data === undefined || query.isPlaceholderData) && query.errorUpdateCount > 0;
 }
 
 export function QueryProvider({ children }: { children: ReactNode }) {

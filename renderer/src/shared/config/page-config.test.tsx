@@ -89,13 +89,15 @@ test('a screen shows the fallback until the key has a value, and follows every w
   expect(window.torvan.config.set).toHaveBeenCalledTimes(1);
 });
 
-test('a value that cannot be stored is taken back, and its user hears why', async () => {
+test('values that cannot be stored are taken back, and their user hears why', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(toast, 'error');
-  writeConfig('a', 1);
-  vi.mocked(window.torvan.config.set).mockResolvedValueOnce({ ok: false, error: 'The disk is full' });
+  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 1 });
+  await readConfig('a');
+  vi.mocked(window.torvan.config.set).mockResolvedValue({ ok: false, error: 'The disk is full' });
   writeConfig('a', 2);
-  expect(cached()).toEqual({ a: 2 });
+  writeConfig('a', 3);
+  expect(cached()).toEqual({ a: 3 });
   await waitFor(() => expect(toast.error).toHaveBeenCalledWith('The disk is full'));
-  expect(cached()).toEqual({ a: 1 });
+  await waitFor(() => expect(cached()).toEqual({ a: 1 }));
 });

@@ -1,7 +1,7 @@
 import { atom, getDefaultStore } from 'jotai';
-import { toast } from 'sonner';
 import type { IpcResult } from '#shared/ipc/contract.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import { isDone } from '../ipc-failure.ts';
 
 type ConfigListener = (change: ConfigChange) => void | Promise<void>;
 
@@ -20,14 +20,16 @@ export async function readConfig(key: string): Promise<IpcResult<unknown>> {
 
 /** Shows the value at once and stores it without waiting; what could not be stored is as it was. */
 export function writeConfig(key: string, value: unknown): void {
-  const { [key]: before = null } = getDefaultStore().get(configValuesAtom);
   cacheValue(key, value);
-  void window.torvan.config.set(key, value).then((result) => {
-    if (result.ok) return;
-    console.error('[CONFIG_RENDERER] 설정 저장 실패', { key, error: result.error });
-    if (getDefaultStore().get(configValuesAtom)[key] === value) cacheValue(key, before);
-    toast.error(result.error);
-  });
+  void store(key, value);
+}
+
+async function store(key: string, value: unknown): Promise<void> {
+  const result = await window.torvan.config.set(key, value);
+  if (isDone(result)) return;
+  console.error('[CONFIG_RENDERER] 설정 저장 실패', { key, error: result.error });
+  const stored = await window.torvan.config.get(key);
+  if (stored.ok) cacheValue(key, stored.data);
 }
 
 /** The listener hears of a change after the cache has taken it. Returns its remover. */

@@ -41,8 +41,9 @@ export function useGetConversation({ id }: { id: string | null }) {
     queryKey: CONVERSATION_QUERY_KEY(id ?? ''),
     queryFn: () => getConversation(id ?? ''),
     enabled: id !== null,
-    // Whoever changes a conversation reads it again; switching to one does, too.
+    // Whoever changes a conversation reads it again; switching to one does, too, and coming back to the window.
     staleTime: Number.POSITIVE_INFINITY,
+    refetchOnWindowFocus: 'always',
   });
 }
 
@@ -81,7 +82,7 @@ export function useDeleteConversation({ onSuccess }: { onSuccess: (id: string) =
   });
 }
 
-export type ConversationMove = { id: string } & MoveConversationRequest;
+type ConversationMove = { id: string } & MoveConversationRequest;
 
 /** The lists show the new order at once, and the old one again when it could not be kept. */
 export function useMoveConversation({ onError }: { onError: () => void }) {
@@ -101,7 +102,8 @@ export function useMoveConversation({ onError }: { onError: () => void }) {
       for (const [key, listing] of before) queryClient.setQueryData(key, listing);
       onError();
     },
-    onSuccess: () => refetchConversationLists(),
+    // Another one may have been moved meanwhile.
+    onSettled: () => refetchConversationLists(),
   });
 }
 

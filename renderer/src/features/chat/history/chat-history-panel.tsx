@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { activeCanvasIdAtom } from '#renderer/features/page-values/canvases.ts';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
 import { SidePanel } from '#renderer/features/side-panel/side-panel.tsx';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import { MessageListError } from '../messages/message-list-error.tsx';
 import { NewChatButton } from '../panel/new-chat-button.tsx';
@@ -15,8 +16,6 @@ export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
   const { t } = useTranslation('chat');
   const panel = useChatHistoryPanel({ onClose });
   const { chatRooms, list, deleteTargetChatId } = panel;
-  // Trying again counts as loading where nothing was read yet.
-  const hasFailed = list.isError || (list.isLoading && list.errorUpdateCount > 0);
   const isViewed = useAtomValue(viewingChatIdAtom) === deleteTargetChatId;
   const losesCanvas = useAtomValue(activeCanvasIdAtom) !== null && isViewed;
   return (
@@ -26,7 +25,7 @@ export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
       onClose={onClose}
       action={<NewChatButton onClick={onClose} />}
     >
-      {hasFailed ? (
+      {list.isError || hasFailed(list) ? (
         <MessageListError
           title={t('chatListLoadFailed')}
           onRetry={() => void list.refetch()}

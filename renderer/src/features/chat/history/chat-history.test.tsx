@@ -6,7 +6,7 @@ import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { projectIdAtom } from '#renderer/features/page-values/project.ts';
-import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { ChatHistoryPanel } from './chat-history-panel.tsx';
 import { ChatHistoryRenameInput } from './chat-history-rename-input.tsx';
@@ -16,8 +16,6 @@ beforeEach(async () => {
 });
 
 test('a list that can’t be read says so until it was read', async () => {
-  queryClient.clear();
-  queryClient.setDefaultOptions({ queries: { retry: false } });
   pageStore.set(projectIdAtom, 1);
   const answer = vi.fn(async () => Response.json({}, { status: 500 }));
   vi.stubGlobal('fetch', answer);

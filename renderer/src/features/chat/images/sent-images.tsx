@@ -1,43 +1,47 @@
+import { type UseQueryResult, useQueries } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { ImageStrip } from './image-strip.tsx';
+
+/** Null for one that can't be had. */
+type ReadImage = Blob | null | undefined;
 
 /** The pictures that a question was sent with, by the service's ids. */
 export function SentImages({ ids }: { ids: readonly string[] }) {
-  const urls = useImageUrls(ids.join());
+  const images = useQueries({
+    queries: ids.map((id) => ({
+      queryKey: ['image', id],
+      queryFn: ({ signal }: { signal: AbortSignal }) =>
+        rendererApiClient.getBlob(`/core/images/${id}`, { signal }),
+      staleTime: Number.POSITIVE_INFINITY,
+    })),
+    combine: readImages,
+  });
+  const urls = useObjectUrls(images);
   return (
     <ImageStrip
-      images={ids.map((id) => ({
+      images={ids.map((id, index) => ({
         id,
-        url: urls.get(id) ?? undefined,
-        status: urls.get(id) === null ? 'error' : 'success',
+        url: urls[index],
+        status: images[index] === null ? 'error' : 'success',
       }))}
     />
   );
 }
 
-/** By id; null for one that can't be had. The list is a text, so that it is the same as long as its ids are. */
-function useImageUrls(ids: string): ReadonlyMap<string, string | null> {
-  const [urls, setUrls] = useState<ReadonlyMap<string, string | null>>(new Map());
+function readImages(queries: UseQueryResult<Blob>[]): readonly ReadImage[] {
+  return queries.map((query) => query.data ?? (hasFailed(query) ? null : undefined));
+}
+
+function useObjectUrls(images: readonly ReadImage[]): readonly (string | undefined)[] {
+  const [urls, setUrls] = useState<readonly (string | undefined)[]>([]);
   useEffect(() => {
-    const gone = new AbortController();
-    const made: string[] = [];
-    const load = async (id: string): Promise<string> => {
-      const image = await rendererApiClient.getBlob(`/core/images/${id}`, { signal: gone.signal });
-      gone.signal.throwIfAborted();
-      const url = URL.createObjectURL(image);
-      made.push(url);
-      return url;
-    };
-    for (const id of ids.split(',')) {
-      load(id)
-        .catch(() => null)
-        .then((url) => gone.signal.aborted || setUrls((known) => new Map(known).set(id, url)));
-    }
+    const made = images.map((image) => (image ? URL.createObjectURL(image) : undefined));
+    setUrls(made);
     return () => {
-      gone.abort();
-      for (const url of made) URL.revokeObjectURL(url);
+      for (const url of made) if (url) URL.revokeObjectURL(url);
     };
-  }, [ids]);
+  }, [images]);
   return urls;
 }

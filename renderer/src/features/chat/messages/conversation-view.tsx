@@ -32,11 +32,7 @@ export function ConversationView() {
 
   // Other windows and scheduled runs may have added to it.
   useEffect(() => {
-    if (viewingChatId === null) return;
-    const readAgain = () => void refetch();
-    readAgain();
-    window.addEventListener('focus', readAgain);
-    return () => window.removeEventListener('focus', readAgain);
+    if (viewingChatId !== null) void refetch();
   }, [viewingChatId, refetch]);
 
   const [highlighter] = useState(() => new DocumentHighlighter());

@@ -58,8 +58,6 @@ beforeEach(async () => {
     return messages ? Response.json({ id, title: '', messages }) : Response.json({}, { status: 500 });
   });
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  queryClient.clear();
-  queryClient.setDefaultOptions({ queries: { retry: false } });
   clearPanels();
   composers.chatWindow.reset();
   setApprovalSourceItems('test', []);

@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
 import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { APIError } from '#shared/http/api-error.ts';
 import type { Task } from '#shared/service-api/runs.ts';
 import { getTask, refetchConversation } from '../conversations/conversation-api.ts';
 import { clearRun, getRun } from '../run/chat-runs.ts';
@@ -15,6 +16,9 @@ export interface TaskCompletionPlugin {
 const POLL_INTERVAL_MS = 2000;
 const RELOAD_TRIES = 5;
 
+/** Of a task that the service does not know any more. */
+const forgotten = { status: 'failed', kind: 'chat', canvas_id: null, completed_at: null } as const;
+
 /** Asks after a task until it is over, then brings the conversation up to date. */
 export async function followTask(
   conversationId: string,
@@ -23,8 +27,10 @@ export async function followTask(
   signal: AbortSignal,
 ): Promise<void> {
   while (!signal.aborted) {
-    const task = await getTask(taskId).catch((error) => {
+    const task = await getTask(taskId).catch((error): Task | undefined => {
       console.warn('[TaskRecovery] task polling 실패:', error);
+      const isForgotten = error instanceof APIError && error.status === 404;
+      return isForgotten ? { ...forgotten, task_id: taskId } : undefined;
     });
     // From here on its end is seen through, also when nobody looks at the conversation any more.
     if (!signal.aborted && task && !isAtWork(task)) return finish(conversationId, task, plugins);

@@ -56,6 +56,28 @@ test.each<[TaskStatus, number]>([
   for (const notice of [toast.success, toast.error, toast.dismiss]) expect(notice).not.toHaveBeenCalled();
 });
 
+test('whoever comes back after its end has it seen through, however late the service tells of it', async () => {
+  recordTask('1', { taskId: 't', status: 'running', kind: 'chat' });
+  active = null;
+  const answer = fetch;
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.endsWith('/tasks/t')) await new Promise((resolve) => setTimeout(resolve, 50));
+    return answer(url);
+  });
+  await untilOver();
+  expect(onTaskCompleted).toHaveBeenCalledOnce();
+});
+
+test('work that the service no longer knows is over', async () => {
+  recordTask('1', { taskId: 'forgotten', status: 'running', kind: 'chat' });
+  active = null;
+  const answer = fetch;
+  vi.stubGlobal('fetch', async (url: string) =>
+    url.endsWith('/forgotten') ? Response.json({}, { status: 404 }) : answer(url),
+  );
+  await untilOver();
+});
+
 test('work that ended before anybody asked has left its answer', async () => {
   active = { ...task, status: 'failed' };
   await untilOver();

@@ -32,9 +32,11 @@ async function findTask(conversationId: string, signal: AbortSignal): Promise<vo
   try {
     const task = await getActiveTask(conversationId);
     if (signal.aborted || isLive(getRun(conversationId))) return;
-    recordTask(conversationId, task && isAtWork(task) ? readTask(task) : undefined);
-    // It may have ended after the conversation was read.
-    if (!isAtWork(task) && knownMessages(conversationId).at(-1)?.role === 'user')
+    const followed = pageStore.get(conversationTasksAtom).get(conversationId);
+    const isNew = task && isAtWork(task) && task.task_id !== followed?.taskId;
+    if (isNew) recordTask(conversationId, readTask(task));
+    // What is followed is seen to its end; other work may have ended after the conversation was read.
+    else if (!followed && knownMessages(conversationId).at(-1)?.role === 'user')
       await reloadConversation(conversationId);
   } catch (error) {
     console.warn('[TaskRecovery] active-task 조회 실패:', error);

@@ -106,9 +106,15 @@ test.each([
   await expect.poll(() => getRun(id)).toBeUndefined();
 });
 
+/** The page loses its patience sooner, for this test alone. */
+function hurry(timer: 'setInterval' | 'setTimeout'): void {
+  const start = globalThis[timer];
+  const startSooner = (work: () => void, ms = 0) => start(work, ms / 50);
+  vi.spyOn(globalThis, timer).mockImplementation(startSooner as never);
+}
+
 test('a connection that says nothing any more is not waited for', async () => {
-  const patience = setInterval;
-  vi.stubGlobal('setInterval', (work: () => void, ms: number) => patience(work, ms / 50));
+  hurry('setInterval');
   await client.post('/dev/trouble', {
     method: 'POST',
     path: '/core/conversations/*/runs',
@@ -122,8 +128,10 @@ test('a question that could not be sent can be sent again', async () => {
   const id = await ask();
   await isComplete(id);
   await service.kill();
+  hurry('setTimeout');
   await chatSubmissionService.handleChatSubmit('And when is it due?', [], [], null);
   await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'), { timeout: 20_000 });
+  vi.mocked(setTimeout).mockRestore();
   await service.restart();
   chatSubmissionService.retry(id);
   await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 20_000 });

@@ -2,7 +2,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useAtomValue } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ArtifactPreview as Description } from '#shared/service-api/artifacts.ts';
 import { openPanel, panelMapAtom, switchArtifactVersion } from '../../page-values/panels.ts';
@@ -23,7 +23,6 @@ const released: string[] = [];
 beforeEach(async () => {
   vi.useFakeTimers();
   await openTestPage();
-  queryClient.clear();
   asked.mockReset();
   released.length = 0;
   vi.stubGlobal('fetch', async (url: string) => {
@@ -94,6 +93,22 @@ test('the versions of a file share a preview, which shows one until the next is 
   expect(view.textContent).toMatch(/^이전 버전\(v1\)을 보고 있습니다최신 버전\(v2\) 보기/);
   fireEvent.click(screen.getByText('최신 버전(v2) 보기'));
   expect(screen.queryByText(/보기$/)).toBeNull();
+});
+
+test('a version without a preview does not pass for the one before while it is asked for again', async () => {
+  description = { status: 'ready', kind: 'excel', excel_url: '/first' };
+  const view = await show();
+  const answer = fetch;
+  vi.stubGlobal('fetch', async (url: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    return url.includes('/8/') ? Response.json({}, { status: 503 }) : answer(url);
+  });
+  act(() => switchArtifactVersion('panel', { artifactId: '8', filename: '매출 표.xlsx', versionNumber: 2 }));
+  await pass(1500);
+  for (let second = 0; second < 10; second++) {
+    expect(view.textContent).toMatch(/준비하지 못했습니다/);
+    await pass(1000);
+  }
 });
 
 test.each<[string, Description, RegExp]>([

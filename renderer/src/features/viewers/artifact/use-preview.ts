@@ -34,13 +34,7 @@ export function usePreview(file: ArtifactFile, downloadUrl: string | undefined) 
     setAskedAt(Date.now());
     void query.refetch();
   };
-  return {
-    preview: query.data,
-    hasFailed: query.isError || hasFailed(query),
-    isTakingLonger,
-    askedAt,
-    askAgain,
-  };
+  return { preview: query.data, hasFailed: hasFailed(query), isTakingLonger, askedAt, askAgain };
 }
 
 function isInTheMaking(preview: ArtifactPreview | undefined): boolean {

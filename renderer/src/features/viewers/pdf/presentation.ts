@@ -19,5 +19,6 @@ export async function presentPages(viewer: PDFViewer, turn: (pages: number) => v
     leaving.abort();
     Object.assign(viewer, { scrollMode, spreadMode, currentScaleValue });
   };
-  container.addEventListener('fullscreenchange', leave, { signal });
+  // Pages that are closed meanwhile hear of nothing any more.
+  document.addEventListener('fullscreenchange', leave, { signal });
 }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, render, waitFor } from '@testing-library/react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { LocalTextFileViewer } from './local-text-file-viewer.tsx';
@@ -48,12 +48,18 @@ test('finds a quote by itself, unless the citation says that it has no place', a
   expect([placeless.marks(), placeless.bookmark()]).toEqual([[], undefined]);
 });
 
-test('a file that comes back is shown', async () => {
-  readTextFile().mockResolvedValueOnce({ ok: false, error: 'gone' });
-  readTextFile().mockResolvedValue({ ok: true, data: '하나' });
+test('a file that comes back is shown, and one that stays away is asked for ever more rarely', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+  readTextFile().mockResolvedValue({ ok: false, error: 'gone' });
   const view = open();
-  await waitFor(() => expect(view.text()).toBe('파일을 불러오는데 실패했습니다'));
-  await waitFor(() => expect(view.text()).toBe('하나'));
+  await pass(3_600_000);
+  expect(view.text()).toBe('파일을 불러오는데 실패했습니다');
+  expect(readTextFile().mock.calls.length).toBeLessThan(20);
+  readTextFile().mockResolvedValue({ ok: true, data: '하나' });
+  await pass(3_600_000);
+  expect(view.text()).toBe('하나');
 });
 
 test.each([

@@ -9,8 +9,11 @@ export interface TextFile {
 const unread: TextFile = { content: null, hasError: false };
 const failed: TextFile = { content: null, hasError: true };
 
-/** Drives come back, and editors put a file away for a moment while they save it. */
-const TRY_AGAIN_MS = 3000;
+/**
+ * Drives come back, and editors put a file away for a moment while they save it. Each further wait is twice as long:
+ * the log has a line for every try that fails.
+ */
+const FIRST_WAIT_MS = 3000;
 
 /** The text of a file in the project's folder, read on this machine. */
 export function useTextFile(filePath: string): TextFile {
@@ -19,14 +22,14 @@ export function useTextFile(filePath: string): TextFile {
   useEffect(() => {
     let isWanted = true;
     let nextTry: ReturnType<typeof setTimeout>;
-    const read = async () => {
+    const read = async (waitMs: number) => {
       const result = await window.torvan.docSync.readTextFile(filePath).catch(() => undefined);
       if (!isWanted) return;
       setFile(result?.ok ? { content: result.data, hasError: false } : failed);
-      if (!result?.ok) nextTry = setTimeout(read, TRY_AGAIN_MS);
+      if (!result?.ok) nextTry = setTimeout(read, waitMs, 2 * waitMs);
     };
     setFile(unread);
-    void read();
+    void read(FIRST_WAIT_MS);
     return () => {
       isWanted = false;
       clearTimeout(nextTry);

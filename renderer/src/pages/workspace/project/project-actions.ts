@@ -3,6 +3,7 @@ import { toast } from 'sonner';
 import { getBusyState } from '#renderer/features/document-sync/busy-state.ts';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
+import { composers } from '#renderer/features/page-values/composer.ts';
 import {
   md5ToDocumentAtom,
   pathToMd5Atom,
@@ -42,6 +43,10 @@ export const projectActions = {
   async executePendingSwitch(path: string): Promise<void> {
     projectActions.forgetPendingSwitch();
     await afterSaving(() => {
+      // The first folder of a page that was loaded again is the one that its questions are about.
+      if (pageStore.get(projectPathAtom) !== null) {
+        for (const composer of Object.values(composers)) composer.forgetTags();
+      }
       pageStore.set(projectPathAtom, path);
       pageStore.set(projectIdAtom, null);
       resetWorkspace();

@@ -2,7 +2,6 @@ import { canvasService } from '#renderer/features/chat/canvas/canvas-service.ts'
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { composers } from '#renderer/features/page-values/composer.ts';
 import {
   fileTreeAtom,
   invalidFilesAtom,
@@ -21,7 +20,6 @@ export function resetWorkspace({ resetProjectData = true } = {}): void {
   pageStore.set(viewingChatIdAtom, null);
   showHome();
   if (!resetProjectData) return;
-  for (const composer of Object.values(composers)) composer.forgetTags();
   pageStore.set(fileTreeAtom, null);
   setFileTreeLoadStatus('idle', { reason: 'workspace_reset', expectedFileTree: false });
   pageStore.set(totalFileCountAtom, null);

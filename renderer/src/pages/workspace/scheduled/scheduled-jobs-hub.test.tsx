@@ -44,8 +44,6 @@ async function answer(url: string, { method = 'GET', body }: RequestInit): Promi
 
 beforeEach(async () => {
   await openTestPage('en');
-  queryClient.clear();
-  queryClient.setDefaultOptions({ queries: { retry: false } });
   toast.dismiss();
   jobs = [];
   runs = [];

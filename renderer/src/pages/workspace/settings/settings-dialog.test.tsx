@@ -2,7 +2,7 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
+import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { User } from '#shared/service-api/accounts.ts';
@@ -17,7 +17,6 @@ let answers: Record<string, Response>;
 
 beforeEach(async () => {
   await openTestPage('en');
-  queryClient.clear();
   answers = { 'GET /users/me': Response.json(user) };
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) =>
     answers[`${method} ${new URL(address).pathname}`]?.clone(),

@@ -23,8 +23,6 @@ let answers: Record<string, () => Response | Promise<Response>>;
 
 beforeEach(async () => {
   await openTestPage('en');
-  queryClient.clear();
-  queryClient.setDefaultOptions({ queries: { retry: false } });
   integrations = [];
   answers = {};
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
