@@ -12,6 +12,10 @@ export default defineConfig({
   // Each walk runs an application and a browser of its own.
   workers: 4,
   // For links that lead out of the application: the person's own browser, from the path or Chrome's usual place.
-  use: { channel: 'chrome', launchOptions: { executablePath: findChromium() } },
+  use: {
+    channel: 'chrome',
+    // Scroll bars take room from what they move, as on Windows.
+    launchOptions: { executablePath: findChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] },
+  },
   forbidOnly: Boolean(process.env.CI),
 });

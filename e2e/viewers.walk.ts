@@ -58,6 +58,24 @@ for (const file of [scan, 'scan.pdf']) {
   });
 }
 
+test('a web page has no scroll bar beside that of its pane, and ends where its text does', async ({
+  page,
+}) => {
+  const paragraph = `<p>${'Lines break elsewhere in a narrower column. '.repeat(40)}</p>`;
+  await developmentPages.open(page, { viewers: 'one', file: 'a.html' }, { 'a.html': paragraph.repeat(20) });
+  const text = page.frameLocator('iframe').locator('html');
+  await expect(text).toContainText('narrower');
+  for (let width = 1280; width >= 900; width -= 20) {
+    await page.setViewportSize({ width, height: 600 });
+    const surplus = () =>
+      text.evaluate((root) => {
+        const { innerWidth = 0, innerHeight = 0 } = root.ownerDocument.defaultView ?? {};
+        return [innerWidth - root.clientWidth, Math.round(innerHeight - root.getBoundingClientRect().height)];
+      });
+    await expect.poll(surplus).toEqual([0, 0]);
+  }
+});
+
 const elsewhere = 'https://elsewhere.example/seen';
 const hostile = `<script>parent.hacked = hacked = 1</script><img src="${elsewhere}" onerror="parent.hacked = 1">
 <style>@import "${elsewhere}"; p { background: url(${elsewhere}) } body { cursor: url(${elsewhere}), auto }</style>

@@ -10,7 +10,7 @@ import type { CitationTarget } from '../page-values/citation-target.ts';
 import { fileTreeLoadStatusAtom, isServiceAwayAtom, syncablePathsAtom } from '../page-values/documents.ts';
 import { pageStore } from '../page-values/page-store.ts';
 import { filePanel, type Panel } from '../page-values/panels.ts';
-import { projectIdAtom } from '../page-values/project.ts';
+import { folderStateAtom, projectIdAtom } from '../page-values/project.ts';
 import { FileContentView } from './file-content-view.tsx';
 
 interface ShownFile {
@@ -121,8 +121,10 @@ test.each([
   ['waits for its turn', null, 'common:processingStatus.title'],
   ['waits for the service', { status: 'PROCESSING' }, 'common:processingStatus.pausedTitle'],
   ['could not be processed', { status: 'FAILED' }, 'file:uploadFailed'],
+  ['is gone with its folder', null, 'errors:folderNotFoundTitle'],
   ['is gone', null, 'viewers:fileNotInFolder'],
 ] as const)('a document that %s says so', async (how, document, news) => {
+  pageStore.set(folderStateAtom, how === 'is gone with its folder' ? 'missing' : 'readable');
   pageStore.set(fileTreeLoadStatusAtom, 'ready');
   pageStore.set(syncablePathsAtom, new Set(how === 'is gone' ? [] : ['a.txt']));
   pageStore.set(isServiceAwayAtom, how === 'waits for the service');

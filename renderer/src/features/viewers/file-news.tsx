@@ -12,7 +12,8 @@ import {
   jobFailuresAtom,
   syncablePathsAtom,
 } from '../page-values/documents.ts';
-import { projectIdAtom } from '../page-values/project.ts';
+import { folderProblems } from '../page-values/folder-problem.ts';
+import { folderStateAtom, projectIdAtom } from '../page-values/project.ts';
 import styles from './file-news.module.css';
 
 interface FileNewsProps {
@@ -23,8 +24,9 @@ interface FileNewsProps {
 
 /** Stands in place of a file whose document is not ready, or won't be, and says which. */
 export function FileNews({ filePath, status }: FileNewsProps) {
-  const { t } = useTranslation(['viewers', 'common', 'file']);
+  const { t } = useTranslation(['viewers', 'common', 'errors', 'file']);
   const projectId = useAtomValue(projectIdAtom);
+  const folderState = useAtomValue(folderStateAtom);
   const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
   const isServiceAway = useAtomValue(isServiceAwayAtom);
   const isOnItsWay = useAtomValue(syncablePathsAtom).has(filePath);
@@ -39,6 +41,9 @@ export function FileNews({ filePath, status }: FileNewsProps) {
         onRetry={() => projectId !== null && forceSync(projectId, filePath)}
       />
     );
+  }
+  if (folderState !== 'readable' && !status) {
+    return <p className={styles.news}>{t(folderProblems[folderState].title)}</p>;
   }
   if (isFolderKnown && !isOnItsWay && !status) return <p className={styles.news}>{t('fileNotInFolder')}</p>;
   if (isServiceAway) {

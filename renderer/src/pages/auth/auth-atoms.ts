@@ -12,6 +12,8 @@ export const authPageAtoms = {
   signupDataAtom: atom<{ email: string; username: string } | null>(null),
   /** An account that signed in before its address was verified. */
   unverifiedEmailAtom: atom<string | null>(null),
+  /** The address that was verified last, with which people sign in next. */
+  verifiedEmailAtom: atom(''),
 };
 
 /** Shows what is left to do. Whoever has to sign in finds the way there by themselves. */

@@ -120,8 +120,11 @@ test('an unconfirmed address is waited for; its confirmation leads back to the s
   act(() => emit('auth', 'emailVerificationSuccess'));
   expect(screen.getByRole('dialog').textContent).toContain(i18next.t('auth:verificationSuccess'));
   await user.keyboard('{Enter}');
-  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('INPUT'));
+  const password = screen.getByLabelText(i18next.t('auth:password'), { selector: 'input' });
+  await vi.waitFor(() => expect(document.activeElement).toBe(password));
   expect(heading()).toBe(i18next.t('auth:login'));
+  // They have just said who they are.
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe(mina.email);
 });
 
 test('a Google sign-in ends in the survey, in an error or in the browser', async () => {

@@ -1,9 +1,9 @@
 import { type ComponentProps, type MouseEvent, useContext } from 'react';
 import { defaultUrlTransform, type ExtraProps, type UrlTransform } from 'react-markdown';
 import { AnswerLinksContext } from './answer-context.ts';
+import { CITATION } from './bind-references.ts';
 import { ReferenceMark } from './reference-mark.tsx';
 
-const CITATION = 'cite:';
 const ARTIFACT = 'artifact:';
 
 /** Lets the addresses through that only answers know. */

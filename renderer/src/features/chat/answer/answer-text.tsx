@@ -2,11 +2,13 @@ import type { Components } from 'react-markdown';
 import { MarkdownRenderer } from '#renderer/features/markdown/markdown-renderer.tsx';
 import { AnswerLink, answerUrls } from './answer-link.tsx';
 import styles from './answer-text.module.css';
+import { bindReferences } from './bind-references.ts';
 
 /** In characters. From here on it pays to draw only what is near. */
 const LONG = 10_000;
 
 const components: Components = { a: AnswerLink };
+const remarkPlugins = [bindReferences];
 
 /** The words of an answer. */
 export function AnswerText({ content, isGrowing }: { content: string; isGrowing: boolean }) {
@@ -16,6 +18,7 @@ export function AnswerText({ content, isGrowing }: { content: string; isGrowing:
       text={content}
       isGrowing={isGrowing}
       components={components}
+      remarkPlugins={remarkPlugins}
       urlTransform={answerUrls}
     />
   );

@@ -116,3 +116,17 @@ test('when nothing is added any more, the way to the end is one step', () => {
   follower.scrollToBottom();
   expect([distance(), jump]).toEqual([0, false]);
 });
+
+test('no way to the end is offered while only empty room lies below the view', () => {
+  list.innerHTML = '<article><p></p></article>';
+  list.getBoundingClientRect = () => new DOMRect(0, 0, 400, VIEW);
+  const end = list.querySelector('p') as HTMLElement;
+  const showEndAt = (bottom: number) => {
+    end.getBoundingClientRect = () => new DOMRect(0, 0, 400, bottom);
+    list.dispatchEvent(new Event('scroll'));
+  };
+  showEndAt(VIEW + 1);
+  expect(jump).toBe(true);
+  showEndAt(VIEW);
+  expect(jump).toBe(false);
+});

@@ -159,7 +159,14 @@ export class BottomFollower {
 
   #updateJump(): void {
     this.#updateAnchoring();
-    this.#setJump(this.#distance() > BOTTOM_THRESHOLD && !this.#isMoving);
+    const isNeeded = this.#distance() > BOTTOM_THRESHOLD && !this.#isMoving && !this.#isAllInView();
+    this.#setJump(isNeeded);
+  }
+
+  /** The last child may have room left below what it holds. */
+  #isAllInView(): boolean {
+    const end = this.#list.lastElementChild?.lastElementChild;
+    return !!end && end.getBoundingClientRect().bottom <= this.#list.getBoundingClientRect().bottom;
   }
 
   #setJump(isNeeded: boolean): void {

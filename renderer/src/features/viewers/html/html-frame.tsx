@@ -115,8 +115,11 @@ function fitToDocument(frame: HTMLIFrameElement, page: Document, scroller: HTMLE
   const { documentElement: root } = page;
   root.style.setProperty('zoom', String(zoom));
   frame.style.height = `${scroller.clientHeight}px`;
+  // The scroll bar that it needs until then takes room from its lines.
+  root.style.setProperty('overflow-y', 'hidden');
   const scrollbarHeight = frame.clientHeight - root.clientHeight;
   frame.style.height = `${root.scrollHeight + scrollbarHeight}px`;
+  root.style.removeProperty('overflow-y');
   scroller.scrollTop = scrollTop;
 }
 

@@ -1,4 +1,4 @@
-import { useSetAtom } from 'jotai';
+import { useAtomValue, useSetAtom } from 'jotai';
 import { KeyRound, UserPlus } from 'lucide-react';
 import { type ChangeEvent, type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -16,7 +16,8 @@ export function LoginForm() {
   const { t } = useTranslation('auth');
   const setPage = useSetAtom(authPageAtoms.pageAtom);
   const goOn = useSetAtom(goOnAction);
-  const [credentials, setCredentials] = useState({ email: '', password: '' });
+  const verifiedEmail = useAtomValue(authPageAtoms.verifiedEmailAtom);
+  const [credentials, setCredentials] = useState({ email: verifiedEmail, password: '' });
   const [failure, setFailure] = useState<SignInFailure | null>(null);
   const isComplete = Object.values(credentials).every((value) => value.trim() !== '');
 
@@ -50,7 +51,13 @@ export function LoginForm() {
       <GoogleSignIn divider={t('orLogin')} />
       <form noValidate className={styles.form} onSubmit={handleSubmit}>
         <TextField {...fieldProps('email')} autoComplete="username" />
-        <TextField {...fieldProps('password')} type="password" revealable autoComplete="current-password" />
+        <TextField
+          {...fieldProps('password')}
+          type="password"
+          revealable
+          autoComplete="current-password"
+          autoFocus={verifiedEmail !== ''}
+        />
         <div className={styles.error}>
           {failure && <p role="alert">{'key' in failure ? t(failure.key) : failure.message}</p>}
         </div>

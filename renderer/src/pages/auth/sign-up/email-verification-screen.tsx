@@ -14,14 +14,19 @@ import { usePendingAction } from '../frame/use-pending-action.ts';
 export function EmailVerificationScreen() {
   const { t, i18n } = useTranslation('auth');
   const setPage = useSetAtom(authPageAtoms.pageAtom);
+  const setVerifiedEmail = useSetAtom(authPageAtoms.verifiedEmailAtom);
   const signupData = useAtomValue(authPageAtoms.signupDataAtom);
   const unverifiedEmail = useAtomValue(authPageAtoms.unverifiedEmailAtom);
   const email = signupData?.email ?? unverifiedEmail ?? '';
   const [isSent, setIsSent] = useState(signupData !== null);
 
   useEffect(
-    () => window.torvan.auth.setListener('emailVerificationSuccess', () => setPage('login')),
-    [setPage],
+    () =>
+      window.torvan.auth.setListener('emailVerificationSuccess', () => {
+        setVerifiedEmail(email);
+        setPage('login');
+      }),
+    [email, setPage, setVerifiedEmail],
   );
 
   const [resend, isSending] = usePendingAction(async () => {

@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
+import { folderProblems } from '#renderer/features/page-values/folder-problem.ts';
 import {
   folderStateAtom,
   projectLoadFailedAtom,
@@ -8,7 +9,6 @@ import {
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
-import { folderProblems } from '../project/folder-state/folder-problem.ts';
 import { lookAtFolder } from '../project/folder-state/watch-folder-state.ts';
 import { projectActions } from '../project/project-actions.ts';
 import styles from './home.module.css';

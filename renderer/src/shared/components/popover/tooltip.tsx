@@ -78,6 +78,7 @@ export function Tooltip({
       onPointerEnter={openSoon}
       onPointerLeave={leave}
       onPointerDown={interactive ? undefined : close}
+      onClick={interactive ? undefined : close}
       onFocus={(event) => opensOnFocus && event.currentTarget.matches(':focus-visible') && open()}
       onBlur={leave}
     >

@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
+import { folderProblems } from '#renderer/features/page-values/folder-problem.ts';
 import { folderStateAtom } from '#renderer/features/page-values/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { projectActions } from '../project-actions.ts';
 import styles from './folder-notice.module.css';
-import { folderProblems } from './folder-problem.ts';
 import { lookAtFolder } from './watch-folder-state.ts';
 
 /** Says that the open folder is out of reach. What the service has of it can still be asked about. */

@@ -53,7 +53,7 @@ function ProjectName({ path }: { path: string }) {
   return (
     <Tooltip
       content={`${path}\n${t('processingStatus.fileCount', { completed: completed.toLocaleString(), total: total.toLocaleString() })}`}
-      placement="right-start"
+      placement="top-start"
     >
       <span className={styles.name}>{name}</span>
     </Tooltip>

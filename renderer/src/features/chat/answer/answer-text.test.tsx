@@ -1,0 +1,13 @@
+// @vitest-environment jsdom
+import '#renderer/shared/testing/clean-dom.ts';
+import { render } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { AnswerText } from './answer-text.tsx';
+
+test('the number of a source never begins a line without its word, unless it follows another', async () => {
+  await openTestPage();
+  const content = '- Six months. [1](cite:a) [2](cite:b)';
+  const { container } = render(<AnswerText content={content} isGrowing={false} />);
+  expect(container.querySelector('li')?.textContent).toBe('Six months.\u00a01 2');
+});
