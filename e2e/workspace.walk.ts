@@ -100,6 +100,8 @@ test('an open workbook lies beneath what slides out over it, and takes what is d
   await application.start();
   await signIn(application, service.account);
   const page = await openWindow(application, folder);
+  // The list moves while its card tells how far the documents are.
+  await expect(page.getByText('Done 2')).toBeVisible();
   await file(page, 'orders.csv').click();
   await expect(page.locator(CELLS)).toBeVisible();
 
