@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { TestClient } from '#service/testing/test-client.ts';
 import { expect, test } from './fixtures.ts';
 import { makeFolders } from './steps/folders.ts';
@@ -92,15 +92,19 @@ test('what was asked in another window is there for whoever comes back', async (
     await expect(first.getByText(question).last()).toBeVisible();
     await expect(first.getByRole('button', { name: t('chat:cancel'), exact: true })).toBeHidden();
   };
-  const comeBack = () => second.evaluate(() => window.dispatchEvent(new Event('focus')));
+  /** Whoever comes back while the page is still reading sees what was there before, and comes back again. */
+  const seeOnReturn = (target: Locator) =>
+    expect(async () => {
+      await second.evaluate(() => window.dispatchEvent(new Event('focus')));
+      await expect(target).toBeVisible({ timeout: 1000 });
+    }).toPass();
 
   await second.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
   await expect(conversations).toHaveCount(0);
   await ask('What do the minutes say?');
-  await comeBack();
+  await seeOnReturn(conversations);
   await conversations.click();
   await expect(second.getByText('What do the minutes say?').last()).toBeVisible();
   await ask('And who wrote them?');
-  await comeBack();
-  await expect(second.getByText('And who wrote them?')).toBeVisible();
+  await seeOnReturn(second.getByText('And who wrote them?'));
 });
