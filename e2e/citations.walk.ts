@@ -1,11 +1,11 @@
 import { cp, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { createMultibyteEncoder } from '@exodus/bytes/multi-byte.js';
 import type { Page } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
 import { makeScan } from '#service/testing/make-scan.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
-import { encodeKorean } from './steps/encode-korean.ts';
 import { placeOfMark } from './steps/marked-cells.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
@@ -94,7 +94,7 @@ test('the first reference of an answer leads to the cited words, whatever docume
   await writeFile(`${note}.pdf`, await makeScan(`${note}.jpg`));
   await rm(`${note}.jpg`);
   const guide = join(folder, '인사/신입사원 안내.txt');
-  await writeFile(guide, encodeKorean(await readFile(guide, 'utf8')));
+  await writeFile(guide, createMultibyteEncoder('euc-kr')(await readFile(guide, 'utf8')));
 
   const page = await connect({ application, account: service.account, folder });
   await expect(page.getByText('Done 34')).toBeVisible();

@@ -1,8 +1,8 @@
 import { globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, extname, join } from 'node:path';
+import { createMultibyteEncoder } from '@exodus/bytes/multi-byte.js';
 import { projectRoot } from '../lib/project.ts';
 import { blocksOf } from './blocks.ts';
-import { encodeKorean } from './korean-encoding.ts';
 import { writeOrderList } from './order-list.ts';
 import { writeHangulDocument } from './writers/hangul-document.ts';
 import { writePresentation } from './writers/presentation.ts';
@@ -39,9 +39,9 @@ for (const source of globSync('**/*.{md,txt}', { cwd: texts })) {
   if (write) save(name, await write(text));
   else save(source, text);
 }
-save('가격/2025 상반기 주문.csv', encodeKorean(writeOrderList()));
+save('가격/2025 상반기 주문.csv', createMultibyteEncoder('euc-kr')(writeOrderList()));
 
-function save(name: string, content: string | Buffer): void {
+function save(name: string, content: string | Uint8Array): void {
   const path = join(samples, name);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, content);

@@ -9,12 +9,12 @@ const answers: Record<string, (response: ServerResponse) => void> = {
     response
       .writeHead(404, { 'content-type': 'text/html' })
       .end('<meta property="og:image" content="a.png">'),
-  // "한글" in EUC-KR.
+  // "한똠" in code page 949.
   '/korean': (response) =>
     response
       .writeHead(200, { 'content-type': 'text/html' })
       .end(
-        Buffer.concat([Buffer.from('<meta charset="euc-kr"><title>'), Buffer.from([0xc7, 0xd1, 0xb1, 0xdb])]),
+        Buffer.concat([Buffer.from('<meta charset="euc-kr"><title>'), Buffer.from([0xc7, 0xd1, 0x8c, 0x63])]),
       ),
   '/endless': (response) => {
     response.writeHead(200, { 'content-type': 'text/html' });
@@ -50,7 +50,7 @@ test('a link is described by the page it ends at, an error page included', async
 });
 
 test.each([
-  ['/korean', '한글'],
+  ['/korean', '한똠'],
   ['/endless', 'Endless'],
   ['/untyped', 'Untyped'],
   ['/film', undefined],

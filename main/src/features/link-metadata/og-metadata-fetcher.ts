@@ -46,7 +46,7 @@ export class OgMetadataFetcher {
       throw new Error(`No HTML but "${contentType}"`);
     }
     const bytes = Buffer.concat(await readBeginning(response.body, MAX_HTML_BYTES));
-    return { html: decodeHtml(bytes, contentType), finalUrl: response.url };
+    return { html: await decodeHtml(bytes, contentType), finalUrl: response.url };
   }
 
   /** Names without a dot are machines of the local network. */
@@ -57,7 +57,9 @@ export class OgMetadataFetcher {
 }
 
 /** Many pages, Korean ones above all, are not in UTF-8 and say so in their headers or in their first lines. */
-function decodeHtml(bytes: Uint8Array, contentType: string): string {
+async function decodeHtml(bytes: Uint8Array, contentType: string): Promise<string> {
+  // Node.js lacks parts of older encodings.
+  const { TextDecoder } = await import('@exodus/bytes/encoding.js');
   const beginning = new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
   const charset = charsetIn(contentType) ?? charsetIn(beginning);
   try {

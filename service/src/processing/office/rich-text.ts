@@ -1,3 +1,4 @@
+import { TextDecoder } from '@exodus/bytes/encoding.js';
 import type { Block } from '../markup-blocks.ts';
 import type { Layout } from '../typeset-pdf.ts';
 import { findHeadings } from './find-headings.ts';

@@ -1,6 +1,5 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { decodeText } from '#shared/service-api/decode-text.ts';
 import { isWithin } from '../../../core/paths/is-within.ts';
 import { resolveRootLinks } from './root-links.ts';
 
@@ -12,6 +11,8 @@ export async function readProjectTextFile(projectPath: string, path: string): Pr
   if (!folders.some((folder) => folder !== file && isWithin(folder, file))) {
     throw new Error('Text viewer can only read files inside the project directory');
   }
+  // Its tables of letters would delay the start.
+  const { decodeText } = await import('#shared/service-api/decode-text.ts');
   const bytes = await readFile(file);
   try {
     return decodeText(bytes);

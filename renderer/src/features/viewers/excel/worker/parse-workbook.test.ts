@@ -1,8 +1,8 @@
 import { utils, write } from '@e965/xlsx';
+import { createMultibyteEncoder } from '@exodus/bytes/multi-byte.js';
 import ExcelJS, { type Worksheet } from 'exceljs';
 import { strToU8, zipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { encodeKorean } from '#scripts/samples/korean-encoding.ts';
 import { type ParseRequest, parseWorkbook } from './parse-workbook.ts';
 import type { SheetSnapshot } from './snapshot.ts';
 
@@ -126,7 +126,7 @@ test.each(['biff8', 'xlsb'] as const)(
 test.each([
   [
     'in an older Korean encoding',
-    encodeKorean('PK,지역\n1,제주'),
+    createMultibyteEncoder('euc-kr')('PK,지역\n1,제주'),
     [
       ['PK', '지역'],
       [1, '제주'],
