@@ -3,32 +3,36 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { constants } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const windows = process.platform === 'win32';
 const [command, ...args] = process.argv.slice(2);
 
-if (!isInstalled()) {
+let node = findNode();
+if (!node) {
   console.error('Installing packages…');
   const install = spawnSync('npm', ['ci', '--no-fund', '--no-audit', '--loglevel=error'], {
     cwd: root,
     stdio: ['ignore', 'ignore', 'inherit'],
     shell: windows,
   });
-  if (install.status !== 0) {
-    console.error('The packages could not be installed (npm ci).');
+  node = findNode();
+  if (!node) {
+    console.error(
+      install.status === 0
+        ? `There is no package with Node.js for ${process.platform}-${process.arch}.`
+        : 'The packages could not be installed (npm ci).',
+    );
     process.exit(1);
   }
 }
 
-const tools = join(root, 'node_modules/.bin');
-const node = join(root, 'node_modules/node/bin', windows ? 'node.exe' : 'node');
 const child = spawn(
   node,
   ['--disable-warning=ExperimentalWarning', join(root, `scripts/commands/${command}.ts`), ...args],
-  { cwd: root, stdio: 'inherit', env: { ...process.env, PATH: `${tools}${delimiter}${process.env.PATH}` } },
+  { cwd: root, stdio: 'inherit' },
 );
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
 if (process.env.npm_lifecycle_event) {
@@ -38,15 +42,21 @@ if (process.env.npm_lifecycle_event) {
 }
 child.on('exit', (code, signal) => process.exit(code ?? 128 + constants.signals[signal]));
 
-/** Every package of the lock file is there in its version, but for those of other platforms. */
-function isInstalled() {
+/**
+ * The Node.js that the project brings, once every package of the lock file is there in its version. Optional ones are
+ * each for one platform; among them are those with Node.js.
+ */
+function findNode() {
   const installedFile = join(root, 'node_modules/.package-lock.json');
-  if (!existsSync(installedFile)) return false;
+  if (!existsSync(installedFile)) return undefined;
   const wanted = packagesOf(join(root, 'package-lock.json'));
   const installed = packagesOf(installedFile);
-  return Object.entries(wanted).every(
-    ([path, entry]) => path === '' || entry.optional || installed[path]?.version === entry.version,
-  );
+  const isThere = (path) => installed[path]?.version === wanted[path].version;
+  const isComplete = Object.keys(wanted).every((path) => !path || wanted[path].optional || isThere(path));
+  const own = Object.keys(wanted[''].optionalDependencies)
+    .map((name) => `node_modules/${name}`)
+    .find(isThere);
+  return isComplete && own ? join(root, own, wanted[own].bin.node) : undefined;
 }
 
 function packagesOf(lockFile) {

@@ -1,0 +1,39 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { projectRoot } from './lib/project.ts';
+
+interface LockedPackage {
+  optionalDependencies?: Record<string, string>;
+  os?: string | string[];
+  cpu?: string | string[];
+}
+
+/** Where people develop Torvan or use it. */
+const platforms = [
+  ['darwin', 'arm64'],
+  ['darwin', 'x64'],
+  ['linux', 'arm64'],
+  ['linux', 'x64'],
+  ['win32', 'x64'],
+] as const;
+
+const locked: Record<string, LockedPackage> = JSON.parse(
+  readFileSync(join(projectRoot, 'package-lock.json'), 'utf8'),
+).packages;
+
+// npm leaves out of the lock file what a registry does not have, without a word.
+test.each(platforms)('every package that brings programs has them for %s on %s', (os, cpu) => {
+  const isForHere = (found: LockedPackage) =>
+    [found.os].flat().includes(os) && [found.cpu].flat().includes(cpu);
+  const bringing = Object.keys(locked).filter((path) => programsOf(path).length > 1);
+  expect(bringing).toContain('');
+  expect(bringing.filter((path) => !programsOf(path).some(isForHere))).toEqual([]);
+});
+
+/** The packages among which npm chooses the one for the machine. */
+function programsOf(path: string): LockedPackage[] {
+  return Object.keys(locked[path]?.optionalDependencies ?? {})
+    .map((name) => locked[`${path}/node_modules/${name}`] ?? locked[`node_modules/${name}`])
+    .filter((found) => found?.os && found.cpu) as LockedPackage[];
+}
