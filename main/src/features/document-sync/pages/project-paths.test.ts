@@ -21,9 +21,12 @@ beforeAll(async () => {
     'reports/two.txt',
   );
   writeFiles(folder, 'source/계약/lease report.txt', 'outside.txt');
-  await symlink(join(folder, 'source'), join(project, 'joined'));
-  await symlink(join(folder, 'outside.txt'), join(project, 'a', 'link.txt'));
-  await symlink(join(folder, 'source'), join(project, 'a', 'inner'));
+  await symlink(join(folder, 'source'), join(project, 'joined'), 'junction');
+  // On Windows only administrators may make links to files.
+  if (process.platform !== 'win32') {
+    await symlink(join(folder, 'outside.txt'), join(project, 'a', 'link.txt'));
+  }
+  await symlink(join(folder, 'source'), join(project, 'a', 'inner'), 'junction');
 });
 afterAll(() => rm(folder, { recursive: true }));
 
@@ -79,7 +82,7 @@ describe('what is asked in vain', () => {
   test('a link back to where the project lies', async () => {
     const looped = join(folder, 'looped');
     writeFiles(looped, 'file.txt');
-    await symlink(folder, join(looped, 'parent'));
+    await symlink(folder, join(looped, 'parent'), 'junction');
     const outside = '프로젝트 외부 경로에는 접근할 수 없습니다.';
     await expect(listProjectFolder(looped, { path: 'parent' })).rejects.toThrow(outside);
     expect(await pathsOf(listProjectFolder(looped, { depth: 10 }))).toEqual(['file.txt']);

@@ -69,8 +69,11 @@ test.each([
 test('follows a link that is a scope, and none below', async () => {
   const elsewhere = createTempDirectory();
   writeFiles(elsewhere, 'source.txt');
-  symlinkSync(elsewhere, path.join(folder, 'linked'));
-  symlinkSync(path.join(elsewhere, 'source.txt'), path.join(folder, 'file.txt'));
+  symlinkSync(elsewhere, path.join(folder, 'linked'), 'junction');
+  // On Windows only administrators may make links to files.
+  if (process.platform !== 'win32') {
+    symlinkSync(path.join(elsewhere, 'source.txt'), path.join(folder, 'file.txt'));
+  }
   expect((await scan()).paths).toEqual([]);
   expect((await scan({ scopes: ['linked'] })).paths).toEqual(['linked/source.txt']);
 });
@@ -79,7 +82,7 @@ test('a deleted scope is empty; what has lost its way is not found', async () =>
   writeFiles(folder, 'a.txt');
   expect(await scan({ scopes: ['gone', 'a.txt'] })).toMatchObject({ paths: [], errors: [] });
 
-  symlinkSync(path.join(folder, 'unplugged'), path.join(folder, 'drive'));
+  symlinkSync(path.join(folder, 'unplugged'), path.join(folder, 'drive'), 'junction');
   const unplugged = await scan({ scopes: ['drive/docs', 'gone'] });
   expect(unplugged.errors).toMatchObject([{ path: 'drive/docs', code: 'NotFound', kind: 'directory' }]);
 

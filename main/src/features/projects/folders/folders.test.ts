@@ -47,7 +47,7 @@ test('only a real folder can be dropped', async () => {
   mkdirSync(folder);
   mkdirSync(shortcut);
   writeFileSync(file, '');
-  symlinkSync(folder, link);
+  symlinkSync(folder, link, 'junction');
   expect(await validateDroppedFolderPath(folder)).toEqual({ valid: true, folderPath: folder });
   expect(await validateDroppedFolderPath(file)).toEqual({ valid: false, reason: 'notFolder' });
   for (const refused of ['', shortcut, link, path.join(root, 'gone')]) {

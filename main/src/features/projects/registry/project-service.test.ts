@@ -60,7 +60,7 @@ describe('a folder keeps its project', () => {
   test('under each path by which a window may still know it', async () => {
     const folder = newFolder('Plans');
     const link = path.join(root, 'link');
-    symlinkSync(folder, link);
+    symlinkSync(folder, link, 'junction');
     expect([await service.ensureProjectId(folder), await service.ensureProjectId(link)]).toEqual([101, 101]);
     expect([folder, link].map((shown) => service.getProjectId(shown))).toEqual([101, 101]);
     expect(service.getProjectId(newFolder('Other'))).toBeNull();
