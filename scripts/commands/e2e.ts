@@ -8,7 +8,7 @@ if (electronArgument !== -1) {
   process.argv.splice(electronArgument, 1);
   process.env.TORVAN_ELECTRON = '1';
 }
-if (process.platform === 'linux') ensureChromium();
+ensureChromium();
 if (runsOnElectron()) ensureElectron();
 await build({ withDevelopmentPages: true });
 runTool('playwright', 'test', '--config=e2e');

@@ -7,7 +7,7 @@ import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { projectRoot } from '../lib/project.ts';
 import { startService } from '../lib/service.ts';
-import { launchApplication, runsOnElectron } from '../running/application.ts';
+import { ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
 import { windowTypeOf } from '../running/attach.ts';
 import { startToFirstWindow } from '../running/first-window.ts';
 import { untilNoneRuns } from '../running/until-none-runs.ts';
@@ -20,7 +20,8 @@ const applicationArgs = process.argv.slice(2).filter((arg) => arg !== '--smoke')
 const stopping = new AbortController();
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stopping.abort());
 
-if (!runsOnElectron()) ensureChromium();
+if (runsOnElectron()) ensureElectron();
+else ensureChromium();
 await build();
 process.exitCode = smoke ? await startForAMoment() : await start();
 

@@ -15,7 +15,7 @@ interface Counts {
 const reports = mkdtempSync(join(tmpdir(), 'torvan-test-'));
 
 try {
-  if (process.platform === 'linux') ensureChromium();
+  ensureChromium();
   if (runsOnElectron()) ensureElectron();
   await build({ withDevelopmentPages: true });
   const counts = (await Promise.all([checks(), tests()])).flat();

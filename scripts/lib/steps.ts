@@ -1,22 +1,21 @@
 import { spawn } from 'node:child_process';
 import { projectRoot } from './project.ts';
+import { type ToolCommand, toolCommand } from './tool.ts';
 
 /**
- * Runs a program of the project and answers whether it succeeded. What it prints shows only when it failed, so
+ * Runs a tool of the project and answers whether it succeeded. What it prints shows only when it failed, so
  * that steps can run side by side.
  */
 export async function runStep(
   name: string,
-  command: string[],
+  command: ToolCommand,
   env: NodeJS.ProcessEnv = {},
 ): Promise<boolean> {
   const started = performance.now();
-  const [program = '', ...args] = command;
-  const child = spawn(program, args, {
+  const child = spawn(process.execPath, toolCommand(command), {
     cwd: projectRoot,
     env: { ...process.env, [process.stdout.isTTY ? 'FORCE_COLOR' : 'NO_COLOR']: '1', ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
-    shell: process.platform === 'win32',
   });
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {

@@ -37,6 +37,7 @@ export function ensureElectron(): string {
   const folder = join(projectRoot, 'node_modules/electron');
   const pathFile = join(folder, 'path.txt');
   if (!existsSync(pathFile)) {
+    console.error('Downloading Electron…');
     const { status } = spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'inherit' });
     if (status !== 0) throw new Error('Electron could not be downloaded.');
   }
