@@ -1,5 +1,5 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
 
 /** Null when it cannot be told. */

@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import type { FileFailure } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { FileState } from './file-state.ts';
 

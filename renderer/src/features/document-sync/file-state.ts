@@ -4,7 +4,7 @@ import {
   jobFailuresAtom,
   md5ToDocumentAtom,
   pathToMd5Atom,
-} from '#renderer/features/page-values/documents.ts';
+} from '#renderer/features/project/documents.ts';
 import type { FileFailure } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 

@@ -2,7 +2,8 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { composers } from '#renderer/features/page-values/composer.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { activePanelAtom, clearPanels, filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import {
   fileTreeAtom,
   fileTreeLoadStatusAtom,
@@ -11,12 +12,11 @@ import {
   jobFailuresAtom,
   md5ToDocumentAtom,
   pathToMd5Atom,
-} from '#renderer/features/page-values/documents.ts';
-import { fileTreeDragItemAtom } from '#renderer/features/page-values/file-tree-drag.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { activePanelAtom, clearPanels, filePanel, openPanel } from '#renderer/features/page-values/panels.ts';
-import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { fileTreeDragItemAtom } from '#renderer/features/project/file-tree-drag.ts';
+import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { FilePickerDropdown } from './picker/file-picker-dropdown.tsx';

@@ -10,11 +10,11 @@ import {
   syncablePathsAtom,
   totalFileCountAtom,
   validFileCountAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { userApi } from '#renderer/shared/account/user-api.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { bytesOfHashes, bytesOfProgress, bytesOfTree } from '#shared/documents/payload-sizes.ts';
 import type {

@@ -1,5 +1,5 @@
-import { hashClearRequestAtom, isLocalSyncingAtom } from '../page-values/documents.ts';
-import { pageStore } from '../page-values/page-store.ts';
+import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Has a file read anew, whatever is known of it. */
 export function forceSync(projectId: number, filePath: string): void {

@@ -12,16 +12,16 @@ import {
   md5ToPathsAtom,
   pathToMd5Atom,
   syncablePathsAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupIdAtom,
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { userApi } from '#renderer/shared/account/user-api.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { FileTreeEntry, FileTreeUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';

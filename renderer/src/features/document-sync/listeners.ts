@@ -1,11 +1,11 @@
-import { hashClearRequestAtom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { hashClearRequestAtom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupIdAtom,
   scopeGroupListAtom,
   scopeGroupModeEnabledAtom,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { createTurns } from './create-turns.ts';
 import { FolderNews } from './folder-news.ts';
 

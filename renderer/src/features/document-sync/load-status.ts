@@ -1,6 +1,6 @@
-import { fileTreeAtom, fileTreeLoadStatusAtom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { fileTreeAtom, fileTreeLoadStatusAtom } from '#renderer/features/project/documents.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { logSync } from './sync-log.ts';
 
 interface LoadStatusChange {

@@ -9,8 +9,8 @@ import {
   pathToMd5Atom,
   syncablePathsAtom,
   totalFileCountAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+} from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 

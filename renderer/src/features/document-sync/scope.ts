@@ -3,15 +3,15 @@ import {
   isLocalSyncingAtom,
   totalFileCountAtom,
   validFileCountAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupAtom,
   followScope,
   replaceScopeGroup,
   scopeGroupModeEnabledAtom,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { setFileTreeLoadStatus } from './load-status.ts';

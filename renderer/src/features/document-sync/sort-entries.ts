@@ -1,4 +1,4 @@
-import type { InvalidFile } from '#renderer/features/page-values/documents.ts';
+import type { InvalidFile } from '#renderer/features/project/documents.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 

@@ -1,7 +1,7 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { summarizePageError } from '#renderer/shared/diagnostics/page-error.ts';
 import { rendererLogger } from '#renderer/shared/diagnostics/renderer-logger.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 type SyncModule = 'renderer-sync' | 'renderer-map';
 

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
-import { localJobProgressAtom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { localJobProgressAtom } from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { hasLocalJobs } from './busy-state.ts';
 
 /** Goes on with what would interrupt documents on their way to the service, as soon as there are none any more. */

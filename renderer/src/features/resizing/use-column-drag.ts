@@ -1,4 +1,4 @@
-import { useMouseEventsBlock } from '../page-values/use-mouse-events-block.ts';
+import { useMouseEventsBlock } from '#renderer/features/panels/use-mouse-events-block.ts';
 import { type ResizeDragOptions, useResizeDrag } from './use-resize-drag.ts';
 
 type ColumnDragOptions = Pick<ResizeDragOptions, 'onStart' | 'onMove' | 'onEnd'> & {

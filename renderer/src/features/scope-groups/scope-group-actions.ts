@@ -1,13 +1,13 @@
 import i18next from 'i18next';
 import { hasLocalJobs } from '#renderer/features/document-sync/busy-state.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupIdAtom,
   replaceScopeGroup,
   scopeGroupListAtom,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
 import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** What the dialog for a group answers with. */
 export interface ScopeSelection {

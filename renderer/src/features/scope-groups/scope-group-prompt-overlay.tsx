@@ -4,7 +4,7 @@ import {
   activeScopeGroupAtom,
   activeScopeGroupIdAtom,
   scopeGroupModeEnabledAtom,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import styles from './scope-group-prompt-overlay.module.css';
 import { useGroupDialog } from './use-group-dialog.tsx';

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { Layers, Plus } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { activeScopeGroupIdAtom, scopeGroupListAtom } from '#renderer/features/page-values/scope-groups.ts';
+import { activeScopeGroupIdAtom, scopeGroupListAtom } from '#renderer/features/project/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
 import { scopeGroupActions } from './scope-group-actions.ts';

@@ -4,15 +4,15 @@ import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupIdAtom,
   replaceScopeGroup,
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { hasLocalJobs } from '#renderer/features/document-sync/busy-state.ts';
 import { useOnceIdle } from '#renderer/features/document-sync/use-once-idle.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { activeScopeGroupIdAtom } from '#renderer/features/page-values/scope-groups.ts';
+import { activeScopeGroupIdAtom } from '#renderer/features/project/scope-groups.ts';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { scopeGroupActions } from './scope-group-actions.ts';
 
 /** Makes a group the active one, or none when it is that already; asks where this would interrupt work. */

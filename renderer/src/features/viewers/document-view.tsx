@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai';
 import { type ReactNode, Suspense, useCallback, useEffect } from 'react';
+import type { PaneId, Panel } from '#renderer/features/panels/panels.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { PaneId, Panel } from '../page-values/panels.ts';
-import { projectIdAtom } from '../page-values/project.ts';
 import { EmptyPane } from './empty-pane.tsx';
 import { FileNews } from './file-news.tsx';
 import { useRenderUrl } from './rendering/use-render-url.ts';

@@ -1,9 +1,9 @@
 import { useAtomValue } from 'jotai';
 import { ChevronRight } from 'lucide-react';
 import { Fragment, type Ref } from 'react';
+import type { Panel } from '#renderer/features/panels/panels.ts';
+import { projectNameAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { pathSegments, toProjectRelativePath } from '#renderer/shared/paths.ts';
-import type { Panel } from '../page-values/panels.ts';
-import { projectNameAtom, projectPathAtom } from '../page-values/project.ts';
 import styles from './file-breadcrumb.module.css';
 
 interface FileBreadcrumbProps {

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
+import type { PaneId, Panel } from '#renderer/features/panels/panels.ts';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { PaneId, Panel } from '../page-values/panels.ts';
 import { DocumentView } from './document-view.tsx';
 import styles from './file-content-view.module.css';
 import { FileNews } from './file-news.tsx';

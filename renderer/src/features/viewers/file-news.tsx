@@ -1,19 +1,19 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
-import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
-import type { DocumentStatus } from '#shared/service-api/documents.ts';
-import { describeFailure } from '../document-sync/describe-state.ts';
-import { forceSync } from '../document-sync/force-sync.ts';
 import {
   fileTreeLoadStatusAtom,
   invalidFilesAtom,
   isServiceAwayAtom,
   jobFailuresAtom,
   syncablePathsAtom,
-} from '../page-values/documents.ts';
-import { folderProblems } from '../page-values/folder-problem.ts';
-import { folderStateAtom, projectIdAtom } from '../page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { folderProblems } from '#renderer/features/project/folder-problem.ts';
+import { folderStateAtom, projectIdAtom } from '#renderer/features/project/project.ts';
+import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
+import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
+import type { DocumentStatus } from '#shared/service-api/documents.ts';
+import { describeFailure } from '../document-sync/describe-state.ts';
+import { forceSync } from '../document-sync/force-sync.ts';
 import styles from './file-news.module.css';
 
 interface FileNewsProps {

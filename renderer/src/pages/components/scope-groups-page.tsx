@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
-import { setScopeGroupModeEnabled } from '#renderer/features/page-values/scope-groups.ts';
+import { setScopeGroupModeEnabled } from '#renderer/features/project/scope-groups.ts';
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { ScopeGroupPromptOverlay } from '#renderer/features/scope-groups/scope-group-prompt-overlay.tsx';
 import { ScopeGroupSection } from '#renderer/features/scope-groups/scope-group-section.tsx';

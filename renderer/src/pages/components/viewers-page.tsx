@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
-import type { CitationTarget } from '#renderer/features/page-values/citation-target.ts';
 import { ExcelViewer } from '#renderer/features/viewers/excel/excel-viewer.tsx';
 import { HtmlDocumentViewer } from '#renderer/features/viewers/html/html-document-viewer.tsx';
 import { ImageDocumentViewer } from '#renderer/features/viewers/image/image-document-viewer.tsx';
+import type { CitationTarget } from '#renderer/features/viewers/passage/citation-target.ts';
 import { PdfDocumentViewer } from '#renderer/features/viewers/pdf/pdf-document-viewer.tsx';
 import { LocalTextFileViewer } from '#renderer/features/viewers/text/local-text-file-viewer.tsx';
 import { viewerKindForPath } from '#renderer/features/viewers/viewer-kind.ts';

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
-import type { CitationTarget } from '#renderer/features/page-values/citation-target.ts';
 import { ExcelViewer } from '#renderer/features/viewers/excel/excel-viewer.tsx';
+import type { CitationTarget } from '#renderer/features/viewers/passage/citation-target.ts';
 import type { CellRange } from '#shared/service-api/conversations.ts';
 import styles from './viewers-page.module.css';
 

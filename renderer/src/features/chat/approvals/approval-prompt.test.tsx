@@ -2,8 +2,8 @@
 import '#renderer/shared/testing/clean-dom.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { ApprovalPrompt } from './approval-prompt.tsx';
 import {
   type ApprovalRequest,

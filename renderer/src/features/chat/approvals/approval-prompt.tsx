@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { composers } from '#renderer/features/page-values/composer.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
 import styles from './approval-card.module.css';
 import { ApprovalCard } from './approval-card.tsx';
 import { approvalFocusRequestAtom, viewedApprovalsAtom } from './approval-registry.ts';

@@ -1,7 +1,7 @@
 import { atom } from 'jotai';
 import type { ReactNode } from 'react';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 export interface ApprovalDetail {
   label: string;

@@ -1,4 +1,3 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
   type ArtifactVersion,
   type ArtifactVersionNotice,
@@ -6,7 +5,8 @@ import {
   type Panel,
   panelMapAtom,
   switchArtifactVersion,
-} from '#renderer/features/page-values/panels.ts';
+} from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Artifact } from '#shared/service-api/artifacts.ts';
 
 /** The versions of a file share one panel. */

@@ -1,5 +1,5 @@
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { showChat } from '#renderer/features/page-values/layout.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { showChat } from '#renderer/features/layout/layout.ts';
 
 /** To be called when the view went to a canvas's conversation: the user goes on there. */
 export function afterChatSwitch(): void {

@@ -1,15 +1,15 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { activeStreamingCanvasIdAtom } from '#renderer/features/page-values/canvases.ts';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { activeStreamingCanvasIdAtom } from '#renderer/features/canvas/canvases.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import {
   activePanelAtom,
   canvasPanelId,
   setActivePanel,
   visiblePanelIdsAtom,
-} from '#renderer/features/page-values/panels.ts';
+} from '#renderer/features/panels/panels.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { afterChatSwitch } from './after-chat-switch.ts';
 import styles from './canvas-banners.module.css';
 

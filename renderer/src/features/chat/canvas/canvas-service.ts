@@ -1,5 +1,5 @@
-import { hasCanvasesAtom } from '#renderer/features/page-values/canvases.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { hasCanvasesAtom } from '#renderer/features/canvas/canvases.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 
 export interface CanvasEventResult {

@@ -1,8 +1,8 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
-import { activeStreamingCanvasIdAtom } from '#renderer/features/page-values/canvases.ts';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { activeStreamingCanvasIdAtom } from '#renderer/features/canvas/canvases.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { isCanvasListed } from '../conversations/conversation-api.ts';
 import type { StreamPlugin } from '../run/stream-plugins.ts';

@@ -2,8 +2,8 @@ import {
   activeCanvasConversationIdAtom,
   activeCanvasIdAtom,
   activeCanvasMetaAtom,
-} from '#renderer/features/page-values/canvases.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+} from '#renderer/features/canvas/canvases.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Task } from '#shared/service-api/runs.ts';
 import type { TaskCompletionPlugin } from '../recovery/follow-task.ts';
 import { canvasService } from './canvas-service.ts';

@@ -1,10 +1,6 @@
 import { atom } from 'jotai';
-import {
-  docIdToMd5Atom,
-  md5ToPathsAtom,
-  syncablePathsAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { panelMapAtom } from '#renderer/features/page-values/panels.ts';
+import { panelMapAtom } from '#renderer/features/panels/panels.ts';
+import { docIdToMd5Atom, md5ToPathsAtom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
 
 /** Tells where a cited document lies now; of several files with its content, one that is open already. */
 export const citedPathAtom = atom((get) => (documentId: number): string | undefined => {

@@ -1,5 +1,3 @@
-import type { CitationNavigation, CitationTarget } from '#renderer/features/page-values/citation-target.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
   activePanelIdAtom,
   filePanel,
@@ -7,7 +5,12 @@ import {
   type PaneId,
   panelMapAtom,
   updatePanel,
-} from '#renderer/features/page-values/panels.ts';
+} from '#renderer/features/panels/panels.ts';
+import type {
+  CitationNavigation,
+  CitationTarget,
+} from '#renderer/features/viewers/passage/citation-target.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 interface Passage {
   filePath: string;

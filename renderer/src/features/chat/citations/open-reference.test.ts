@@ -1,18 +1,14 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import {
-  md5ToDocumentAtom,
-  pathToMd5Atom,
-  syncablePathsAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import {
   activePanelAtom,
   clearPanels,
   filePanel,
   openPanel,
   panelMapAtom,
-} from '#renderer/features/page-values/panels.ts';
+} from '#renderer/features/panels/panels.ts';
+import { md5ToDocumentAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { DocumentHighlighter, watchActivePanelHighlight } from './document-highlighter.ts';
 import { openReference, shownReferenceAtom } from './open-reference.ts';

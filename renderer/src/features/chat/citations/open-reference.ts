@@ -1,8 +1,8 @@
 import i18next from 'i18next';
 import { atom } from 'jotai';
 import { toast } from 'sonner';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/page-values/panels.ts';
+import { panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { baseName, extensionOf } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { citedPathAtom } from './cited-path.ts';

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { type ComposerKey, composers } from '#renderer/features/page-values/composer.ts';
+import { type ComposerKey, composers } from '#renderer/features/composer/composer.ts';
 import { ImageStrip } from '../images/image-strip.tsx';
 import styles from './composer.module.css';
 

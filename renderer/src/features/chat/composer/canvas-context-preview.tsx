@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { NotebookPen, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { type ComposerKey, composers } from '#renderer/features/page-values/composer.ts';
+import { type ComposerKey, composers } from '#renderer/features/composer/composer.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import styles from './composer.module.css';
 

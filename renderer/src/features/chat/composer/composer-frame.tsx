@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { type DragEvent, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type ComposerKey, composers } from '#renderer/features/page-values/composer.ts';
-import { getInternalFileTreeDragData, hasFile } from '#renderer/features/page-values/file-tree-drag.ts';
+import { type ComposerKey, composers } from '#renderer/features/composer/composer.ts';
+import { getInternalFileTreeDragData, hasFile } from '#renderer/features/project/file-tree-drag.ts';
 import {
   groupPromptReasonAtom,
   ScopeGroupPromptOverlay,

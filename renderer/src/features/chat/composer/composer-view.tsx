@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { ComposerKey, InputDocument } from '#renderer/features/page-values/composer.ts';
+import type { ComposerKey, InputDocument } from '#renderer/features/composer/composer.ts';
 import { ChatInput } from '../input/chat-input.tsx';
 import { ModelSelect } from '../models/model-select.tsx';
 import { AttachedImagesStrip } from './attached-images-strip.tsx';

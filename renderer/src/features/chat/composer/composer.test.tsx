@@ -2,9 +2,9 @@
 import '#renderer/shared/testing/clean-dom.ts';
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type AttachedImage, composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { type AttachedImage, composers } from '#renderer/features/composer/composer.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { chatSubmissionService } from '../run/chat-submission-service.ts';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { composers } from '#renderer/features/page-values/composer.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
 import { ComposerView } from './composer-view.tsx';
 
 /** The question field of the home. `onShowChat` brings the chat forward, where the conversation goes on. */

@@ -1,8 +1,8 @@
 import { atom, useAtomValue } from 'jotai';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { type ComposerKey, composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { type ComposerKey, composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { useGetConversation } from '../conversations/conversation-api.ts';
 import { attachImages } from '../input/attach-images.ts';
 import { isLive, viewedRunAtom } from '../run/chat-runs.ts';

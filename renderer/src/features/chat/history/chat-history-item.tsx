@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { NotebookPen, Pencil, Trash2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { relativeTime } from '#renderer/shared/relative-time.ts';

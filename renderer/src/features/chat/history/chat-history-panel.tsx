@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { activeCanvasIdAtom } from '#renderer/features/page-values/canvases.ts';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { activeCanvasIdAtom } from '#renderer/features/canvas/canvases.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { SidePanel } from '#renderer/features/side-panel/side-panel.tsx';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';

@@ -3,18 +3,18 @@ import { useAtomValue } from 'jotai';
 import { ArrowUp, AtSign, Plus, Square } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { FilePickerDropdown } from '#renderer/features/document-sync/picker/file-picker-dropdown.tsx';
-import type { FileListHandle } from '#renderer/features/document-sync/picker/file-tree-list.tsx';
 import {
   type ComposerKey,
   composers,
   type FileMeta,
   type InputDocument,
-} from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { toTag } from '#renderer/features/page-values/tag-paths.ts';
+} from '#renderer/features/composer/composer.ts';
+import { toTag } from '#renderer/features/composer/tag-paths.ts';
+import { FilePickerDropdown } from '#renderer/features/document-sync/picker/file-picker-dropdown.tsx';
+import type { FileListHandle } from '#renderer/features/document-sync/picker/file-tree-list.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { imageTypes } from './attach-images.ts';
 import styles from './chat-input.module.css';
 import { replaceTagQuery, startTag, tagQueryOf } from './tag-query.ts';

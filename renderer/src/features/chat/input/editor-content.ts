@@ -1,5 +1,5 @@
 import type { JSONContent } from '@tiptap/core';
-import type { FileMeta, InputDocument } from '#renderer/features/page-values/composer.ts';
+import type { FileMeta, InputDocument } from '#renderer/features/composer/composer.ts';
 
 /** The editor's form of what is typed: a paragraph a line. */
 export function toEditorContent(document: InputDocument): JSONContent {

@@ -2,7 +2,7 @@ import { mergeAttributes, Node } from '@tiptap/core';
 import { NodeViewWrapper, type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react';
 import { Pin } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import type { FileMeta } from '#renderer/features/page-values/composer.ts';
+import type { FileMeta } from '#renderer/features/composer/composer.ts';
 import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-status-icon.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { baseName } from '#renderer/shared/paths.ts';

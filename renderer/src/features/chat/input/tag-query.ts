@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import type { FileMeta } from '#renderer/features/page-values/composer.ts';
+import type { FileMeta } from '#renderer/features/composer/composer.ts';
 import { toNode } from './editor-content.ts';
 
 /** Names may hold blanks, but nobody types so much of one. */

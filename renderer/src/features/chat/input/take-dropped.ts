@@ -1,6 +1,6 @@
-import type { Composer } from '#renderer/features/page-values/composer.ts';
-import { getInternalFileTreeDragData } from '#renderer/features/page-values/file-tree-drag.ts';
-import { tagPaths } from '#renderer/features/page-values/tag-paths.ts';
+import type { Composer } from '#renderer/features/composer/composer.ts';
+import { tagPaths } from '#renderer/features/composer/tag-paths.ts';
+import { getInternalFileTreeDragData } from '#renderer/features/project/file-tree-drag.ts';
 import { attachImages, imageTypes } from './attach-images.ts';
 
 /** Takes what was dropped on a question: files of the project as tags, other pictures as attachments. */

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useEffect, useMemo, useState } from 'react';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { composers } from '#renderer/features/page-values/composer.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import { useStreamPlugins } from '../canvas/use-stream-plugins.ts';
 import { DocumentHighlighter } from '../citations/document-highlighter.ts';

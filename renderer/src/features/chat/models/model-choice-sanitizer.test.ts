@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { userApi } from '#renderer/shared/account/user-api.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { chooseModel, defaultModelChoiceAtom, viewedModelAtom } from './model-choice.ts';
 import { startModelChoiceSanitizer } from './model-choice-sanitizer.ts';
 

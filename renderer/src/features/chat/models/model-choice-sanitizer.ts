@@ -1,7 +1,7 @@
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { userApi } from '#renderer/shared/account/user-api.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { conversationOptionsAtom, defaultModelChoiceAtom, setConversationOptions } from './model-choice.ts';
 import { knownModels } from './use-models.ts';
 

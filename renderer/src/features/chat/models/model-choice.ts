@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** The model of new conversations; null leaves the choice to the service. */
 export const defaultModelChoiceAtom = atom<string | null>(null);

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { chooseModel, viewedModelAtom } from './model-choice.ts';
 import styles from './model-select.module.css';

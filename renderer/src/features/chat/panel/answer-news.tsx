@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
 
 /** Tells those who hear the page that an answer is under way, and when it is there. */

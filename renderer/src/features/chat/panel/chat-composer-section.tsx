@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { ApprovalPrompt } from '../approvals/approval-prompt.tsx';
 import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
 import { CanvasOwnerMismatchBanner } from '../canvas/canvas-banners.tsx';

@@ -8,8 +8,8 @@ import {
   focusDocument,
   leftSidebarStateAtom,
   rightSidebarStateAtom,
-} from '#renderer/features/page-values/layout.ts';
-import { hasNoPanelsAtom } from '#renderer/features/page-values/panels.ts';
+} from '#renderer/features/layout/layout.ts';
+import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import styles from './chat-panel.module.css';
 import { NewChatButton } from './new-chat-button.tsx';

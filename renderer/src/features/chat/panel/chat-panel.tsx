@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
+import { rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { CanvasStreamingBanner } from '../canvas/canvas-banners.tsx';
 import { ConversationView } from '../messages/conversation-view.tsx';

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
 import type { ComponentType } from 'react';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 type StatusLine = ComponentType<{ conversationId: string }>;
 

@@ -1,12 +1,12 @@
 import { useAtomValue } from 'jotai';
 import { SquarePen } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { focusDocument, rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { focusDocument, rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { hasActiveProjectAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Begins a conversation. */
 export function NewChatButton({ onClick }: { onClick?(): void }) {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { filePanel, openPanel, panelMapAtom, updatePanel } from '#renderer/features/page-values/panels.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { filePanel, openPanel, panelMapAtom, updatePanel } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { conversationActivityAtom, markCompleted } from '../run/conversation-activity.ts';
 import { watchViewedChatChanges } from './watch-viewed-chat-changes.ts';
 

@@ -1,6 +1,6 @@
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { unhighlight } from '../citations/document-highlighter.ts';
 import { clearActivity } from '../run/conversation-activity.ts';
 

@@ -1,5 +1,5 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { selectedQuickActionAtom } from './quick-action.ts';
 import { clearQuickAction } from './select-quick-action.ts';
 

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { clearComposerOnProjectChange } from './clear-composer-on-project-change.ts';
 import { type QuickAction, selectedQuickActionAtom } from './quick-action.ts';
 import { sanitizeIcon } from './quick-action-icon.tsx';

@@ -1,5 +1,5 @@
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { type QuickAction, selectedQuickActionAtom } from './quick-action.ts';
 import { quickActionTemplateText } from './quick-action-template-text.ts';
 

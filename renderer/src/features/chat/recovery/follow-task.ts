@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import type { Task } from '#shared/service-api/runs.ts';
 import { getTask, refetchConversation } from '../conversations/conversation-api.ts';

@@ -1,4 +1,4 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { getActiveTask, knownMessages } from '../conversations/conversation-api.ts';
 import { chatRunsAtom, getRun, isLive } from '../run/chat-runs.ts';
 import { conversationTasksAtom, isAtWork, readTask, recordTask } from '../run/conversation-tasks.ts';

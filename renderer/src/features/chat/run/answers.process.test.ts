@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { addDocuments, createProject } from '#service/testing/test-documents.ts';

@@ -1,7 +1,7 @@
 import { atom } from 'jotai';
 import { selectAtom } from 'jotai/utils';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import type { RunRequest } from '#shared/service-api/runs.ts';
 import type { StreamingAnswer } from './answer.ts';

@@ -1,8 +1,8 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { joinPath } from '#renderer/shared/paths.ts';
 import { selectedQuickActionAtom } from '../quick-actions/quick-action.ts';
 import { chatSubmissionService } from './chat-submission-service.ts';

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Conversations that were answered while another one was on view. */
 export const conversationActivityAtom = atom<ReadonlyMap<string, 'completed'>>(new Map());

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Task, TaskStatus } from '#shared/service-api/runs.ts';
 
 export interface ConversationTask {

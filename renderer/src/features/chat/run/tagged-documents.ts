@@ -1,6 +1,6 @@
-import type { FileMeta } from '#renderer/features/page-values/composer.ts';
-import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import type { FileMeta } from '#renderer/features/composer/composer.ts';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { isStrictlyInside } from '#renderer/shared/paths.ts';
 
 /** The service's ids of the documents that the tags stand for, as far as questions can cover them by now. */

@@ -1,7 +1,7 @@
 import i18next from 'i18next';
-import { isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { isLocalSyncingAtom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import { logSync, warnSync } from '../sync-log.ts';

@@ -6,10 +6,10 @@ import {
   md5ToDocumentAtom,
   pathToMd5Atom,
   syncablePathsAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { configValuesAtom } from '#renderer/shared/config/page-config.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { startDocumentUpdateListener } from './document-update-listener.ts';

@@ -1,10 +1,6 @@
-import {
-  md5ToDocumentAtom,
-  pathToMd5Atom,
-  syncablePathsAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { md5ToDocumentAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { bytesOfDocuments } from '#shared/documents/payload-sizes.ts';
 import type { DocumentUpdate, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';

@@ -3,8 +3,8 @@ import {
   md5ToDocumentAtom,
   pathToMd5Atom,
   syncablePathsAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+} from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 
 /** How far the documents have come that the open folder has files for. */

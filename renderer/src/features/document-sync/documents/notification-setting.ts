@@ -1,5 +1,5 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import { configValuesAtom, readConfig, writeConfig } from '#renderer/shared/config/page-config.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** In the order in which they are offered. */
 export const processingNotificationSettings = ['always', 'off', 'unfocused'] as const;

@@ -1,10 +1,6 @@
-import {
-  isLocalSyncingAtom,
-  jobFailuresAtom,
-  pathToMd5Atom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { isLocalSyncingAtom, jobFailuresAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { sortInSlices } from '#renderer/shared/sort-in-slices.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { type HashCounts, HashResolution } from './hash-resolution.ts';

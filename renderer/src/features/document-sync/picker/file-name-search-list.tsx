@@ -3,7 +3,7 @@ import { useAtomValue } from 'jotai';
 import { ChevronLeft } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { projectNameAtom } from '#renderer/features/page-values/project.ts';
+import { projectNameAtom } from '#renderer/features/project/project.ts';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
 import { useFileState } from '../file-state.ts';

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
-import { type FileTreeNode, fileTreeAtom } from '#renderer/features/page-values/documents.ts';
+import { type FileTreeNode, fileTreeAtom } from '#renderer/features/project/documents.ts';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { useFileState } from '../file-state.ts';

@@ -5,7 +5,7 @@ import {
   type FileTreeNode,
   fileTreeAtom,
   isFileTreeAwaitedAtom,
-} from '#renderer/features/page-values/documents.ts';
+} from '#renderer/features/project/documents.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { useFileState } from '../file-state.ts';
 import { type FileTreeItem, flattenFileTree, toggleFolder } from '../tree/flatten.ts';

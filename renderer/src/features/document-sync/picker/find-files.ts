@@ -1,4 +1,4 @@
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { searchForm } from '../search-form.ts';
 

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useEffect, useId, useState } from 'react';
-import { type FileTreeNode, isFileTreeAwaitedAtom } from '#renderer/features/page-values/documents.ts';
+import { type FileTreeNode, isFileTreeAwaitedAtom } from '#renderer/features/project/documents.ts';
 import { type FileSearch, useFoundFiles } from './use-found-files.ts';
 
 interface FileNameSearchOptions extends FileSearch {

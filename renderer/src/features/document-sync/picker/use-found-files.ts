@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import { findByName, findFolder, findSimilar } from './find-files.ts';
 
 /** Similar names are sought only once the typing pauses: that is work for the whole machine. */

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { ChevronUp, Clock, CloudOff } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isServiceAwayAtom } from '#renderer/features/page-values/documents.ts';
+import { isServiceAwayAtom } from '#renderer/features/project/documents.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { CheckIcon } from '#renderer/shared/components/icons/check-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';

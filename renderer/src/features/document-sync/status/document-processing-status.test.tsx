@@ -11,9 +11,9 @@ import {
   pathToMd5Atom,
   syncablePathsAtom,
   totalFileCountAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { setProcessingNotificationSetting } from '../documents/notification-setting.ts';
 import { DocumentProcessingStatus, isProcessingCardExpandedAtom } from './document-processing-status.tsx';

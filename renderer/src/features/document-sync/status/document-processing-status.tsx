@@ -1,7 +1,7 @@
 import { atom, useAtom, useAtomValue } from 'jotai';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isLocalSyncingAtom, isServiceAwayAtom } from '#renderer/features/page-values/documents.ts';
+import { isLocalSyncingAtom, isServiceAwayAtom } from '#renderer/features/project/documents.ts';
 import { processingFiguresAtom } from '../processing-figures.ts';
 import { DocumentProcessingCard } from './card.tsx';
 import { PausedCard } from './paused.tsx';

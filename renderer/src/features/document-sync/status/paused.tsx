@@ -1,9 +1,9 @@
 import { CloudOff } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import styles from './status.module.css';
 
 /** What there is to do while the service does not answer: nothing, or to try whether it does. */

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { ChevronDown } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { isServiceAwayAtom } from '#renderer/features/page-values/documents.ts';
+import { isServiceAwayAtom } from '#renderer/features/project/documents.ts';
 import type { ProcessingStats } from '../processing-figures.ts';
 import styles from './status.module.css';
 

@@ -1,8 +1,8 @@
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { rightSidebarStateAtom, showChat } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { hasNoPanelsAtom } from '#renderer/features/page-values/panels.ts';
-import { tagPaths } from '#renderer/features/page-values/tag-paths.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { tagPaths } from '#renderer/features/composer/tag-paths.ts';
+import { rightSidebarStateAtom, showChat } from '#renderer/features/layout/layout.ts';
+import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Adds a file or folder to the question that is on view: that of the home, or else that of the chat. */
 export function addToChat(path: string): void {

@@ -1,4 +1,4 @@
-import type { FileTreeNode, FolderNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode, FolderNode } from '#renderer/features/project/documents.ts';
 import { baseName, parentPath } from '#renderer/shared/paths.ts';
 import { sortInSlices } from '#renderer/shared/sort-in-slices.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';

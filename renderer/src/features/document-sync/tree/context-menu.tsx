@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
 import { resolveInProject, toProjectRelativePath } from '#renderer/shared/paths.ts';

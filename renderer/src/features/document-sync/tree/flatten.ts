@@ -1,4 +1,4 @@
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 
 /** A line of a tree. */
 export interface FileTreeItem {

@@ -1,10 +1,10 @@
 import type { DragEvent, MouseEvent } from 'react';
+import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import {
   fileTreeDragItemAtom,
   setInternalFileTreeDragData,
-} from '#renderer/features/page-values/file-tree-drag.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { filePanel, openPanel } from '#renderer/features/page-values/panels.ts';
+} from '#renderer/features/project/file-tree-drag.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { canBeOpened, type FileState } from '../file-state.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';

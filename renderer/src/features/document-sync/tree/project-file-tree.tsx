@@ -1,13 +1,13 @@
 import { useAtomValue } from 'jotai';
 import { type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { activePanelAtom } from '#renderer/features/panels/panels.ts';
 import {
   fileTreeAtom,
   isFileTreeAwaitedAtom,
   isServiceAwayAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { activePanelAtom } from '#renderer/features/page-values/panels.ts';
-import { projectNameAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { projectNameAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
 import { canBeOpened, useFileState } from '../file-state.ts';

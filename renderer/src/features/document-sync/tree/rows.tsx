@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import type { ComponentProps, MouseEvent, ReactNode } from 'react';
-import type { FileNode, FolderNode } from '#renderer/features/page-values/documents.ts';
+import type { FileNode, FolderNode } from '#renderer/features/project/documents.ts';
 import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-status-icon.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { describeState, withPath } from '../describe-state.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import { buildFileTreeFromEntries } from './build.ts';
 import { flattenFileTree, folderPathsOf } from './flatten.ts';
 import { findTyped, moveInTree } from './move-in-tree.ts';

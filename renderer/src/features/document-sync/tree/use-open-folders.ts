@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { FileTreeNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import { ancestorFolderPaths, toProjectRelativePath } from '#renderer/shared/paths.ts';
 import { folderPathsOf, toggleFolder } from './flatten.ts';
 import { FOCUS_FOLDER_EVENT, TOGGLE_COLLAPSE_EVENT } from './tree-events.ts';

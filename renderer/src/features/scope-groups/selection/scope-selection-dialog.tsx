@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';

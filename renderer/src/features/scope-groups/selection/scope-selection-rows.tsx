@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FileTreeItem } from '#renderer/features/document-sync/tree/flatten.ts';
 import { FileTreeRowBase } from '#renderer/features/document-sync/tree/rows.tsx';
-import type { FileNode, FolderNode } from '#renderer/features/page-values/documents.ts';
+import type { FileNode, FolderNode } from '#renderer/features/project/documents.ts';
 import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
 import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-status-icon.tsx';
 import styles from './scope-selection-tree.module.css';

@@ -1,4 +1,4 @@
-import type { FileTreeNode, FolderNode } from '#renderer/features/page-values/documents.ts';
+import type { FileTreeNode, FolderNode } from '#renderer/features/project/documents.ts';
 import { parentPath } from '#renderer/shared/paths.ts';
 
 /** The path that stands for the whole project. */

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { buildFileTreeFromEntries } from '#renderer/features/document-sync/tree/build.ts';
-import type { FolderNode } from '#renderer/features/page-values/documents.ts';
+import type { FolderNode } from '#renderer/features/project/documents.ts';
 import { baseName } from '#renderer/shared/paths.ts';
 import { buildScopeTree, documentCountsByFolder } from './scope-tree.ts';
 

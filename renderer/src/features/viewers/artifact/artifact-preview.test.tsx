@@ -2,10 +2,10 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useAtomValue } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openPanel, panelMapAtom, switchArtifactVersion } from '#renderer/features/panels/panels.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ArtifactPreview as Description } from '#shared/service-api/artifacts.ts';
-import { openPanel, panelMapAtom, switchArtifactVersion } from '../../page-values/panels.ts';
 import { ArtifactPreview } from './artifact-preview.tsx';
 
 vi.mock('../excel/excel-viewer.tsx', () => ({

@@ -1,8 +1,8 @@
 import { type ReactNode, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { ArtifactVersionNotice as Notice } from '#renderer/features/panels/panels.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
-import type { ArtifactVersionNotice as Notice } from '../../page-values/panels.ts';
 import { ViewerErrorBoundary } from '../viewer-error-boundary.tsx';
 import styles from './artifact-preview.module.css';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';

@@ -1,13 +1,13 @@
 import { X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import {
   type ArtifactVersion,
   dismissArtifactVersionNotice,
   type ArtifactVersionNotice as Notice,
   switchArtifactVersion,
-} from '../../page-values/panels.ts';
+} from '#renderer/features/panels/panels.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import styles from './artifact-version-notice.module.css';
 
 interface ArtifactVersionNoticeProps {

@@ -2,7 +2,7 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { ExcelViewer } from './excel-viewer.tsx';
 import { SheetBuilder } from './worker/sheet-builder.ts';
 import { type WorkbookSnapshot, workbookOf } from './worker/snapshot.ts';

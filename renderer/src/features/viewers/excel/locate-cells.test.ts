@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { readSeparatedText, readWorkbook } from '#service/processing/readers/spreadsheet.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
 import { decodeText } from '#shared/service-api/decode-text.ts';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { locateCells } from './locate-cells.ts';
 import { parseWorkbook } from './worker/parse-workbook.ts';
 import type { WorkbookSnapshot } from './worker/snapshot.ts';

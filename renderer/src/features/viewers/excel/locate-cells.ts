@@ -1,4 +1,4 @@
-import type { CitationTarget } from '../../page-values/citation-target.ts';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { columnLetters } from './kit/column-letters.ts';
 import type { CitedCells } from './kit/passage-mark.ts';
 import type { SheetSnapshot, WorkbookSnapshot } from './worker/snapshot.ts';

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { EmptyPane } from '../empty-pane.tsx';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';
 import styles from './html-document-viewer.module.css';
 import { HtmlFrame } from './html-frame.tsx';

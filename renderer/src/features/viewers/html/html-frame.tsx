@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { Bookmark } from '../passage/bookmark.tsx';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { revealPassage } from '../passage/reveal-passage.ts';
 import { listenToWheelZoom } from '../zoom/wheel-zoom.ts';
 import { ZoomControls } from '../zoom/zoom-controls.tsx';

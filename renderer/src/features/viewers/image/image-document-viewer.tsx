@@ -5,8 +5,8 @@ import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
 import type { Region } from '#shared/service-api/conversations.ts';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { MarginBookmark, PassageMarks, topOf } from '../passage/passage-marks.tsx';
 import { PictureBeingRead } from '../passage/picture-being-read.tsx';
 import { revealPassage } from '../passage/reveal-passage.ts';

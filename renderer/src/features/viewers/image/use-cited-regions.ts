@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { Region } from '#shared/service-api/conversations.ts';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { findInImage } from './find-in-image.ts';
 
 interface CitedRegions {

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { type RefObject, useLayoutEffect } from 'react';
-import { projectPathAtom } from '../../page-values/project.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
 
 /** How far down the readers of documents were last, as a fraction of each document's height. */
 const places = new Map<string, number>();

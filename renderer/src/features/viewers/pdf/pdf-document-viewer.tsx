@@ -1,8 +1,8 @@
 import { type PointerEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { PictureBeingRead } from '../passage/picture-being-read.tsx';
 import { useReadingPlace } from '../passage/use-reading-place.ts';
 import type { Rendering } from '../rendering/rendering-reader.ts';

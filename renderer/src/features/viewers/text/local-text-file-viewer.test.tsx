@@ -2,7 +2,7 @@
 import { act, render, waitFor } from '@testing-library/react';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { LocalTextFileViewer } from './local-text-file-viewer.tsx';
 
 const settled = vi.fn();

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import type { CitationTarget } from '../../page-values/citation-target.ts';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
+import type { CitationTarget } from '../passage/citation-target.ts';
 import { DocumentTextView } from './document-text-view.tsx';
 import { findCitationByteRange } from './find-citation.ts';
 import styles from './local-text-file-viewer.module.css';

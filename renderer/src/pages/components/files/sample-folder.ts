@@ -1,5 +1,5 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { joinPath } from '#renderer/shared/paths.ts';
 import type { FileTreeEntry, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { IpcEvents, PageBridge } from '#shared/ipc/types.ts';

@@ -1,6 +1,6 @@
 import { useAtom } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { analysisErrorAtom } from '#renderer/features/page-values/project.ts';
+import { analysisErrorAtom } from '#renderer/features/project/project.ts';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { AlertDialog } from './alert-dialog.tsx';
 

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
 import { useOnceIdle } from '#renderer/features/document-sync/use-once-idle.ts';
-import { pendingSwitchPathAtom } from '#renderer/features/page-values/project.ts';
+import { pendingSwitchPathAtom } from '#renderer/features/project/project.ts';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import { projectActions } from '../project/project-actions.ts';
 

@@ -7,9 +7,9 @@ import {
   leftSidebarWidthAtom,
   rightSidebarWidthAtom,
   showChat,
-} from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { filePanel, mouseEventsEnabledAtom, openPanel } from '#renderer/features/page-values/panels.ts';
+} from '#renderer/features/layout/layout.ts';
+import { filePanel, mouseEventsEnabledAtom, openPanel } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { LeftSidebarContainer } from './left-sidebar-container.tsx';
 import { RightSidebar } from './right-sidebar.tsx';

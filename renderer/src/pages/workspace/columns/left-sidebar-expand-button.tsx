@@ -1,6 +1,6 @@
 import { PanelLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { expandLeftSidebar } from '#renderer/features/page-values/layout.ts';
+import { expandLeftSidebar } from '#renderer/features/layout/layout.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 
 export function LeftSidebarExpandButton() {

@@ -7,7 +7,7 @@ import {
   handleSidebarDragStart,
   rightSidebarStateAtom,
   rightSidebarWidthAtom,
-} from '#renderer/features/page-values/layout.ts';
+} from '#renderer/features/layout/layout.ts';
 import { ResizeHandle } from '#renderer/features/resizing/resize-handle.tsx';
 import { useColumnDrag } from '#renderer/features/resizing/use-column-drag.ts';
 import styles from './columns.module.css';

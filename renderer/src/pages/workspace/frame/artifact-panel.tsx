@@ -1,5 +1,5 @@
+import type { PanelContentProps } from '#renderer/features/panels/panel-contents-context.ts';
 import { ArtifactPreview } from '#renderer/features/viewers/artifact/artifact-preview.tsx';
-import type { PanelContentProps } from '../panels/panel-contents-context.ts';
 
 export function ArtifactPanel({ panel }: PanelContentProps) {
   const { id, conversationId, artifactId, filename, ...artifact } = panel;

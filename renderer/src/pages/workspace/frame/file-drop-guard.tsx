@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { hasFile } from '#renderer/features/page-values/file-tree-drag.ts';
+import { hasFile } from '#renderer/features/project/file-tree-drag.ts';
 
 /** A file that is let go outside every drop target must not take the page's place. */
 export function FileDropGuard() {

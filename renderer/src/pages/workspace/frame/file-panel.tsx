@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
-import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
+import type { PanelContentProps } from '#renderer/features/panels/panel-contents-context.ts';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
 import { FileBreadcrumb } from '#renderer/features/viewers/file-breadcrumb.tsx';
 import { FileContentView } from '#renderer/features/viewers/file-content-view.tsx';
 import { PathLineEnd } from '#renderer/features/viewers/path-line-end.ts';
-import type { PanelContentProps } from '../panels/panel-contents-context.ts';
 
 export function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps) {
   const pathToMd5 = useAtomValue(pathToMd5Atom);

@@ -1,6 +1,6 @@
+import type { PanelContents } from '#renderer/features/panels/panel-contents-context.ts';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import { SplitViewGuide } from '../main/split-view-guide.tsx';
-import type { PanelContents } from '../panels/panel-contents-context.ts';
 import { ArtifactPanel } from './artifact-panel.tsx';
 import { FilePanel } from './file-panel.tsx';
 

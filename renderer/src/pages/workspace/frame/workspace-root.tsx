@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
+import { PanelContentsContext } from '#renderer/features/panels/panel-contents-context.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
 import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.tsx';
 import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';
 import { WorkspaceModes } from '../modes/workspace-modes.tsx';
 import { OnboardingGuideDialog } from '../onboarding/onboarding-guide-dialog.tsx';
-import { PanelContentsContext } from '../panels/panel-contents-context.ts';
 import { SettingsModal } from '../settings/settings-modal.tsx';
 import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
 import { FileDropGuard } from './file-drop-guard.tsx';

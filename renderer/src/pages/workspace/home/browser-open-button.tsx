@@ -1,9 +1,9 @@
 import { Globe } from 'lucide-react';
 import { use } from 'react';
 import { useTranslation } from 'react-i18next';
-import { BROWSER_PANEL_ID, openPanel } from '#renderer/features/page-values/panels.ts';
+import { PanelContentsContext } from '#renderer/features/panels/panel-contents-context.ts';
+import { BROWSER_PANEL_ID, openPanel } from '#renderer/features/panels/panels.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import { PanelContentsContext } from '../panels/panel-contents-context.ts';
 
 /** Opens the browser panel, where there is one. */
 export function BrowserOpenButton() {

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { FolderPlus } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';

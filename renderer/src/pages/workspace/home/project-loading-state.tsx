@@ -1,11 +1,11 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { folderProblems } from '#renderer/features/page-values/folder-problem.ts';
+import { folderProblems } from '#renderer/features/project/folder-problem.ts';
 import {
   folderStateAtom,
   projectLoadFailedAtom,
   projectPathAtom,
-} from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';

@@ -1,11 +1,11 @@
 import { useAtomValue } from 'jotai';
 import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
-import { leftSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
-import { isSplitViewAtom } from '#renderer/features/page-values/panels.ts';
+import { leftSidebarStateAtom } from '#renderer/features/layout/layout.ts';
+import { isSplitViewAtom } from '#renderer/features/panels/panels.ts';
+import { WorkspacePane } from '#renderer/features/panels/workspace-pane.tsx';
 import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
 import { BrowserOpenButton } from '../home/browser-open-button.tsx';
 import { WorkspaceModeToggle } from '../modes/workspace-mode-toggle.tsx';
-import { WorkspacePane } from '../panels/workspace-pane.tsx';
 import styles from './pane-area.module.css';
 import { ShowChatButton } from './show-chat-button.tsx';
 import { SplitDivider } from './split-divider.tsx';

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { PanelRight } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { rightSidebarStateAtom, showChat } from '#renderer/features/page-values/layout.ts';
+import { rightSidebarStateAtom, showChat } from '#renderer/features/layout/layout.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 
 /** The way back to a chat that was closed, or for which the window has no room. */

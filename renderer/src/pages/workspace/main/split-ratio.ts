@@ -1,7 +1,7 @@
 import { atom } from 'jotai';
-import { SMALLEST_PANE } from '#renderer/features/page-values/arrange-columns.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { SMALLEST_PANE } from '#renderer/features/layout/arrange-columns.ts';
 import { keepLocally } from '#renderer/shared/keep-locally.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 const STORAGE_KEY = 'splitViewRatio';
 

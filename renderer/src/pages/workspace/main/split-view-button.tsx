@@ -1,6 +1,6 @@
 import { Columns2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { openPanelInPane, SPLIT_GUIDE_PANEL_ID } from '#renderer/features/page-values/panels.ts';
+import { openPanelInPane, SPLIT_GUIDE_PANEL_ID } from '#renderer/features/panels/panels.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 
 export function SplitViewButton() {

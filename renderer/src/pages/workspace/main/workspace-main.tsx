@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
-import { leftSidebarStateAtom, rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
-import { hasNoPanelsAtom } from '#renderer/features/page-values/panels.ts';
-import { hasActiveProjectAtom, isProjectLoadingAtom } from '#renderer/features/page-values/project.ts';
-import { isEmptyFolderAtom } from '#renderer/features/page-values/scope-groups.ts';
+import { leftSidebarStateAtom, rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
+import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
+import { hasActiveProjectAtom, isProjectLoadingAtom } from '#renderer/features/project/project.ts';
+import { isEmptyFolderAtom } from '#renderer/features/project/scope-groups.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
 import { BrowserOpenButton } from '../home/browser-open-button.tsx';

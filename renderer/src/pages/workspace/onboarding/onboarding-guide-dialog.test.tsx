@@ -3,9 +3,9 @@ import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test } from 'vitest';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { OnboardingGuideDialog } from './onboarding-guide-dialog.tsx';
 

@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { hasActiveProjectAtom } from '#renderer/features/page-values/project.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { hasActiveProjectAtom } from '#renderer/features/project/project.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Dialog } from '#renderer/shared/components/dialogs/dialog.tsx';

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { FolderOpen } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { isProjectLoadingAtom } from '#renderer/features/page-values/project.ts';
+import { isProjectLoadingAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { projectActions } from './project-actions.ts';
 

@@ -1,10 +1,6 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import {
-  projectIdAtom,
-  projectLoadFailedAtom,
-  projectPathAtom,
-} from '#renderer/features/page-values/project.ts';
+import { projectIdAtom, projectLoadFailedAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { onServiceBack } from '#renderer/shared/account/service-reach.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { projectActions } from './project-actions.ts';
 
 const FRAMES_BEFORE_REGISTRATION = 5;

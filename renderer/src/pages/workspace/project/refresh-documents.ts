@@ -1,7 +1,7 @@
-import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { rendererLogger } from '#renderer/shared/diagnostics/renderer-logger.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Has the folder looked through at once. */
 export function refreshDocuments(projectId = idOfIdleProject()): void {

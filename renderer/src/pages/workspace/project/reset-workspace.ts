@@ -1,17 +1,17 @@
 import { canvasService } from '#renderer/features/chat/canvas/canvas-service.ts';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
+import { showHome } from '#renderer/features/layout/layout.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { clearPanels } from '#renderer/features/panels/panels.ts';
 import {
   fileTreeAtom,
   invalidFilesAtom,
   totalFileCountAtom,
   validFileCountAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { showHome } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { clearPanels } from '#renderer/features/page-values/panels.ts';
-import { analysisErrorAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { analysisErrorAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Leads to the home. With `resetProjectData` the page is as for a folder that has just been chosen. */
 export function resetWorkspace({ resetProjectData = true } = {}): void {

@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 export const isSettingsOpenAtom = atom(false);
 

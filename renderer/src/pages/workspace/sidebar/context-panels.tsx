@@ -2,10 +2,10 @@ import type { ComponentType } from 'react';
 import { useEffect } from 'react';
 import { ChatHistoryPanel } from '#renderer/features/chat/history/chat-history-panel.tsx';
 import { FileSearchPanel } from '#renderer/features/document-sync/picker/file-search-panel.tsx';
-import { contextPanelAtom } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { useMouseEventsBlock } from '#renderer/features/page-values/use-mouse-events-block.ts';
+import { contextPanelAtom } from '#renderer/features/layout/layout.ts';
+import { useMouseEventsBlock } from '#renderer/features/panels/use-mouse-events-block.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 export type ContextPanelType = 'search' | 'chat';
 

@@ -6,9 +6,9 @@ import {
   md5ToDocumentAtom,
   syncablePathsAtom,
   totalFileCountAtom,
-} from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/documents.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { isSettingsOpenAtom } from '../settings/is-settings-open.ts';
 import { ProjectSections } from './project-sections.tsx';

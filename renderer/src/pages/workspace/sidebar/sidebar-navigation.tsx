@@ -2,14 +2,14 @@ import { useAtom, useAtomValue } from 'jotai';
 import { Calendar, House, MessageSquare, Search } from 'lucide-react';
 import { use } from 'react';
 import { useTranslation } from 'react-i18next';
-import { contextPanelAtom, rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
+import { contextPanelAtom, rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
+import { PanelContentsContext } from '#renderer/features/panels/panel-contents-context.ts';
 import {
   activePanelAtom,
   hasNoPanelsAtom,
   openPanel,
   SCHEDULED_JOBS_PANEL_ID,
-} from '#renderer/features/page-values/panels.ts';
-import { PanelContentsContext } from '../panels/panel-contents-context.ts';
+} from '#renderer/features/panels/panels.ts';
 import { scheduledJobsUnseenCountAtom } from '../scheduled/access/scheduled-inbox.ts';
 import { type ContextPanelType, contextPanels } from './context-panels.tsx';
 import styles from './sidebar.module.css';

@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { PanelLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { afterSaving } from '#renderer/features/page-values/after-saving.ts';
-import { contextPanelAtom, minimizeLeftSidebar } from '#renderer/features/page-values/layout.ts';
+import { contextPanelAtom, minimizeLeftSidebar } from '#renderer/features/layout/layout.ts';
+import { afterSaving } from '#renderer/features/panels/after-saving.ts';
 import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { keepDrafts } from './keep-drafts.ts';
 
 test('a question that was typed, its documents included, is there after the page was loaded anew', () => {

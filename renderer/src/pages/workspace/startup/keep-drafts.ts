@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { composers } from '#renderer/features/page-values/composer.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 const KEY = 'drafts';
 

@@ -1,16 +1,16 @@
 import { z } from 'zod';
-import { columnSettingsAtom } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { columnSettingsAtom } from '#renderer/features/layout/layout.ts';
+import { awaitFiles } from '#renderer/features/panels/close-unknown-files.ts';
 import {
   allPanelsAtom,
   hasNoPanelsAtom,
   restorePanels,
   withoutPanel,
-} from '#renderer/features/page-values/panels.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/panels/panels.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { keepLocally } from '#renderer/shared/keep-locally.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { setSplitRatio, splitRatioAtom } from '../main/split-ratio.ts';
-import { awaitFiles } from '../panels/close-unknown-files.ts';
 
 const paneSchema = z.object({ panelIds: z.array(z.string()), activePanelId: z.string().nullable() });
 

@@ -1,6 +1,6 @@
-import { reconcileLayout, rightSidebarStateAtom } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { hasNoPanelsAtom } from '#renderer/features/page-values/panels.ts';
+import { reconcileLayout, rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
+import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 export function watchLayoutReconcile(): () => void {
   reconcileLayout();

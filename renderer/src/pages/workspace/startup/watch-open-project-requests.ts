@@ -1,5 +1,5 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { projectActions } from '../project/project-actions.ts';
 
 const KEY = 'project-path';

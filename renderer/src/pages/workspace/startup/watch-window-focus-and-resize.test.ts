@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { fireEvent } from '@testing-library/react';
 import { expect, test } from 'vitest';
-import { leftSidebarWidthAtom } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { filePanel, openPanel } from '#renderer/features/page-values/panels.ts';
+import { leftSidebarWidthAtom } from '#renderer/features/layout/layout.ts';
+import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { watchWindowFocusAndResize } from './watch-window-focus-and-resize.ts';
 

@@ -1,4 +1,4 @@
-import { handleResizeWindow, reconcileLayout } from '#renderer/features/page-values/layout.ts';
+import { handleResizeWindow, reconcileLayout } from '#renderer/features/layout/layout.ts';
 
 const RESIZE_END_MS = 1000;
 

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectNameAtom } from '#renderer/features/page-values/project.ts';
+import { projectNameAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Until the first folder the title is the product's name. */
 export function watchWindowTitle(): () => void {

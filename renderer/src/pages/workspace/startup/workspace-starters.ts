@@ -5,11 +5,11 @@ import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-view
 import { clearComposerOnProjectChange } from '#renderer/features/chat/quick-actions/clear-composer-on-project-change.ts';
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
-import { watchIntegratedProjects } from '#renderer/features/page-values/integrated-projects.ts';
+import { watchCloseActivePanelShortcut } from '#renderer/features/panels/close-shortcut.ts';
+import { closeUnknownFiles } from '#renderer/features/panels/close-unknown-files.ts';
+import { watchIntegratedProjects } from '#renderer/features/project/integrated-projects.ts';
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { watchClosePreparation } from '../closing/close-preparation.ts';
-import { watchCloseActivePanelShortcut } from '../panels/close-shortcut.ts';
-import { closeUnknownFiles } from '../panels/close-unknown-files.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
 import { startScheduledInbox } from '../scheduled/access/scheduled-inbox.ts';

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import type { CitationTarget } from '../../../page-values/citation-target.ts';
+import type { CitationTarget } from '../../passage/citation-target.ts';
 import type { PdfView } from '../pdf-view.ts';
 import { useCitedPassage } from './use-cited-passage.ts';
 

@@ -1,8 +1,8 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
 import type { Region } from '#shared/service-api/conversations.ts';
-import type { CitationTarget } from '../../../page-values/citation-target.ts';
 import { findInImage } from '../../image/find-in-image.ts';
+import type { CitationTarget } from '../../passage/citation-target.ts';
 import { drawPage } from '../draw-page.ts';
 import type { PdfView } from '../pdf-view.ts';
 

@@ -4,8 +4,8 @@ import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { NoProjectHome } from '../no-project-home.tsx';
 

@@ -2,7 +2,7 @@ import { Folder } from 'lucide-react';
 import { type DragEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import { hasFile } from '#renderer/features/page-values/file-tree-drag.ts';
+import { hasFile } from '#renderer/features/project/file-tree-drag.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { checkDroppedFolder } from './check-dropped-folder.ts';
 import styles from './folder-drop-zone.module.css';

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { folderProblems } from '#renderer/features/page-values/folder-problem.ts';
-import { folderStateAtom } from '#renderer/features/page-values/project.ts';
+import { folderProblems } from '#renderer/features/project/folder-problem.ts';
+import { folderStateAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { projectActions } from '../project-actions.ts';
 import styles from './folder-notice.module.css';

@@ -1,10 +1,10 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
 import {
   folderStateAtom,
   projectIdAtom,
   projectLoadFailedAtom,
   projectPathAtom,
-} from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { projectActions } from '../project-actions.ts';
 import { refreshDocuments } from '../refresh-documents.ts';
 

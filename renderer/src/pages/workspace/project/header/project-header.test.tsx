@@ -2,17 +2,17 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import i18next from 'i18next';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
+import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/project/documents.ts';
 import {
   refreshIntegratedProjects,
   watchIntegratedProjects,
-} from '#renderer/features/page-values/integrated-projects.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/integrated-projects.ts';
+import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import {
   scopeGroupModeEnabledAtom,
   setScopeGroupModeEnabled,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { FolderState } from '#shared/ipc/namespaces/project.ts';
 import { watchFolderState } from '../folder-state/watch-folder-state.ts';

@@ -3,18 +3,18 @@ import { ChevronsDownUp, Layers } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { processingFiguresAtom } from '#renderer/features/document-sync/processing-figures.ts';
 import { toggleAllFolders } from '#renderer/features/document-sync/tree/tree-events.ts';
-import { currentIntegratedProjectAtom } from '#renderer/features/page-values/integrated-projects.ts';
+import { currentIntegratedProjectAtom } from '#renderer/features/project/integrated-projects.ts';
 import {
   analysisErrorAtom,
   isProjectLoadingAtom,
   projectNameAtom,
   projectPathAtom,
-} from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/project.ts';
 import {
   scopeGroupModeAvailableAtom,
   scopeGroupModeEnabledAtom,
   setScopeGroupModeEnabled,
-} from '#renderer/features/page-values/scope-groups.ts';
+} from '#renderer/features/project/scope-groups.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';

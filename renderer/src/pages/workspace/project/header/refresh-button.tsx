@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { RefreshCw } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { isLocalSyncingAtom } from '#renderer/features/page-values/documents.ts';
+import { isLocalSyncingAtom } from '#renderer/features/project/documents.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { forceRefreshDocuments, refreshDocuments } from '../refresh-documents.ts';
 import { useLongPress } from './use-long-press.ts';

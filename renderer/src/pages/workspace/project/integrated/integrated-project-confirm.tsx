@@ -6,7 +6,7 @@ import { toast } from 'sonner';
 import {
   integratedProjectsAtom,
   refreshIntegratedProjects,
-} from '#renderer/features/page-values/integrated-projects.ts';
+} from '#renderer/features/project/integrated-projects.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { DocumentTotal } from './document-total.tsx';

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { currentIntegratedProjectAtom } from '#renderer/features/page-values/integrated-projects.ts';
+import { currentIntegratedProjectAtom } from '#renderer/features/project/integrated-projects.ts';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import styles from './integrated-source-summary.module.css';
 

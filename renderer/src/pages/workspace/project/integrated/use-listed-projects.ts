@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 import {
   integratedProjectsAtom,
   refreshIntegratedProjects,
-} from '#renderer/features/page-values/integrated-projects.ts';
-import { projectPathAtom } from '#renderer/features/page-values/project.ts';
+} from '#renderer/features/project/integrated-projects.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
 import type { RecentProjects } from '#shared/ipc/namespaces/project.ts';
 import { projectRows } from './project-rows.ts';
 

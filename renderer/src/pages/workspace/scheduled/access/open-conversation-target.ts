@@ -1,7 +1,7 @@
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { showChat } from '#renderer/features/page-values/layout.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { showChat } from '#renderer/features/layout/layout.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
 import { isSettingsOpenAtom } from '../../settings/is-settings-open.ts';
 

@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { i18nOptions } from '#shared/i18n/options.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';

@@ -6,9 +6,9 @@ import {
   CONVERSATIONS_QUERY_KEY,
   getConversation,
 } from '#renderer/features/chat/conversations/conversation-api.ts';
-import { viewingChatIdAtom } from '#renderer/features/page-values/chat.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { announceScheduledRun } from './announce-scheduled-run.ts';

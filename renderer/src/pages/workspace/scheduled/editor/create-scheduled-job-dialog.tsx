@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import { hasActiveProjectAtom, projectIdAtom } from '#renderer/features/page-values/project.ts';
+import { hasActiveProjectAtom, projectIdAtom } from '#renderer/features/project/project.ts';
 import { scheduledJobErrorMessage } from '../access/scheduled-job-error-message.ts';
 import { useCreateScheduledJob } from '../access/scheduled-jobs-queries.ts';
 import { buildSchedule, type ScheduleError } from './build-schedule.ts';

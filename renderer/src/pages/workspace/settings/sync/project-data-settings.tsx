@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import { lastSyncedAtAtom } from '#renderer/features/page-values/documents.ts';
-import { projectIdAtom, projectNameAtom } from '#renderer/features/page-values/project.ts';
+import { lastSyncedAtAtom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom, projectNameAtom } from '#renderer/features/project/project.ts';
 import { Switch } from '#renderer/shared/components/controls/switch.tsx';
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import { AutoSyncIntervalControl } from './auto-sync-interval-control.tsx';

@@ -2,10 +2,10 @@
 import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/page-values/project.ts';
+import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { configValuesAtom, writeConfig } from '#renderer/shared/config/page-config.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { AppSyncSettings } from './app-sync-settings.tsx';
 import { ProjectDataSettings } from './project-data-settings.tsx';

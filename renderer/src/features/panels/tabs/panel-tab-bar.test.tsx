@@ -3,7 +3,9 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { PaneArea } from '#renderer/pages/workspace/main/pane-area.tsx';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import {
   clearPanels,
   filePanel,
@@ -13,9 +15,7 @@ import {
   openPanelInPane,
   SCHEDULED_JOBS_PANEL_ID,
   subPanelIdsAtom,
-} from '#renderer/features/page-values/panels.ts';
-import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
-import { PaneArea } from '../../main/pane-area.tsx';
+} from '../panels.ts';
 
 const tabs = () => [mainPanelIdsAtom, subPanelIdsAtom].map((ids) => pageStore.get(ids).join()).join(' | ');
 const zones = () => [...document.querySelectorAll('[data-area]')];

@@ -1,6 +1,6 @@
-import { isLocalSyncingAtom, pathToMd5Atom } from '#renderer/features/page-values/documents.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { closePanel, panelMapAtom } from '#renderer/features/page-values/panels.ts';
+import { isLocalSyncingAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { closePanel, panelMapAtom } from './panels.ts';
 
 /** Files that were open when the folder was left: their hashes come only as the folder is read again. */
 const awaitedPaths = new Set<string>();

@@ -1,14 +1,14 @@
 import { useAtomValue } from 'jotai';
 import { type ReactNode, useId } from 'react';
+import { DropZones } from './drag/drop-zones.tsx';
+import { PaneContent } from './pane-content.tsx';
 import {
   focusedPaneAtom,
   mainActivePanelAtom,
   type PaneId,
   setFocusedPane,
   subActivePanelAtom,
-} from '#renderer/features/page-values/panels.ts';
-import { DropZones } from './drag/drop-zones.tsx';
-import { PaneContent } from './pane-content.tsx';
+} from './panels.ts';
 import { PanelTabBar } from './tabs/panel-tab-bar.tsx';
 import { usePanelLabel } from './use-panel-label.ts';
 import styles from './workspace-pane.module.css';

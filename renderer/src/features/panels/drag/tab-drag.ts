@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import type { PaneId } from '#renderer/features/page-values/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import type { PaneId } from '../panels.ts';
 
 export interface PanelTabDragItem {
   panelId: string;

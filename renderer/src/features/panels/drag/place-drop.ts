@@ -1,5 +1,5 @@
-import { fileTreeDragItemAtom } from '#renderer/features/page-values/file-tree-drag.ts';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { fileTreeDragItemAtom } from '#renderer/features/project/file-tree-drag.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import {
   filePanel,
   findPaneByPanelId,
@@ -9,7 +9,7 @@ import {
   type PaneId,
   splitMainPaneFromDraggedPanel,
   splitMainPaneWithPanel,
-} from '#renderer/features/page-values/panels.ts';
+} from '../panels.ts';
 
 /** A file of the tree was dropped on a pane, or on the half of a single one that becomes that pane. */
 export function handleNativeFileDrop(path: string, targetPane: PaneId): void {

@@ -1,5 +1,9 @@
 import { useAtomValue } from 'jotai';
 import { type DragEvent, type KeyboardEvent, useRef, useState, type WheelEvent } from 'react';
+import { useTabStripAutoScroll } from '../drag/auto-scroll.ts';
+import { insertPositionAt, reorder } from '../drag/insert-position.ts';
+import { panelTabDragItemAtom } from '../drag/tab-drag.ts';
+import { useDropTarget } from '../drag/use-drop-target.ts';
 import {
   mainActivePanelAtom,
   mainPanelIdsAtom,
@@ -9,11 +13,7 @@ import {
   reorderPanePanels,
   subActivePanelAtom,
   subPanelIdsAtom,
-} from '#renderer/features/page-values/panels.ts';
-import { useTabStripAutoScroll } from '../drag/auto-scroll.ts';
-import { insertPositionAt, reorder } from '../drag/insert-position.ts';
-import { panelTabDragItemAtom } from '../drag/tab-drag.ts';
-import { useDropTarget } from '../drag/use-drop-target.ts';
+} from '../panels.ts';
 import { PanelTab } from './panel-tab.tsx';
 import styles from './panel-tab-bar.module.css';
 import { ScrollIndicator } from './scroll-indicator.tsx';

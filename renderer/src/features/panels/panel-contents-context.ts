@@ -1,5 +1,5 @@
 import { type ComponentType, createContext } from 'react';
-import type { PaneId, Panel } from '#renderer/features/page-values/panels.ts';
+import type { PaneId, Panel } from './panels.ts';
 
 export interface PanelContentProps {
   panel: Panel;

@@ -1,6 +1,6 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { keeperOf } from '#renderer/features/page-values/panel-keepers.ts';
-import { closePanel, panelMapAtom } from '#renderer/features/page-values/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { keeperOf } from './panel-keepers.ts';
+import { closePanel, panelMapAtom } from './panels.ts';
 
 /** Closes a panel once nothing in it can be lost. False: it stays open, or was not. */
 export async function closePanelSafely(panelId: string): Promise<boolean> {

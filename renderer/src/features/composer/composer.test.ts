@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { joinPath } from '#renderer/shared/paths.ts';
 import { composers, documentOf, textOf } from './composer.ts';
-import { pageStore } from './page-store.ts';
 
 const { home } = composers;
 const file = (path: string) => ({ path, isFolder: false });

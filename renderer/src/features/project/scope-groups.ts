@@ -1,11 +1,11 @@
 import { atom } from 'jotai';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { totalFileCountAtom } from './documents.ts';
 import { currentIntegratedProjectAtom } from './integrated-projects.ts';
-import { pageStore } from './page-store.ts';
 import { projectIdAtom } from './project.ts';
 
 const MODE_KEY = 'scopeGroup.isEnabled';

@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import type { IntegratedProjectListing } from '#shared/ipc/namespaces/project.ts';
-import { pageStore } from './page-store.ts';
 import { projectPathAtom } from './project.ts';
 
 /** The user's projects that are made of several folders. */

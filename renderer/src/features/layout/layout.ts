@@ -1,8 +1,8 @@
 import { atom } from 'jotai';
+import { hasNoPanelsAtom, isSplitViewAtom, panelOpeningsAtom } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { arrangeColumns, SMALLEST_CHAT, SMALLEST_SIDEBAR, widestSidebar } from './arrange-columns.ts';
-import { viewingChatIdAtom } from './chat.ts';
-import { pageStore } from './page-store.ts';
-import { hasNoPanelsAtom, isSplitViewAtom, panelOpeningsAtom } from './panels.ts';
+import { viewingChatIdAtom } from './viewing-chat.ts';
 
 /** What the user made of the columns. The window grants it as far as there is room. */
 export interface ColumnSettings {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { pageStore } from './page-store.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import {
   activePanelIdAtom,
   clearPanels,

@@ -3,10 +3,10 @@ import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { expect, test, vi } from 'vitest';
-import { filePanel } from '#renderer/features/page-values/panels.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { PaneContent } from './pane-content.tsx';
 import { type PanelContentProps, PanelContentsContext } from './panel-contents-context.ts';
+import { filePanel } from './panels.ts';
 
 const broken = new Set<string | undefined>(['a.pdf']);
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import {
   clearPanels,
   filePanel,
@@ -7,7 +7,7 @@ import {
   openPanel,
   openPanelInPane,
   subPanelIdsAtom,
-} from '#renderer/features/page-values/panels.ts';
+} from '../panels.ts';
 import { handleNativeFileDrop, handlePanelDrop } from './place-drop.ts';
 
 const tabs = () => [mainPanelIdsAtom, subPanelIdsAtom].map((ids) => pageStore.get(ids).join()).join(' | ');

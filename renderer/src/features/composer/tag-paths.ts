@@ -1,5 +1,8 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import {
   baseName,
   extensionOf,
@@ -8,9 +11,6 @@ import {
   toProjectRelativePath,
 } from '#renderer/shared/paths.ts';
 import { type Composer, composers, type FileMeta } from './composer.ts';
-import { md5ToDocumentAtom, pathToMd5Atom } from './documents.ts';
-import { pageStore } from './page-store.ts';
-import { projectPathAtom } from './project.ts';
 
 /** Adds files and folders to a question, and says of the others why they can't be. The paths may be absolute. */
 export function tagPaths(paths: readonly string[], composer: Composer = composers.chatWindow): void {

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
+import { clearPanels, closePanel, filePanel, openPanel } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { arrangeColumns } from './arrange-columns.ts';
-import { viewingChatIdAtom } from './chat.ts';
 import {
   columnSettingsAtom,
   expandLeftSidebar,
@@ -21,8 +22,7 @@ import {
   showChat,
   showHome,
 } from './layout.ts';
-import { pageStore } from './page-store.ts';
-import { clearPanels, closePanel, filePanel, openPanel } from './panels.ts';
+import { viewingChatIdAtom } from './viewing-chat.ts';
 
 function resizeTo(width: number): void {
   window.innerWidth = width;

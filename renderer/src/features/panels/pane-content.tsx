@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { Suspense, use, useDeferredValue } from 'react';
-import { mouseEventsEnabledAtom, type PaneId, type Panel } from '#renderer/features/page-values/panels.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { PanelContentsContext } from './panel-contents-context.ts';
+import { mouseEventsEnabledAtom, type PaneId, type Panel } from './panels.ts';
 
 interface PaneContentProps {
   pane: PaneId;

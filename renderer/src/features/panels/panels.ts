@@ -1,7 +1,10 @@
 import { atom } from 'jotai';
+import type {
+  CitationNavigation,
+  CitationTarget,
+} from '#renderer/features/viewers/passage/citation-target.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { baseName } from '#renderer/shared/paths.ts';
-import type { CitationNavigation, CitationTarget } from './citation-target.ts';
-import { pageStore } from './page-store.ts';
 
 export type PaneId = 'main' | 'sub';
 

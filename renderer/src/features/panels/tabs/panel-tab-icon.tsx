@@ -1,7 +1,7 @@
 import { Calendar, Columns2, Globe, NotebookPen } from 'lucide-react';
-import type { Panel } from '#renderer/features/page-values/panels.ts';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
+import type { Panel } from '../panels.ts';
 
 export function PanelTabIcon({ panel }: { panel: Panel }) {
   switch (panel.type) {

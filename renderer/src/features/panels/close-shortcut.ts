@@ -1,5 +1,5 @@
-import { pageStore } from '#renderer/features/page-values/page-store.ts';
-import { activePanelIdAtom, hasNoPanelsAtom } from '#renderer/features/page-values/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { activePanelIdAtom, hasNoPanelsAtom } from './panels.ts';
 import { closePanelSafely } from './safe-close.ts';
 
 /** The main process keeps the keys from the menu as long as there is a panel to close. */

@@ -1,5 +1,5 @@
 import { atom, useAtomValue } from 'jotai';
-import { fileTreeDragItemAtom } from '#renderer/features/page-values/file-tree-drag.ts';
+import { fileTreeDragItemAtom } from '#renderer/features/project/file-tree-drag.ts';
 import {
   filePanel,
   findPaneByPanelId,
@@ -7,7 +7,7 @@ import {
   isSplitViewAtom,
   mainPanelIdsAtom,
   type PaneId,
-} from '#renderer/features/page-values/panels.ts';
+} from '../panels.ts';
 import styles from './drop-zones.module.css';
 import { handleNativeFileDrop, handlePanelDrop } from './place-drop.ts';
 import { panelTabDragItemAtom } from './tab-drag.ts';

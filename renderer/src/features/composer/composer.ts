@@ -1,6 +1,6 @@
 import { atom } from 'jotai';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { baseName } from '#renderer/shared/paths.ts';
-import { pageStore } from './page-store.ts';
 
 /** A file or folder that a question is about. */
 export interface FileMeta {

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { Panel } from '#renderer/features/page-values/panels.ts';
+import type { Panel } from './panels.ts';
 
 const names = {
   browser: 'content:mainContent.browser.tabLabel',

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
 import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
+import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
 import {
   isSplitViewAtom,
   mainPanelIdsAtom,
@@ -10,8 +11,7 @@ import {
   panelMapAtom,
   splitMainPaneWithPanel,
   subPanelIdsAtom,
-} from '#renderer/features/page-values/panels.ts';
-import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
+} from '../panels.ts';
 import { closePanelsSafely } from '../safe-close.ts';
 
 interface PanelTabMenuProps extends Omit<MenuProps, 'items'> {
