@@ -48,10 +48,10 @@ try {
   const results = [
     ...(await askAll(
       client,
-      fileURLToPath(new URL('../service/samples/', import.meta.url)),
+      fileURLToPath(new URL('../service/samples', import.meta.url)),
       './questions.json',
     )),
-    ...(await askAll(client, fileURLToPath(new URL('./fresh/', import.meta.url)), './fresh/questions.json')),
+    ...(await askAll(client, fileURLToPath(new URL('./fresh', import.meta.url)), './fresh/questions.json')),
   ];
   for (const { after, question, group, quotes, isRight } of results) {
     if (isRight || group.includes('unseen')) continue;

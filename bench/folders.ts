@@ -2,19 +2,16 @@ import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { runSyncCycle } from '#main/features/document-sync/cycle/run-cycle.ts';
-import { HashCacheSummary } from '#main/features/document-sync/hash/cache-summary.ts';
-import { HasherRuntimeMonitor } from '#main/features/document-sync/hash/monitor/runtime-monitor.ts';
-import { NativeHasher } from '#main/features/document-sync/hash/native-hasher.ts';
-import { HashService } from '#main/features/document-sync/hash/service.ts';
-import { HashStore } from '#main/features/document-sync/hash/store.ts';
-import type { FolderScanEntry } from '#main/features/document-sync/scan/entry.ts';
-import { FolderScanner } from '#main/features/document-sync/scan/scanner.ts';
-import { SnapshotStore } from '#main/features/document-sync/snapshots/store.ts';
-import { NativeHasherPool } from '#main/features/document-sync/workers/hasher-pool.ts';
+import type { FolderScanEntry } from '#main/features/scanning/contract.ts';
+import { FollowedFolder } from '#main/features/scanning/followed-folder.ts';
+import { HashCacheSummary } from '#main/features/scanning/hash/cache-summary.ts';
+import { HasherRuntimeMonitor } from '#main/features/scanning/hash/monitor/runtime-monitor.ts';
+import { NativeHasher } from '#main/features/scanning/hash/native-hasher.ts';
+import { FolderScanner } from '#main/features/scanning/scan/scanner.ts';
+import { NativeHasherPool } from '#main/features/scanning/workers/hasher-pool.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 
@@ -47,19 +44,21 @@ const steadyPool = { getMetrics: () => pool.getMetrics(), setResourceMaxWorkers:
 pool.setResourceMaxWorkers(THREADS);
 try {
   createDocuments();
-  const db = new DatabaseSync(join(folder, 'sync.db'));
-  db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
-  const store = new HashStore(db, { algorithmVersion: '1' });
-  const hasher = new NativeHasher(pool, new HasherRuntimeMonitor(steadyPool));
-  const hashes = new HashService({ store, hasher, cacheSummary: new HashCacheSummary() });
-  const snapshotStore = new SnapshotStore(db);
+  const documents = new FollowedFolder(
+    {
+      scanner: new FolderScanner(),
+      hasher: new NativeHasher(pool, new HasherRuntimeMonitor(steadyPool)),
+      cacheSummary: new HashCacheSummary(),
+      hashAlgorithmVersion: '1',
+    },
+    { projectId: 1, folderPath: project, databasePath: join(folder, 'sync.db') },
+  );
+  const { hashes } = documents;
   let found: readonly FolderScanEntry[] = [];
   const look = () =>
     runSyncCycle(
       {
-        scanner: new FolderScanner(),
-        hashStore: store,
-        snapshotStore,
+        folder: documents,
         broadcaster: { updateFileTree: async () => {} },
         jobManager: {
           replaceEntries: async (entries) => {
@@ -116,8 +115,7 @@ try {
     (row) => row['longest pause ms'] > MAX_PAUSE_MS || row.ratio > (row['limit ratio'] || Infinity),
   );
   if (isSlow) process.exitCode = 1;
-  await store[Symbol.asyncDispose]();
-  db.close();
+  await documents.close();
 } finally {
   await pool.close();
   rmSync(folder, { recursive: true, force: true });

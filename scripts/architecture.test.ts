@@ -7,7 +7,11 @@ import { projectRoot } from './lib/project.ts';
 const rules: readonly { part: RegExp; mayImport: readonly RegExp[] }[] = [
   { part: /^shared\/src\//, mayImport: [] },
   { part: /^main\/src\/core\//, mayImport: [/^shared\/src\//] },
-  { part: /^main\/src\/features\/[^/]+\//, mayImport: [/^shared\/src\//, /^main\/src\/core\//] },
+  // Features get each other's services when the application starts, and know of them what a contract declares.
+  {
+    part: /^main\/src\/features\/[^/]+\//,
+    mayImport: [/^shared\/src\//, /^main\/src\/core\//, /^main\/src\/features\/[^/]+\/contract\.ts$/],
+  },
   { part: /^main\/src\//, mayImport: [/^shared\/src\//, /^main\/src\//] },
   { part: /^renderer\/src\/shared\//, mayImport: [/^shared\/src\//] },
   // Features build on each other; the second test keeps them from doing so in a circle.

@@ -54,7 +54,7 @@ test('a service ends with whoever started it', async () => {
     import { startServiceProcess } from './start-service-process.ts';
     const { address, folder } = await startServiceProcess();
     console.log(JSON.stringify({ address, folder }));`;
-  const folder = fileURLToPath(new URL('./testing/', import.meta.url));
+  const folder = fileURLToPath(new URL('./testing', import.meta.url));
   const starter = spawn(process.execPath, ['--input-type=module-typescript', '--eval', script], {
     cwd: folder,
     stdio: ['ignore', 'pipe', 'inherit'],

@@ -26,6 +26,7 @@ import { createDocumentSync } from '../features/document-sync/create-document-sy
 import { clearEmbeddedBrowserStorage } from '../features/embedded-browser/clear-storage.ts';
 import { createLinkMetadata } from '../features/link-metadata/create-link-metadata.ts';
 import { createProjects } from '../features/projects/create-projects.ts';
+import { createScanning } from '../features/scanning/create-scanning.ts';
 import { createSimilaritySearch } from '../features/similarity-search/create-similarity-search.ts';
 import type { EarlyServices } from './early-services.ts';
 import { Features } from './features.ts';
@@ -62,10 +63,12 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
       },
     }),
   );
+  const scanning = features.attach(createScanning({ settings }));
   const { docSyncService, documentScans } = features.attach(
     createDocumentSync({
       ...foundation,
       ...auth,
+      ...scanning,
       projectService: {
         getProjectId: (folderPath): number | null => projectService.getProjectId(folderPath),
       },

@@ -10,7 +10,7 @@ import { processDocument } from './process-document.ts';
 import { readPdf } from './readers/pdf.ts';
 import type { Passage, ProcessedDocument } from './types.ts';
 
-const samples = fileURLToPath(new URL('../../samples/', import.meta.url));
+const samples = fileURLToPath(new URL('../../samples', import.meta.url));
 const workDir = mkdtempSync(join(tmpdir(), 'torvan-processing-'));
 afterAll(() => rmSync(workDir, { recursive: true }));
 

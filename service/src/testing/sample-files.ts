@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { TestFile } from './test-documents.ts';
 
-const samples = fileURLToPath(new URL('../../samples/', import.meta.url));
+const samples = fileURLToPath(new URL('../../samples', import.meta.url));
 
 export interface SampleFile extends TestFile {
   /** From the folder that was read. */

@@ -4,6 +4,7 @@ import { app, net, type Session, session } from 'electron';
 import { expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import { productionSettings } from '#shared/settings/build-settings.ts';
+import { createScanning } from '../scanning/create-scanning.ts';
 import { createDocumentSync } from './create-document-sync.ts';
 import { writeFiles } from './testing/write-files.ts';
 
@@ -22,7 +23,9 @@ test('what it knows is kept, and what failed for good is reported when the appli
   vi.spyOn(session, 'fromPartition').mockReturnValue({ fetch: refuseFiles } as Session);
   const sendMessage = vi.fn();
 
+  const scanning = createScanning({ settings: productionSettings });
   const { services, dispose } = createDocumentSync({
+    ...scanning.services,
     settings: productionSettings,
     configService: { get: () => null, set: () => {}, on: () => () => {} },
     i18nService: { translate: (key) => key },
@@ -40,6 +43,7 @@ test('what it knows is kept, and what failed for good is reported when the appli
   expect(globSync(`doc-sync/*/proj_${PROJECT}.db`, { cwd: userData })).toHaveLength(1);
 
   await dispose();
+  await scanning.dispose();
   expect(sendMessage.mock.calls).toMatchObject([
     [expect.stringContaining('TicketFailed'), { extra: { fileCount: 2 } }],
   ]);

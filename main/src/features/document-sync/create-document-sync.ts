@@ -5,19 +5,15 @@ import type { Feature } from '../../core/feature.ts';
 import { sharedSessionFetch } from '../../core/http/clients.ts';
 import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
-import { HashCacheSummary } from './hash/cache-summary.ts';
-import { HasherRuntimeMonitor } from './hash/monitor/runtime-monitor.ts';
-import { NativeHasher } from './hash/native-hasher.ts';
+import type { DocumentFolders } from '../scanning/contract.ts';
 import { createDocSyncHandlers } from './pages/handlers.ts';
-import { scanScopeSelectionEntries } from './pages/scope-selection.ts';
+import { type ScopeSelectionOptions, scanScopeSelectionEntries } from './pages/scope-selection.ts';
 import { captureDocSyncFailureReport, type SendMessage } from './reports/capture-report.ts';
 import { PermanentFailureReporter } from './reports/failure-reporter.ts';
 import { failureReportSentAt } from './reports/sent-at.ts';
-import { countSupportedFiles } from './scan/count-supported-files.ts';
 import { createDocSyncHttpTransport } from './server/transport.ts';
 import { DocSyncService } from './service.ts';
 import { resolveDocSyncPlaces } from './storage.ts';
-import { NativeHasherPool } from './workers/hasher-pool.ts';
 
 export interface DocumentSyncOptions extends ProjectWindowsOptions {
   settings: BuildSettings;
@@ -25,11 +21,12 @@ export interface DocumentSyncOptions extends ProjectWindowsOptions {
   i18nService: Pick<I18nService, 'translate'>;
   authSession: { tryReauthWithTokenFromVault(): Promise<void> };
   errorReporter: { sendMessage: SendMessage };
+  documentFolders: DocumentFolders;
 }
 
 /** Takes the documents of open projects to the service and keeps them in step with it. */
 export function createDocumentSync(options: DocumentSyncOptions) {
-  const { settings, configService, authSession, errorReporter } = options;
+  const { settings, configService, authSession, errorReporter, documentFolders } = options;
   const failureReporter = new PermanentFailureReporter({
     capture: (report) =>
       captureDocSyncFailureReport((message, details) => errorReporter.sendMessage(message, details), report),
@@ -37,7 +34,6 @@ export function createDocumentSync(options: DocumentSyncOptions) {
     saveSentAt: (sentAt) => failureReportSentAt.save(configService, sentAt),
     isOnline: () => net.isOnline(),
   });
-  const hasherPool = new NativeHasherPool(settings);
   const docSyncService = new DocSyncService({
     ...options,
     translate: options.i18nService.translate,
@@ -50,14 +46,13 @@ export function createDocumentSync(options: DocumentSyncOptions) {
     transport: createDocSyncHttpTransport(sharedSessionFetch(settings), () =>
       authSession.tryReauthWithTokenFromVault(),
     ),
-    hasher: new NativeHasher(hasherPool, new HasherRuntimeMonitor(hasherPool)),
-    cacheSummary: new HashCacheSummary(),
     onPermanentFailure: (failure) => failureReporter.record(failure),
   });
   docSyncService.init();
   const documentScans = {
-    countSupportedFiles,
-    scanScopeSelectionEntries,
+    countSupportedFiles: documentFolders.countSupportedFiles,
+    scanScopeSelectionEntries: (projectPath: string, request: ScopeSelectionOptions) =>
+      scanScopeSelectionEntries(documentFolders, projectPath, request),
     setResolver: (resolver: (projectId: number) => string[] | null) => docSyncService.setResolver(resolver),
   };
   return {
@@ -66,7 +61,6 @@ export function createDocumentSync(options: DocumentSyncOptions) {
     async dispose() {
       failureReporter.flush();
       await docSyncService.dispose();
-      await hasherPool.close();
     },
   } satisfies Feature;
 }

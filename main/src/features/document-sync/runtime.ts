@@ -1,38 +1,31 @@
 import type { Dialog } from 'electron';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { BackgroundWork } from '../../core/async/background-work.ts';
+import { docSyncLog } from '../../core/diagnostics/document-sync/bridge.ts';
 import type { Translate } from '../../core/i18n/i18n-service.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
+import type { DocumentFolders } from '../scanning/contract.ts';
 import { runSyncCycle } from './cycle/run-cycle.ts';
-import { docSyncLog } from './diagnostics/bridge.ts';
 import { readDocSyncEnvOverrides } from './env-overrides.ts';
 import { type DocSyncStartConfig, DocumentSyncFlow } from './flow/flow.ts';
 import { reportMissingFolder } from './flow/missing-folder.ts';
-import type { HashCacheSummary } from './hash/cache-summary.ts';
-import type { NativeHasher } from './hash/native-hasher.ts';
-import { HashService } from './hash/service.ts';
-import { HashStore } from './hash/store.ts';
 import { DocumentSyncJobManager } from './jobs/manager.ts';
 import type { PermanentFailure } from './jobs/runner.ts';
 import { DocumentSyncJob } from './jobs/sync-job.ts';
 import { RendererBroadcaster } from './pages/broadcaster.ts';
 import { RendererEventSender } from './pages/renderer-event-sender.ts';
-import { FolderScanner } from './scan/scanner.ts';
 import { ServerClient } from './server/client.ts';
 import { DocumentRegistry } from './server/registry.ts';
 import { ServiceCalls } from './server/service-calls.ts';
 import { UploadTicketService } from './server/tickets.ts';
 import type { DocSyncHttpTransport } from './server/transport.ts';
-import { SnapshotStore } from './snapshots/store.ts';
-import { openOrRebuild } from './storage.ts';
 import { FileUploader } from './upload/uploader.ts';
 
 /** What the projects share. */
 export interface RuntimeNeeds extends ProjectWindowsOptions {
-  settings: Pick<BuildSettings, 'apiBaseUrl' | 'hashAlgorithmVersion' | 'releaseChannel'>;
+  settings: Pick<BuildSettings, 'apiBaseUrl' | 'releaseChannel'>;
   transport: DocSyncHttpTransport;
-  hasher: NativeHasher;
-  cacheSummary: HashCacheSummary;
+  documentFolders: Pick<DocumentFolders, 'open'>;
   translate: Translate;
   dialogs: Pick<Dialog, 'showMessageBox'>;
   onPermanentFailure(failure: PermanentFailure): void;
@@ -64,11 +57,7 @@ export function startProjectRuntime(
   const closing = new AbortController();
   const { signal } = closing;
   const background = new BackgroundWork(signal);
-  const { db, hashStore, snapshotStore } = openOrRebuild(dbPath, (opened) => ({
-    db: opened,
-    hashStore: new HashStore(opened, { algorithmVersion: needs.settings.hashAlgorithmVersion }),
-    snapshotStore: new SnapshotStore(opened),
-  }));
+  const folder = needs.documentFolders.open({ projectId, folderPath, databasePath: dbPath });
   const { apiBaseUrl } = needs.settings;
   const serverClient = new ServerClient(new ServiceCalls({ transport: needs.transport, apiBaseUrl }));
   const sender = new RendererEventSender(projectId, needs);
@@ -86,7 +75,7 @@ export function startProjectRuntime(
   const job = new DocumentSyncJob({
     projectId,
     basePath: folderPath,
-    hashService: new HashService({ ...needs, store: hashStore }),
+    hashService: folder.hashes,
     registry,
     tickets: new UploadTicketService(serverClient, { ...overrides.ticket, signal }),
     uploader: new FileUploader(overrides.upload),
@@ -103,7 +92,7 @@ export function startProjectRuntime(
     },
     onFolderChanged: () => flow.lookAgain(),
   });
-  const cycleDeps = { scanner: new FolderScanner(), hashStore, snapshotStore, broadcaster, jobManager };
+  const cycleDeps = { folder, broadcaster, jobManager };
   const flow = new DocumentSyncFlow(
     {
       projectId,
@@ -128,8 +117,7 @@ export function startProjectRuntime(
       await flow.stop();
       await background.settled();
       broadcaster.dispose();
-      await hashStore[Symbol.asyncDispose]();
-      db.close();
+      await folder.close();
     },
   };
 }

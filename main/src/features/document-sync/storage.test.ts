@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
-import { cleanupStaleDocSyncDatabases, openOrRebuild } from './storage.ts';
+import { openOrRebuild } from '../../core/db/open-or-rebuild.ts';
+import { cleanupStaleDocSyncDatabases } from './storage.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
 

@@ -1,11 +1,8 @@
-import { readdirSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { removeDatabase } from '../../core/db/open-or-rebuild.ts';
 
 const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
-const MEMORY = ':memory:';
-const COMPANIONS = ['', '-wal', '-shm'];
 
 export type DocSyncPlaces = ReturnType<typeof resolveDocSyncPlaces>;
 
@@ -37,41 +34,4 @@ export function cleanupStaleDocSyncDatabases(folder: string, now = Date.now()): 
       // It costs some space, no more.
     }
   }
-}
-
-/**
- * Opens a project's database and what is kept in it. All of that can be found out again, so a damaged one is
- * replaced, and where none can be written, as on a full disk, the memory serves until the project is closed.
- */
-export function openOrRebuild<Stores>(path: string, openStores: (db: DatabaseSync) => Stores): Stores {
-  try {
-    return open(path, openStores);
-  } catch (error) {
-    errorConsoleLogger.warn(error);
-  }
-  try {
-    removeDatabase(path);
-    return open(path, openStores);
-  } catch (error) {
-    errorConsoleLogger.warn(error);
-    return open(MEMORY, openStores);
-  }
-}
-
-function open<Stores>(path: string, openStores: (db: DatabaseSync) => Stores): Stores {
-  const db = new DatabaseSync(path);
-  try {
-    db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000');
-    const stores = openStores(db);
-    // Its age is counted from the last time that somebody needed it.
-    if (path !== MEMORY) utimesSync(path, new Date(), new Date());
-    return stores;
-  } catch (error) {
-    db.close();
-    throw error;
-  }
-}
-
-function removeDatabase(path: string): void {
-  for (const suffix of COMPANIONS) rmSync(path + suffix, { force: true });
 }

@@ -13,7 +13,7 @@ import { createProject } from '#service/testing/test-documents.ts';
 import type { ServerDocument } from '#shared/service-api/documents.ts';
 import { startTestSync } from './testing/start-sync.ts';
 
-const root = fileURLToPath(new URL('../../../../', import.meta.url));
+const root = fileURLToPath(new URL('../../../..', import.meta.url));
 
 let service: ServiceProcess;
 let client: TestClient;

@@ -1,9 +1,9 @@
 import { setImmediate } from 'node:timers/promises';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
-import { createDocSyncTraceId, roundTo } from '../diagnostics/values.ts';
-import type { SnapshotDiffCounts } from '../snapshots/diff.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { createDocSyncTraceId, roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import type { SnapshotDiffCounts } from '../../scanning/contract.ts';
 import { flushScanIdleSummary, recordIdleCycle } from './idle-summary.ts';
 import { buildCycleStartPayload, type CycleStartPayload, type SyncCycleRequest } from './request.ts';
 

@@ -1,5 +1,5 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
 import type { CycleStartPayload } from './request.ts';
 
 export interface IdleCycle {

@@ -1,21 +1,21 @@
 import { rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { productionSettings } from '#shared/settings/build-settings.ts';
 import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
-import { HashStore } from '../hash/store.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
-import { FolderScanner } from '../scan/scanner.ts';
-import { SnapshotStore } from '../snapshots/store.ts';
+import type { DocumentFolder, FolderScanEntry } from '../../scanning/contract.ts';
+import { createScanning } from '../../scanning/create-scanning.ts';
+import { FolderScanner } from '../../scanning/scan/scanner.ts';
 import { writeFiles } from '../testing/write-files.ts';
 import type { SyncCycleRequest } from './request.ts';
 import { isSlowUnchangedScan, runSyncCycle, type SyncCycleDeps } from './run-cycle.ts';
 
 let folder: string;
+let documents: DocumentFolder;
 let deps: SyncCycleDeps;
 let done: string[];
 let shownHashes: Record<string, string> | undefined;
@@ -25,13 +25,13 @@ beforeEach(() => {
   folder = createTempDirectory();
   writeFiles(folder, 'a.pdf', 'docs/b.pdf');
   writeFileSync(path.join(folder, 'empty.pdf'), '');
-  const db = new DatabaseSync(path.join(createTempDirectory(), 'sync.db'));
+  const { documentFolders } = createScanning({ settings: productionSettings }).services;
+  const databasePath = path.join(createTempDirectory(), 'sync.db');
   const tell = (what: string, entries: Iterable<string>) => void done.push(`${what} ${[...entries].sort()}`);
   const pathsOf = (entries: readonly FolderScanEntry[]) => entries.map((entry) => entry.path);
+  documents = documentFolders.open({ projectId: 1, folderPath: folder, databasePath });
   deps = {
-    scanner: new FolderScanner(),
-    hashStore: new HashStore(db, { algorithmVersion: '1' }),
-    snapshotStore: new SnapshotStore(db),
+    folder: documents,
     broadcaster: {
       updateFileTree: async (entries, options) => {
         shownHashes = options?.retainedHashes;
@@ -84,14 +84,15 @@ test('submits what is new or changed and withdraws what is gone', async () => {
 
 test('files of a folder that cannot be read for a while stay as they are, and are submitted after it', async () => {
   const { size, mtimeMs } = statSync(path.join(folder, 'docs/b.pdf'));
-  deps.hashStore = { get: (file) => ({ path: file, size, mtimeMs, hash: `hash of ${file}` }) };
+  const b = { path: 'docs/b.pdf', size, mtimeMs };
+  const { hash } = await documents.hashes.calculate(folder, b);
   await run();
   const scan = vi.spyOn(FolderScanner.prototype, 'scan');
   const docs = { path: 'docs', size: 0, mtimeMs: 0, error: { code: 'FolderPermissionDenied' } };
   const a = { path: 'a.pdf', ...statSync(path.join(folder, 'a.pdf')) };
   scan.mockResolvedValue([docs, a]);
   await run();
-  expect([queued(), shownHashes]).toEqual([[], { 'docs/b.pdf': 'hash of docs/b.pdf' }]);
+  expect([queued(), shownHashes]).toEqual([[], { 'docs/b.pdf': hash }]);
   await run({ forceSubmitAll: true });
   expect(queued()).toEqual(['enqueue a.pdf']);
 
@@ -111,8 +112,6 @@ test('reads only the folders of an enabled scope', async () => {
 test('a result that the settings have overtaken changes nothing', async () => {
   expect(await run({ shouldDiscardScanResult: () => true })).toEqual({ kind: 'discarded' });
   expect(logged.map(({ event }) => event)).toEqual(['scan_cycle_started', 'scan_cycle_discarded']);
-  let checks = 0;
-  expect(await run({ shouldDiscardScanResult: () => ++checks > 1 })).toEqual({ kind: 'discarded' });
   expect(done).toEqual([]);
 });
 

@@ -1,16 +1,10 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
-import type { HashStore } from '../hash/store.ts';
+import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
+import type { DocumentFolder, FolderScanEntry } from '../../scanning/contract.ts';
 import type { DocumentSyncJobManager } from '../jobs/manager.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
-import type { FolderScanner } from '../scan/scanner.ts';
-import { countSnapshotDiff, diffSnapshots, type SnapshotDiffCounts } from '../snapshots/diff.ts';
-import type { FolderSnapshot } from '../snapshots/snapshot.ts';
-import type { SnapshotStore } from '../snapshots/store.ts';
 import { CycleLog } from './cycle-log.ts';
-import { type MergedScan, mergeScanWithSnapshot } from './merge-scan.ts';
 import type { SyncCycleRequest } from './request.ts';
 
 export type SyncCycleResult =
@@ -19,9 +13,7 @@ export type SyncCycleResult =
 
 /** The services of a project that a cycle works with. */
 export interface SyncCycleDeps {
-  scanner: Pick<FolderScanner, 'scan'>;
-  hashStore: Pick<HashStore, 'get'>;
-  snapshotStore: Pick<SnapshotStore, 'getLatest' | 'save'>;
+  folder: Pick<DocumentFolder, 'look'>;
   broadcaster: Pick<RendererBroadcaster, 'updateFileTree'>;
   jobManager: Pick<DocumentSyncJobManager, 'replaceEntries' | 'removeEntries' | 'enqueueEntries'>;
 }
@@ -39,7 +31,7 @@ export async function runSyncCycle(
 ): Promise<SyncCycleResult> {
   const log = new CycleLog(projectId, basePath, request);
   try {
-    return await runPhases(deps, projectId, basePath, request, log);
+    return await runPhases(deps, projectId, request, log);
   } catch (cause) {
     request.signal?.throwIfAborted();
     const error = AppError.wrap({ code: 'SyncFlow', projectId }, cause);
@@ -59,61 +51,57 @@ export function isSlowUnchangedScan(result: SyncCycleResult): boolean {
 }
 
 async function runPhases(
-  { scanner, hashStore, snapshotStore, broadcaster, jobManager }: SyncCycleDeps,
+  { folder, broadcaster, jobManager }: SyncCycleDeps,
   projectId: number,
-  basePath: string,
   request: SyncCycleRequest,
   log: CycleLog,
 ): Promise<SyncCycleResult> {
   const { forceSubmitAll, forceHash, supportedExtensions, shouldDiscardScanResult } = request;
   const scope = scopeOf(projectId, request);
 
-  const scanned = await log.time('scan', () => scanner.scan(basePath, { ...scope, supportedExtensions }));
+  const look = await log.time('scan', () => folder.look({ ...scope, supportedExtensions }));
   if (shouldDiscardScanResult()) {
-    log.discarded(scanned.length);
+    log.discarded(look.scannedCount);
     return { kind: 'discarded' };
   }
 
-  const previous = await log.time('snapshotLoad', () => snapshotStore.getLatest(basePath));
-  const scopeKey = JSON.stringify([projectId, scope, supportedExtensions]);
-  const merged = await log.time('merge', () =>
-    mergeScanWithSnapshot({ basePath, entries: scanned, previous, scopeKey, hashStore }),
-  );
-  if (shouldDiscardScanResult()) return { kind: 'discarded' };
-
-  const { entries, treeEntries, snapshot, reconcileBlocked, retainedHashes } = merged;
+  const { entries, treeEntries, reconcileBlocked, retainedHashes, diff } = look;
   await log.time('broadcastFileTree', () => {
     const options = { force: forceSubmitAll, reconcileBlocked, retainedHashes };
     return broadcaster.updateFileTree(treeEntries, options);
   });
   await log.time('replaceEntries', () => jobManager.replaceEntries(entries));
-
-  const changes = await log.time('snapshotDiff', () => findChanges(previous, merged, forceSubmitAll));
   if (entries.length >= LARGE_SCAN && shouldDiscardScanResult()) return { kind: 'discarded' };
 
-  const { changed, removed, isWorthSaving } = changes;
-  if (removed.size > 0) {
-    await log.time('removeEntries', () => jobManager.removeEntries(removed));
-  }
-  const queued = entries.filter((entry) => !entry.error && !entry.deferred && changed.has(entry.path));
+  if (diff && diff.added + diff.modified + diff.removed > 0) debug('cycle', '변경 감지', diff);
+  else if (diff) debug('cycle', '변경 없음');
+  const validCount = entries.length - countErrors(entries);
+  const changedCount = forceSubmitAll ? validCount : look.changed.size;
+  const removedCount = forceSubmitAll ? 0 : look.removed.size;
+  if (removedCount > 0) await log.time('removeEntries', () => jobManager.removeEntries(look.removed));
+  const isDue = (path: string) => forceSubmitAll || look.changed.has(path);
+  const queued = entries.filter((entry) => !entry.error && !entry.deferred && isDue(entry.path));
   if (queued.length > 0) {
     await log.time('enqueueEntries', () => jobManager.enqueueEntries(queued, { forceHash }));
   }
-  if (isWorthSaving) await log.time('snapshotSave', () => snapshotStore.save(snapshot));
+  if (look.isWorthKeeping) await log.time('snapshotSave', () => look.keep());
 
-  const invalidCount = countErrors(entries);
   log.finished({
-    scannedCount: scanned.length,
-    validFileCount: entries.length - invalidCount,
-    invalidFileCount: invalidCount + countErrors(scanned),
-    diff: changes.diff,
-    changedCount: changed.size,
-    removedCount: removed.size,
+    scannedCount: look.scannedCount,
+    validFileCount: validCount,
+    invalidFileCount: entries.length - validCount + look.scanErrorCount,
+    diff,
+    changedCount,
+    removedCount,
     queuedCount: queued.length,
-    savedSnapshot: isWorthSaving,
+    savedSnapshot: look.isWorthKeeping,
   });
-  const changedCount = changed.size + removed.size;
-  return { kind: 'applied', forceSubmitAll, changedCount, scanDurationMs: log.scanDurationMs };
+  return {
+    kind: 'applied',
+    forceSubmitAll,
+    changedCount: changedCount + removedCount,
+    scanDurationMs: log.scanDurationMs,
+  };
 }
 
 function scopeOf(projectId: number, { filter, scopeGroup }: SyncCycleRequest) {
@@ -122,41 +110,6 @@ function scopeOf(projectId: number, { filter, scopeGroup }: SyncCycleRequest) {
     debug('cycle', '스코프 그룹 범위 수신', { projectId, activeGroupId, folders });
   }
   return { include: filter.include, exclude: filter.exclude, scopeFolders: isEnabled ? folders : [] };
-}
-
-interface FolderChanges {
-  diff: SnapshotDiffCounts | null;
-  /** Paths of the files to submit. */
-  changed: { readonly size: number; has(path: string): boolean };
-  removed: ReadonlySet<string>;
-  isWorthSaving: boolean;
-}
-
-async function findChanges(
-  previous: FolderSnapshot | undefined,
-  { snapshot, resumedPaths }: MergedScan,
-  forceSubmitAll: boolean,
-): Promise<FolderChanges> {
-  const everything = { changed: snapshot.entries, removed: new Set<string>() };
-  if (!previous) return { ...everything, diff: null, isWorthSaving: true };
-
-  const differences = await diffSnapshots(previous, snapshot);
-  const diff = countSnapshotDiff(differences);
-  if (differences.length > 0) debug('cycle', '변경 감지', diff);
-  else debug('cycle', '변경 없음');
-  const isWorthSaving = differences.length > 0 || !coversTheSame(previous, snapshot);
-  if (forceSubmitAll) return { ...everything, diff, isWorthSaving };
-
-  const changed = new Set(resumedPaths);
-  const removed = new Set<string>();
-  for (const { type, entry } of differences) (type === 'removed' ? removed : changed).add(entry.path);
-  return { diff, changed, removed, isWorthSaving };
-}
-
-function coversTheSame(previous: FolderSnapshot, current: FolderSnapshot): boolean {
-  const describe = ({ coverageComplete, scanScopeKey, deferredScopes = [] }: FolderSnapshot) =>
-    JSON.stringify([coverageComplete, scanScopeKey, deferredScopes]);
-  return describe(previous) === describe(current);
 }
 
 function countErrors(entries: readonly FolderScanEntry[]): number {

@@ -1,7 +1,7 @@
 import type { Dialog } from 'electron';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
 import type { Translate } from '../../../core/i18n/i18n-service.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
 
 export interface MissingFolderOptions {
   projectId: number;

@@ -1,9 +1,9 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { roundTo } from '../diagnostics/values.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
 import { type FileJob, isSyncable, ProjectJobs, type Work } from './project-jobs.ts';
 import { NO_SETBACKS } from './retry-rules.ts';
 import { JobRunner, type JobRunnerNeeds } from './runner.ts';

@@ -1,6 +1,6 @@
 import type { BackgroundWork } from '../../../core/async/background-work.ts';
 import { pause } from '../../../core/async/pause.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FailureCause } from './failure-cause.ts';
 import type { FailedJob, PostponedJob } from './job-result.ts';

@@ -5,11 +5,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
-import { extensionOf, fileNameOf, sizeBucket } from '../diagnostics/values.ts';
-import type { HashService } from '../hash/service.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
+import { extensionOf, fileNameOf, sizeBucket } from '../../../core/diagnostics/document-sync/values.ts';
+import type { FileHashes, FolderScanEntry } from '../../scanning/contract.ts';
 import type { TicketRequest } from '../server/client.ts';
 import type { DocumentRegistry } from '../server/registry.ts';
 import { shouldUpload } from '../server/should-upload.ts';
@@ -26,7 +25,7 @@ export interface SyncJobNeeds {
   projectId: number;
   /** The project folder. */
   basePath: string;
-  hashService: Pick<HashService, 'calculate' | 'calculateForced'>;
+  hashService: FileHashes;
   registry: Pick<DocumentRegistry, 'get'>;
   tickets: Pick<UploadTicketService, 'request'>;
   uploader: Pick<FileUploader, 'upload'>;

@@ -1,8 +1,8 @@
 import type { FileFailure, FileTreeUpdate, JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
-import { toFileTreeEntry } from '../scan/tree-entry.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 import { DebouncedFlush } from './debounced-flush.ts';
 import type { JobProgress, RendererEventSender } from './renderer-event-sender.ts';
+import { toFileTreeEntry } from './tree-entry.ts';
 import { isSameTree, signTree, type TreeSignature } from './tree-signature.ts';
 
 const DEFAULT_PACE = { debounceMs: 1000, maxWaitMs: 3000 };

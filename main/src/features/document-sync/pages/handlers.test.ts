@@ -18,6 +18,7 @@ test('a window on its way to a project changes nothing of what the others cover'
         getProjectPathForWindow: () => '/docs',
       },
       projectService: { getProjectId: () => PROJECT },
+      documentFolders: { validateGlobPattern: () => true },
     },
   );
   const cover = ({ webContents }: FakeWindow, activeGroupId: number) => {

@@ -1,20 +1,24 @@
 import { BrowserWindow, type IpcMainInvokeEvent } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import { docSync, type RefreshRequest } from '#shared/ipc/namespaces/doc-sync.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../../core/ipc/bind-handlers.ts';
 import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
+import type { DocumentFolders } from '../../scanning/contract.ts';
 import type { DocSyncService } from '../service.ts';
-import { validateGlobPattern } from '../workers/globs.ts';
 import { findProjectPaths, listProjectFolder } from './project-paths.ts';
 import { toProjectDocument } from './renderer-event-sender.ts';
 import { readProjectTextFile } from './text-file.ts';
 
+export interface DocSyncHandlerOptions extends ProjectWindowsOptions {
+  documentFolders: Pick<DocumentFolders, 'validateGlobPattern'>;
+}
+
 /** What pages ask of document sync. Folders are looked into only where the asking window shows them. */
 export function createDocSyncHandlers(
   service: DocSyncService,
-  options: ProjectWindowsOptions,
+  options: DocSyncHandlerOptions,
 ): IpcHandlerSet {
   const projectPathOf = ({ sender }: IpcMainInvokeEvent): string => {
     const window = BrowserWindow.fromWebContents(sender);
@@ -30,7 +34,7 @@ export function createDocSyncHandlers(
     readTextFile: (event, path) => readProjectTextFile(projectPathOf(event), path),
     fetchLatestDocuments: async (_event, projectId) =>
       (await service.fetchLatestDocuments(projectId)).map(toProjectDocument),
-    validateGlobPattern: (_event, pattern) => validateGlobPattern(pattern),
+    validateGlobPattern: (_event, pattern) => options.documentFolders.validateGlobPattern(pattern),
     requestDocumentRefresh: (_event, projectId) => service.refreshDocuments(projectId),
     updateScopeGroupState({ sender }, projectId, state) {
       const pages = windowsOfProject(projectId, options).map(({ webContents }) => webContents);

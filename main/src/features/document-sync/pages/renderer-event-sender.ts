@@ -14,10 +14,10 @@ import type {
   ScopeGroupState,
 } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { createDocSyncTraceId, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
 import { createSender } from '../../../core/ipc/senders.ts';
 import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { createDocSyncTraceId, toOrderedCounts } from '../diagnostics/values.ts';
 import type { RegisteredDocument } from '../server/client.ts';
 import type { FlushReason } from './debounced-flush.ts';
 

@@ -1,10 +1,9 @@
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
-import { createDocSyncTraceId } from '../diagnostics/values.ts';
-import { FolderScanner } from '../scan/scanner.ts';
-import { toFileTreeEntry } from '../scan/tree-entry.ts';
-import { validateScanEntries } from '../scan/validate.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { createDocSyncTraceId } from '../../../core/diagnostics/document-sync/values.ts';
+import type { DocumentFolders } from '../../scanning/contract.ts';
+import { toFileTreeEntry } from './tree-entry.ts';
 
 export interface ScopeSelectionOptions {
   /** Otherwise a recent scan serves. */
@@ -14,6 +13,7 @@ export interface ScopeSelectionOptions {
 
 /** All documents of a folder, for choosing among its folders. The user's own patterns don't narrow them. */
 export async function scanScopeSelectionEntries(
+  documentFolders: Pick<DocumentFolders, 'list'>,
   projectPath: string,
   { forceRefresh = false, supportedExtensions }: ScopeSelectionOptions = {},
 ): Promise<{ entries: FileTreeEntry[] }> {
@@ -29,12 +29,12 @@ export async function scanScopeSelectionEntries(
   const elapsed = () => ({ durationMs: Math.round(performance.now() - startedAt) });
   docSyncLog.info(describe('started', { forceRefresh }));
   try {
-    const scanned = await new FolderScanner().scan(
+    const scanned = await documentFolders.list(
       projectPath,
       { supportedExtensions },
       { reuseSnapshot: !forceRefresh },
     );
-    const entries = validateScanEntries(scanned).map(toFileTreeEntry);
+    const entries = scanned.map(toFileTreeEntry);
     docSyncLog.info(describe('finished', { entryCount: entries.length, ...elapsed() }));
     return { entries };
   } catch (error) {

@@ -1,6 +1,6 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
-import { toFileTreeEntry } from '../scan/tree-entry.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
+import { toFileTreeEntry } from './tree-entry.ts';
 
 /** What the pages show of a tree, by path. Nearly all files are plain, and of these the path tells all. */
 export type TreeSignature = ReadonlyMap<string, string>;

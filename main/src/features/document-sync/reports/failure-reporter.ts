@@ -1,5 +1,5 @@
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
-import { extensionOf, sizeBucket, toOrderedCounts } from '../diagnostics/values.ts';
+import { extensionOf, sizeBucket, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
 import { causeKey, type FailureCause } from '../jobs/failure-cause.ts';
 import type { PermanentFailure } from '../jobs/runner.ts';
 

@@ -1,10 +1,10 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { DocumentUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import { pause } from '../../../core/async/pause.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { createDocSyncDebugLogger } from '../diagnostics/debug-logger.ts';
-import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
-import { createDocSyncTraceId } from '../diagnostics/values.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
+import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { createDocSyncTraceId } from '../../../core/diagnostics/document-sync/values.ts';
 import type { RegisteredDocument, ServerClient } from './client.ts';
 import { summarizeDocuments } from './document-summary.ts';
 import { isRetryable } from './service-calls.ts';

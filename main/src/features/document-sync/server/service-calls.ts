@@ -2,8 +2,8 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import { retry } from '../../../core/async/retry.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
 import type { DocSyncHttpTransport, TransportRequest, TransportResponse } from './transport.ts';
 
 const RETRY_POLICY = { maxRetries: 3, initialDelayMs: 1000, maxDelayMs: 30_000, jitter: 0.2 };

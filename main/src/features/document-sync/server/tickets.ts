@@ -2,9 +2,9 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { Semaphore } from '../../../core/async/semaphore.ts';
 import { TokenBucket } from '../../../core/async/token-bucket.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { summarizeDocSyncError } from '../diagnostics/error-summary.ts';
-import { roundTo } from '../diagnostics/values.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
 import type { ServerClient, TicketRequest, UploadTicket } from './client.ts';
 import { judgeTicketResult, summarizeTicketAnswers } from './ticket-answer.ts';
 

@@ -1,12 +1,9 @@
 import { productionSettings } from '#shared/settings/build-settings.ts';
-import { HashCacheSummary } from '../hash/cache-summary.ts';
-import { HasherRuntimeMonitor } from '../hash/monitor/runtime-monitor.ts';
-import { NativeHasher } from '../hash/native-hasher.ts';
+import { createScanning } from '../../scanning/create-scanning.ts';
 import type { PermanentFailure } from '../jobs/runner.ts';
 import { createDocSyncHttpTransport } from '../server/transport.ts';
 import { DocSyncService, type DocSyncServiceOptions } from '../service.ts';
 import { resolveDocSyncPlaces } from '../storage.ts';
-import { NativeHasherPool } from '../workers/hasher-pool.ts';
 
 export interface TestSyncOptions extends Partial<DocSyncServiceOptions> {
   apiBaseUrl: string;
@@ -18,7 +15,7 @@ export interface TestSyncOptions extends Partial<DocSyncServiceOptions> {
 /** Document sync as the application has it, without windows unless they are given. */
 export function startTestSync({ apiBaseUrl, fetch, userDataPath, ...options }: TestSyncOptions) {
   const settings = { ...productionSettings, apiBaseUrl };
-  const pool = new NativeHasherPool({ ...settings, maxWorkers: 2 });
+  const scanning = createScanning({ settings, maxHashThreads: 2 });
   const failures: PermanentFailure[] = [];
   const service = new DocSyncService({
     settings,
@@ -29,8 +26,7 @@ export function startTestSync({ apiBaseUrl, fetch, userDataPath, ...options }: T
     dialogs: { showMessageBox: () => Promise.reject(new Error('Nobody is there')) },
     places: resolveDocSyncPlaces({ userDataPath, isPackaged: false, releaseChannel: 'test' }),
     transport: createDocSyncHttpTransport(fetch, () => Promise.reject(new Error('Signed out'))),
-    hasher: new NativeHasher(pool, new HasherRuntimeMonitor(pool)),
-    cacheSummary: new HashCacheSummary(),
+    ...scanning.services,
     onPermanentFailure: (failure) => failures.push(failure),
     ...options,
   });
@@ -40,7 +36,7 @@ export function startTestSync({ apiBaseUrl, fetch, userDataPath, ...options }: T
     failures,
     async close() {
       await service.dispose();
-      await pool.close();
+      await scanning.dispose();
     },
   };
 }

@@ -1,6 +1,6 @@
 import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import type { FolderScanEntry } from '../scan/entry.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 
 /** The storage takes no larger file. */
 export const MAX_UPLOAD_BYTES = 300 * 1024 * 1024;

@@ -1,11 +1,16 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { isDocSyncEventEnabled } from '../diagnostics/allow-sets.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { Counts } from '../diagnostics/counts.ts';
-import { Durations } from '../diagnostics/durations.ts';
-import { FirstSamples } from '../diagnostics/first-samples.ts';
-import { extensionOf, fileNameOf, roundTo, sizeBucket } from '../diagnostics/values.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
+import { isDocSyncEventEnabled } from '../../../core/diagnostics/document-sync/allow-sets.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { Counts } from '../../../core/diagnostics/document-sync/counts.ts';
+import { Durations } from '../../../core/diagnostics/document-sync/durations.ts';
+import { FirstSamples } from '../../../core/diagnostics/document-sync/first-samples.ts';
+import {
+  extensionOf,
+  fileNameOf,
+  roundTo,
+  sizeBucket,
+} from '../../../core/diagnostics/document-sync/values.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 import { percentile, toAscending } from './pace/percentile.ts';
 import { isSuccess } from './storage-errors.ts';
 

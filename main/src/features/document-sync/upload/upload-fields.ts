@@ -1,6 +1,6 @@
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { fileNameOf, toOrderedCounts } from '../diagnostics/values.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { fileNameOf, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
 
 /** The service gives them as they come; a form has room for texts only. */

@@ -1,7 +1,7 @@
 import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
-import { docSyncLog } from '../diagnostics/bridge.ts';
-import { extensionOf, fileNameOf, sizeBucket } from '../diagnostics/values.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { extensionOf, fileNameOf, sizeBucket } from '../../../core/diagnostics/document-sync/values.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { StorageRefusal } from './cooldowns.ts';
 import type { UploadWindowReport } from './pace/limiter.ts';
 import { classifyStorageError, isSuccess, type StorageErrorDocument } from './storage-errors.ts';

@@ -3,7 +3,7 @@ import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.t
 import { pause } from '../../../core/async/pause.ts';
 import { Semaphore } from '../../../core/async/semaphore.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import type { FolderScanEntry } from '../scan/entry.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
 import { RefusedContents, UnstableFiles } from './cooldowns.ts';
 import { assertSendable, UnsendableFile } from './file-check.ts';

@@ -1,0 +1,123 @@
+import type { DiagnosticChannel } from '#shared/diagnostics/event.ts';
+import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
+import { dedupeConsoleLogger } from '../../console/dedupe.ts';
+import { isDocSyncEventEnabled } from './allow-sets.ts';
+import { docSyncLog } from './bridge.ts';
+import { toEventSlug } from './values.ts';
+
+export interface DocSyncDebugLogger {
+  (tag: string | undefined, message: string, data?: unknown): void;
+  /** For lines that come in bursts. */
+  batch(tag: string | undefined, message: string, debounceMs?: number): void;
+}
+
+interface DebugBatch {
+  module: string;
+  tag: string;
+  startedAt: number;
+  firstMessage: string;
+  lastMessage: string;
+  /** Lines after the first one. */
+  repeatCount: number;
+  timer: NodeJS.Timeout;
+}
+
+const batches = new Map<string, DebugBatch>();
+
+const channelsByModule: Readonly<Record<string, DiagnosticChannel>> = {
+  'folder-scanner': 'perf',
+  'file-hasher': 'perf',
+  'file-uploader': 'upload',
+  'upload-ticket': 'upload',
+  'document-registry': 'network',
+};
+const loopTags: ReadonlySet<string | undefined> = new Set(['poll', 'drain', 'pick', 'enqueue', 'retry']);
+
+/** The debug lines of one component; the console shows those without a tag and those of the enabled tags. */
+export function createDocSyncDebugLogger(
+  module: string,
+  enabledTags: ReadonlySet<string> = new Set(),
+): DocSyncDebugLogger {
+  const prefixOf = (tag?: string) => (tag ? `[${module}:${tag}]` : `[${module}]`);
+  const isShown = (tag?: string) => !tag || enabledTags.has(tag);
+
+  const log = (tag: string | undefined, message: string, data?: unknown) => {
+    if (isDocSyncEventEnabled()) {
+      docSyncLog.debug({
+        channel: channelsByModule[module] ?? (loopTags.has(tag) ? 'loops' : 'document-sync'),
+        module,
+        event: `debug_${eventBaseOf(module, tag || 'general')}`,
+        message,
+        payload: { tag, data },
+      });
+    }
+    if (isShown(tag)) console.log(prefixOf(tag), message, ...(data === undefined ? [] : [data]));
+  };
+  const batch = (tag: string | undefined, message: string, debounceMs?: number) => {
+    logDebugBatchSample(module, tag, message, debounceMs);
+    if (isShown(tag)) dedupeConsoleLogger.log(prefixOf(tag), message, debounceMs);
+  };
+  return Object.assign(log, { batch });
+}
+
+/** Writes the first line of a burst; those that follow are told in one summary once the burst has paused. */
+function logDebugBatchSample(
+  module: string,
+  tag: string | undefined,
+  message: string,
+  debounceMs: number = diagnosticsRuntimeLimits.documentSyncDebugBatchDefaultDebounceMs,
+): void {
+  if (!isDocSyncEventEnabled()) return;
+  const label = tag || 'general';
+  const key = `${module}:${label}`;
+  const batch = batches.get(key);
+  if (batch) {
+    batch.lastMessage = message;
+    batch.repeatCount++;
+    clearTimeout(batch.timer);
+    batch.timer = flushLater(key, debounceMs);
+    return;
+  }
+  docSyncLog.debug({
+    channel: 'loops',
+    module,
+    event: `debug_${eventBaseOf(module, label)}_sample`,
+    message,
+    sampled: true,
+    payload: { tag: label, debounceMs },
+  });
+  batches.set(key, {
+    module,
+    tag: label,
+    startedAt: Date.now(),
+    firstMessage: message,
+    lastMessage: message,
+    repeatCount: 0,
+    timer: flushLater(key, debounceMs),
+  });
+}
+
+function flushDebugBatchSummary(key: string): void {
+  const batch = batches.get(key);
+  if (!batch) return;
+  clearTimeout(batch.timer);
+  batches.delete(key);
+  const { module, tag, startedAt, firstMessage, lastMessage, repeatCount } = batch;
+  if (repeatCount === 0) return;
+  docSyncLog.debug({
+    channel: 'loops',
+    module,
+    event: `debug_${eventBaseOf(module, tag)}_batch_summary`,
+    repeatCount: repeatCount + 1,
+    droppedCount: repeatCount,
+    payload: { tag, durationMs: Date.now() - startedAt, firstMessage, lastMessage },
+  });
+}
+
+function flushLater(key: string, delayMs: number): NodeJS.Timeout {
+  return setTimeout(() => flushDebugBatchSummary(key), delayMs).unref();
+}
+
+function eventBaseOf(module: string, tag: string): string {
+  return `${toEventSlug(module)}_${toEventSlug(tag)}`;
+}

@@ -1,0 +1,107 @@
+/** What other features see of scanning. They get the services themselves when the application starts. */
+
+/** Why a file or folder takes no part in the sync. */
+export interface ScanEntryError {
+  /** A key of the file-status texts. */
+  readonly code: string;
+  readonly sizeBytes?: number;
+  readonly maxSizeBytes?: number;
+  /** The operating system's own code. */
+  readonly systemCode?: string;
+}
+
+/** What a scan found at a path: a file, or what keeps it from being one that can be synced. */
+export interface FolderScanEntry {
+  /** Relative to the project folder, with the platform's separator. */
+  readonly path: string;
+  readonly size: number;
+  /** With its fraction: a file whose time differs at all has changed. */
+  readonly mtimeMs: number;
+  readonly kind?: 'directory';
+  readonly error?: ScanEntryError;
+  /** Known from an earlier scan; its folder could not be read this time. */
+  readonly deferred?: true;
+  readonly deferredError?: ScanEntryError;
+}
+
+export interface FolderScanOptions {
+  /** Globs relative to the folder. Without any, every file is wanted. */
+  include?: readonly string[];
+  exclude?: readonly string[];
+  supportedExtensions?: readonly string[];
+  /** Relative to the folder; none stand for all of it. */
+  scopeFolders?: readonly string[];
+}
+
+/** The hash of a file as the scan found it. */
+export interface HashRecord {
+  /** Relative to the project folder. */
+  path: string;
+  hash: string;
+  size: number;
+  mtimeMs: number;
+}
+
+export type SnapshotDiffCounts = Record<'added' | 'modified' | 'removed', number>;
+
+/** What lies in a folder, and how that differs from the last look that was kept. */
+export interface FolderLook {
+  /** The files, those of unreadable folders as they were last seen. */
+  readonly entries: readonly FolderScanEntry[];
+  /** The same, followed by what could not be read. */
+  readonly treeEntries: readonly FolderScanEntry[];
+  /** Folders and files that could not be read, relative to the folder; "" for all of it. */
+  readonly unreadablePaths: readonly string[];
+  /** What is missing may be there all the same. */
+  readonly reconcileBlocked: boolean;
+  /** Of the files that were not seen this time, by path. */
+  readonly retainedHashes: Readonly<Record<string, string>>;
+  /** Null without an earlier look. */
+  readonly diff: SnapshotDiffCounts | null;
+  /** Paths of the files that are new, changed or readable again. */
+  readonly changed: ReadonlySet<string>;
+  readonly removed: ReadonlySet<string>;
+  /** What the scan itself found, errors included. */
+  readonly scannedCount: number;
+  readonly scanErrorCount: number;
+  /** Whether it differs from the last look that was kept. */
+  readonly isWorthKeeping: boolean;
+  /** From now on the next look is compared with this one, also after a restart. */
+  keep(): Promise<void>;
+}
+
+/** The hashes of a project's files; only those that changed are read. */
+export interface FileHashes {
+  calculate(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord>;
+  /** Reads the file even if its hash is known. */
+  calculateForced(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord>;
+}
+
+/** A folder that is followed: what lies in it, what has changed, which content its files have. */
+export interface DocumentFolder {
+  readonly hashes: FileHashes;
+  look(options: FolderScanOptions): Promise<FolderLook>;
+  /** Stores what it still has to store. */
+  close(): Promise<void>;
+}
+
+export interface FolderPlace {
+  projectId: number;
+  folderPath: string;
+  /** Where what is known of the folder outlives the application. */
+  databasePath: string;
+}
+
+export interface DocumentFolders {
+  open(place: FolderPlace): DocumentFolder;
+  /** The documents of a folder that need not be followed; only if asked for, those of a recent scan. */
+  list(
+    folderPath: string,
+    options?: FolderScanOptions,
+    reuse?: { reuseSnapshot?: boolean },
+  ): Promise<FolderScanEntry[]>;
+  /** How many documents of the folder could be synced. */
+  countSupportedFiles(folderPath: string, options?: FolderScanOptions): Promise<number>;
+  /** Whether a rule for the files of a folder can be understood. */
+  validateGlobPattern(pattern: string): boolean;
+}

@@ -1,0 +1,57 @@
+import path from 'node:path';
+import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import type { FileHashes, FolderScanEntry, HashRecord } from '../contract.ts';
+import type { HashCacheSummary } from './cache-summary.ts';
+import type { NativeHasher } from './native-hasher.ts';
+import type { HashLookupResult, HashStore } from './store.ts';
+
+export interface HashServiceParts {
+  store: Pick<HashStore, 'lookup' | 'set'>;
+  hasher: Pick<NativeHasher, 'computeHash'>;
+  cacheSummary: Pick<HashCacheSummary, 'recordHit' | 'recordMiss' | 'recordForced'>;
+}
+
+/** The hashes of a project's files; only those that changed are read. */
+export class HashService implements FileHashes {
+  readonly #parts: HashServiceParts;
+
+  constructor(parts: HashServiceParts) {
+    this.#parts = parts;
+  }
+
+  async calculate(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord> {
+    const startedAt = performance.now();
+    const found = this.#lookup(entry);
+    const lookupMs = performance.now() - startedAt;
+    if (found.status === 'hit') {
+      this.#parts.cacheSummary.recordHit(lookupMs);
+      return found.result;
+    }
+    this.#parts.cacheSummary.recordMiss(entry, found, lookupMs);
+    return this.#compute(basePath, entry, signal);
+  }
+
+  /** Reads the file even if its hash is known. */
+  async calculateForced(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord> {
+    this.#parts.cacheSummary.recordForced(entry);
+    return this.#compute(basePath, entry, signal);
+  }
+
+  /** A cache that cannot be read costs a hash, never a file. */
+  #lookup({ path, size, mtimeMs }: FolderScanEntry): HashLookupResult {
+    try {
+      return this.#parts.store.lookup(path, size, mtimeMs);
+    } catch (error) {
+      errorConsoleLogger.warn(error);
+      return { status: 'miss', reason: 'new_path' };
+    }
+  }
+
+  async #compute(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord> {
+    const { size, mtimeMs } = entry;
+    const hash = await this.#parts.hasher.computeHash(path.join(basePath, entry.path), entry, signal);
+    const record = { path: entry.path, hash, size, mtimeMs };
+    this.#parts.store.set(record);
+    return record;
+  }
+}

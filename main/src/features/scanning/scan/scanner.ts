@@ -1,0 +1,124 @@
+import path from 'node:path';
+import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
+import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { isDocSyncEventEnabled } from '../../../core/diagnostics/document-sync/allow-sets.ts';
+import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
+import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import type { FolderScanEntry, FolderScanOptions } from '../contract.ts';
+import type { ScanError } from '../workers/folder-listing.ts';
+import { type NativeScanResult, scanDirectoryScopedAsync } from '../workers/scan-directory.ts';
+import { DEFAULT_SCAN_EXCLUDES } from './default-excludes.ts';
+import { startScanResourceSampler } from './resource-sampler.ts';
+import type { ScanResources } from './resource-summary.ts';
+import { createScanSnapshotCache, type ScanRequest, type ScanSnapshotCache } from './scan-cache.ts';
+import { summarizeFolderScan, summarizeScanErrors } from './summary.ts';
+
+const log = createDocSyncDebugLogger('folder-scanner');
+const event = { channel: 'scan', module: 'folder-scanner' } as const;
+const MIB = 1024 * 1024;
+
+/** One for the process, so that whoever asks for the same folder at the same time shares a scan. */
+const scanCache = createScanSnapshotCache(scanDirectoryScopedAsync);
+
+/** Lists the documents of a folder. What could not be read is an entry too; only a missing folder is a failure. */
+export class FolderScanner {
+  readonly #cache: ScanSnapshotCache;
+
+  constructor(cache: ScanSnapshotCache = scanCache) {
+    this.#cache = cache;
+  }
+
+  async scan(
+    basePath: string,
+    options: FolderScanOptions = {},
+    { reuseSnapshot = false }: { reuseSnapshot?: boolean } = {},
+  ): Promise<FolderScanEntry[]> {
+    const request: ScanRequest = {
+      basePath,
+      include: options.include ?? [],
+      exclude: [...DEFAULT_SCAN_EXCLUDES, ...(options.exclude ?? [])],
+      supportedExtensions: options.supportedExtensions ?? SYNC_SUPPORTED_EXTENSIONS,
+      scopeFolders: options.scopeFolders ?? [],
+    };
+    const sampler = startScanResourceSampler();
+    const startedAt = performance.now();
+    try {
+      const result = await this.#cache.scan(request, reuseSnapshot);
+      const durationMs = roundTo(performance.now() - startedAt);
+      await logScan(request, result, durationMs, sampler.finish(durationMs));
+      return toEntries(basePath, result);
+    } catch (error) {
+      throw error instanceof AppError ? error : AppError.wrap({ code: ['FolderScan', 'Fatal'] }, error);
+    } finally {
+      sampler.stop();
+    }
+  }
+}
+
+/** Error records come first; a file takes the place of an error at its path. */
+function toEntries(basePath: string, { entries, errors }: NativeScanResult): FolderScanEntry[] {
+  if (errors.length === 0) return [...entries];
+  const byPath = new Map<string, FolderScanEntry>();
+  for (const error of errors) byPath.set(error.path, toErrorEntry(basePath, error));
+  for (const entry of entries) byPath.set(entry.path, entry);
+  return [...byPath.values()];
+}
+
+function toErrorEntry(basePath: string, error: ScanError): FolderScanEntry {
+  const isWindowsPath = path.win32.isAbsolute(basePath) && !path.posix.isAbsolute(basePath);
+  const { relative, resolve } = isWindowsPath ? path.win32 : path.posix;
+  const isBase = relative(basePath, resolve(basePath, error.path)) === '';
+  const { code, message, systemCode } = error;
+
+  const details = { basePath, path: error.path, message };
+  if (code === 'NotFound' && isBase) {
+    throw new AppError({ code: ['FolderScan', 'BasePathNotFound'], ...details });
+  }
+  if (code === 'GlobPatternInvalid') {
+    throw new AppError({ code: ['FolderScan', 'GlobPatternInvalid'], ...details });
+  }
+  const report = new AppError({ code: ['FolderScan', code], ...details });
+  if (code === 'NotFound') errorConsoleLogger.error(report);
+  else errorConsoleLogger.warn(report);
+
+  const isFolder =
+    isBase || (error.kind ? error.kind === 'directory' : isWindowsPath || error.path.endsWith('/'));
+  return {
+    path: error.path,
+    ...(isFolder && { kind: 'directory' }),
+    size: 0,
+    mtimeMs: 0,
+    error: systemCode ? { code, systemCode } : { code },
+  };
+}
+
+async function logScan(
+  request: ScanRequest,
+  result: NativeScanResult,
+  durationMs: number,
+  resources: ScanResources,
+): Promise<void> {
+  const { entries, errors } = result;
+  const memoryMiB = roundTo(resources.processMemoryDelta.rssBytes / MIB);
+  log(
+    'scan',
+    `파일 ${entries.length}개, 오류 ${errors.length}개, ${durationMs}ms, CPU ${resources.processCpuDeltaMs}ms, 메모리 ${memoryMiB}MiB`,
+  );
+  const thresholdMs = diagnosticsRuntimeLimits.documentSyncSlowScanMs;
+  const isSlow = durationMs >= thresholdMs;
+  const isWorthTelling = isSlow || errors.length > 0;
+  if (!isWorthTelling || !isDocSyncEventEnabled({ ...event, event: 'folder_scan_finished' })) return;
+
+  const summary = await summarizeFolderScan(request, result, durationMs, resources);
+  docSyncLog.info({ ...event, event: 'folder_scan_finished', payload: summary });
+  if (isSlow) {
+    docSyncLog.warn({ ...event, event: 'folder_scan_slow', payload: { ...summary, thresholdMs } });
+  }
+  if (errors.length > 0) {
+    const payload = { basePath: request.basePath, errorCount: errors.length, ...summarizeScanErrors(errors) };
+    docSyncLog.warn({ ...event, event: 'folder_scan_file_errors_detected', payload });
+  }
+}

@@ -1,0 +1,120 @@
+import { mkdirSync, renameSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import path from 'node:path';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
+import { writeFiles } from '../../document-sync/testing/write-files.ts';
+import { DEFAULT_SCAN_EXCLUDES } from '../scan/default-excludes.ts';
+import { scanDirectoryScopedAsync } from './scan-directory.ts';
+
+let folder: string;
+beforeEach(() => {
+  folder = createTempDirectory();
+});
+
+async function scan({ include = [] as string[], exclude = [] as string[], scopes = [] as string[] } = {}) {
+  const excludes = [...DEFAULT_SCAN_EXCLUDES, ...exclude];
+  const result = await scanDirectoryScopedAsync(folder, include, excludes, ['pdf', 'txt'], scopes);
+  return { ...result, paths: result.entries.map((entry) => entry.path).sort() };
+}
+
+test('lists supported files with size and time, and nothing that systems keep for themselves', async () => {
+  writeFiles(
+    folder,
+    ...['a.PDF', 'b/c/보고서.txt', 'b/photo.raw', '.txt', 'b/~$open.txt', '._a.txt'],
+    ...['b/node_modules/x.txt', '$RECYCLE.BIN/y.pdf'],
+  );
+  const { entries, errors, paths } = await scan();
+  expect(paths).toEqual(['a.PDF', 'b/c/보고서.txt']);
+  const { size, mtimeMs } = statSync(path.join(folder, 'a.PDF'));
+  expect(entries).toContainEqual({ path: 'a.PDF', size, mtimeMs });
+  expect(errors).toEqual([]);
+});
+
+test('finds everything when threads share a large folder', async () => {
+  const paths = Array.from({ length: 30 }, (_, index) => `${index % 7}/${index % 5}/${index}`);
+  const files = paths.flatMap((part) => Array.from({ length: 100 }, (_, index) => `${part}/${index}.txt`));
+  writeFiles(folder, ...files);
+  expect((await scan()).paths).toEqual(files.sort());
+});
+
+test.each([
+  ['a name at any depth', { include: ['*.pdf'] }, ['Temp/c.pdf', 'a.pdf', 'docs/b.pdf', 'docs/sub/d.pdf']],
+  [
+    'only the folder asked for',
+    { include: ['Docs/**'] },
+    ['docs/b.pdf', 'docs/sub/d.pdf', 'docs/sub/한글.txt'],
+  ],
+  ['one level', { include: ['docs/*'] }, ['docs/b.pdf']],
+  ['no excluded folder', { exclude: ['temp/**', 'sub'] }, ['a.pdf', 'docs/b.pdf']],
+  ['composed letters', { include: ['한글*'] }, ['docs/sub/한글.txt']],
+  [
+    'a scope once',
+    { scopes: ['docs/sub', 'docs', 'docs/'] },
+    ['docs/b.pdf', 'docs/sub/d.pdf', 'docs/sub/한글.txt'],
+  ],
+  ['nothing outside of the folder', { scopes: ['..', '/', 'docs/../../'] }, []],
+  ['nothing of a scope that is excluded', { scopes: ['docs/sub'], exclude: ['docs'] }, []],
+])('rules: %s', async (_, rules, expected) => {
+  writeFiles(
+    folder,
+    'a.pdf',
+    'docs/b.pdf',
+    'Temp/c.pdf',
+    'docs/sub/d.pdf',
+    'docs/sub/한글.txt'.normalize('NFD'),
+  );
+  expect((await scan(rules)).paths.map((file) => file.normalize('NFC'))).toEqual(expected);
+});
+
+test('follows a link that is a scope, and none below', async () => {
+  const elsewhere = createTempDirectory();
+  writeFiles(elsewhere, 'source.txt');
+  symlinkSync(elsewhere, path.join(folder, 'linked'), 'junction');
+  // On Windows only administrators may make links to files.
+  if (process.platform !== 'win32') {
+    symlinkSync(path.join(elsewhere, 'source.txt'), path.join(folder, 'file.txt'));
+  }
+  expect((await scan()).paths).toEqual([]);
+  expect((await scan({ scopes: ['linked'] })).paths).toEqual(['linked/source.txt']);
+});
+
+test('a deleted scope is empty; what has lost its way is not found', async () => {
+  writeFiles(folder, 'a.txt');
+  expect(await scan({ scopes: ['gone', 'a.txt'] })).toMatchObject({ paths: [], errors: [] });
+
+  symlinkSync(path.join(folder, 'unplugged'), path.join(folder, 'drive'), 'junction');
+  const unplugged = await scan({ scopes: ['drive/docs', 'gone'] });
+  expect(unplugged.errors).toMatchObject([{ path: 'drive/docs', code: 'NotFound', kind: 'directory' }]);
+
+  rmSync(folder, { recursive: true });
+  for (const scopes of [[], ['docs']]) {
+    expect((await scan({ scopes })).errors).toMatchObject([{ path: folder, code: 'NotFound' }]);
+  }
+});
+
+test('a folder that cannot be read is told, and the others are listed', async () => {
+  const chain = path.join(...Array.from({ length: 10 }, () => 'x'.repeat(250)));
+  const [outer, inner] = [path.join(folder, 'deep'), path.join(folder, 'inner')];
+  for (const start of [outer, inner]) mkdirSync(path.join(start, chain), { recursive: true });
+  const tooDeep = path.join(outer, chain, 'inner');
+  renameSync(inner, tooDeep);
+  onTestFinished(() => renameSync(tooDeep, inner));
+
+  writeFiles(folder, 'a.txt');
+  const { paths, errors } = await scan();
+  expect(paths).toEqual(['a.txt']);
+  expect(errors).toMatchObject([{ code: 'StatFailed', systemCode: 'ENAMETOOLONG', kind: 'directory' }]);
+});
+
+test('an invalid rule is told before anything is read', async () => {
+  writeFiles(folder, 'a.txt');
+  expect(await scan({ exclude: ['{a'] })).toMatchObject({
+    paths: [],
+    errors: [{ path: '{a', code: 'GlobPatternInvalid' }],
+  });
+});
+
+test('a scan that a thread cannot finish fails, lest its files look deleted', async () => {
+  const cannotBeSent = (() => {}) as unknown as string;
+  await expect(scanDirectoryScopedAsync(folder, [], [], [cannotBeSent], [])).rejects.toThrow('cloned');
+});
