@@ -1,10 +1,10 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
+import { canvasService } from '#renderer/features/canvas/canvas-service.ts';
 import { focusDocument } from '#renderer/features/layout/layout.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { canvasService } from '../canvas/canvas-service.ts';
 import {
   useDeleteConversation,
   useGetConversations,

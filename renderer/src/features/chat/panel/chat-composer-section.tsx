@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
+import { CanvasOwnerMismatchBanner } from '#renderer/features/canvas/canvas-banners.tsx';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { ApprovalPrompt } from '../approvals/approval-prompt.tsx';
 import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
-import { CanvasOwnerMismatchBanner } from '../canvas/canvas-banners.tsx';
 import { ChatPanelComposer } from '../composer/chat-panel-composer.tsx';
 import { conversationStatusAtom } from './conversation-status.ts';
 

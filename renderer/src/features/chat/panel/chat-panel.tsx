@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
+import { CanvasStreamingBanner } from '#renderer/features/canvas/canvas-banners.tsx';
 import { rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
-import { CanvasStreamingBanner } from '../canvas/canvas-banners.tsx';
 import { ConversationView } from '../messages/conversation-view.tsx';
 import { AnswerNews } from './answer-news.tsx';
 import { ChatComposerSection } from './chat-composer-section.tsx';

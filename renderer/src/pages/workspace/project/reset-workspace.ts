@@ -1,4 +1,4 @@
-import { canvasService } from '#renderer/features/chat/canvas/canvas-service.ts';
+import { canvasService } from '#renderer/features/canvas/canvas-service.ts';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { showHome } from '#renderer/features/layout/layout.ts';

@@ -1,13 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import {
-  activeCanvasConversationIdAtom,
-  activeCanvasIdAtom,
-  activeCanvasMetaAtom,
-} from '#renderer/features/canvas/canvases.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Task } from '#shared/service-api/runs.ts';
 import { provideCanvasService } from './canvas-service.ts';
 import { CanvasTaskCompletionPlugin } from './canvas-task-completion-plugin.ts';
+import { activeCanvasConversationIdAtom, activeCanvasIdAtom, activeCanvasMetaAtom } from './canvases.ts';
 
 const task: Task = {
   task_id: 't',

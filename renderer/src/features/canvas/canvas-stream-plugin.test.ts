@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { isCanvasListed } from '#renderer/features/chat/conversations/conversation-api.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { type CanvasEventResult, provideCanvasService } from './canvas-service.ts';
 import { CanvasStreamPlugin } from './canvas-stream-plugin.ts';
@@ -20,7 +21,7 @@ beforeEach(() => {
     syncCanvas: async () => {},
     clearCanvas() {},
   });
-  plugin = new CanvasStreamPlugin();
+  plugin = new CanvasStreamPlugin(isCanvasListed);
   plugin.onRunStart(run);
 });
 

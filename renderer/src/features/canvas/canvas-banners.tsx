@@ -1,6 +1,5 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { activeStreamingCanvasIdAtom } from '#renderer/features/canvas/canvases.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import {
   activePanelAtom,
@@ -12,6 +11,7 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { afterChatSwitch } from './after-chat-switch.ts';
 import styles from './canvas-banners.module.css';
+import { activeStreamingCanvasIdAtom } from './canvases.ts';
 
 /** Leads to the canvas that is being written out of sight. */
 export function CanvasStreamingBanner() {

@@ -1,10 +1,11 @@
 import { useEffect } from 'react';
-import { watchTask } from '../recovery/watch-task.ts';
+import { CanvasStreamPlugin } from '#renderer/features/canvas/canvas-stream-plugin.ts';
+import { CanvasTaskCompletionPlugin } from '#renderer/features/canvas/canvas-task-completion-plugin.ts';
+import { isCanvasListed } from '../conversations/conversation-api.ts';
 import { registerStreamPlugin } from '../run/stream-plugins.ts';
-import { CanvasStreamPlugin } from './canvas-stream-plugin.ts';
-import { CanvasTaskCompletionPlugin } from './canvas-task-completion-plugin.ts';
+import { watchTask } from './watch-task.ts';
 
-const canvasStreamPlugin = new CanvasStreamPlugin();
+const canvasStreamPlugin = new CanvasStreamPlugin(isCanvasListed);
 const taskPlugins = [new CanvasTaskCompletionPlugin()];
 
 /** Lets the canvases take part in the runs of the chat, and recovers what this page has lost sight of. */

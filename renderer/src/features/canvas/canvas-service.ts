@@ -1,6 +1,6 @@
-import { hasCanvasesAtom } from '#renderer/features/canvas/canvases.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
+import { hasCanvasesAtom } from './canvases.ts';
 
 export interface CanvasEventResult {
   handled: boolean;

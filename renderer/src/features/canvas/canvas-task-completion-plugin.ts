@@ -1,15 +1,10 @@
-import {
-  activeCanvasConversationIdAtom,
-  activeCanvasIdAtom,
-  activeCanvasMetaAtom,
-} from '#renderer/features/canvas/canvases.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Task } from '#shared/service-api/runs.ts';
-import type { TaskCompletionPlugin } from '../recovery/follow-task.ts';
 import { canvasService } from './canvas-service.ts';
+import { activeCanvasConversationIdAtom, activeCanvasIdAtom, activeCanvasMetaAtom } from './canvases.ts';
 
 /** Reads the open canvas again when a task has revised it out of sight. */
-export class CanvasTaskCompletionPlugin implements TaskCompletionPlugin {
+export class CanvasTaskCompletionPlugin {
   async onTaskCompleted({ conversationId, task }: { conversationId: string; task: Task }): Promise<void> {
     const { kind, canvas_id: canvasId } = task;
     const isOpen =
