@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { allowKeyQuestions } from './key-questions.ts';
 import { type PageOrigins, PORT_PATTERN } from './page-origins.ts';
 
 export type RequestHandler = (request: Request) => Response | Promise<Response>;
@@ -84,7 +85,10 @@ async function send(
   origins: PageOrigins,
   signal: AbortSignal,
 ): Promise<void> {
-  const headers = [...response.headers].map(([name, value]) => [name, origins.headerToServed(value)]);
+  const headers = [...response.headers].map(([name, value]) => {
+    const served = origins.headerToServed(value);
+    return [name, name === 'content-security-policy' ? allowKeyQuestions(served) : served];
+  });
   outgoing.writeHead(response.status, response.statusText, headers.flat());
   if (!response.body) {
     outgoing.end();

@@ -1,10 +1,12 @@
+import { randomBytes } from 'node:crypto';
 import type { EventEmitter } from 'node:events';
 import type { Protocol } from 'devtools-protocol';
 import type { IpcMainEvent } from 'electron';
+import { KEY_QUESTION_ADDRESS } from '../browser/key-questions.ts';
 import type { Page } from '../browser/page.ts';
 import type { PageOrigins } from '../browser/page-origins.ts';
 import { announce, emitUnharmed } from '../environment/announce.ts';
-import type { PageQuestion, SentPageMessage, ShellMessage } from '../preload/messages.ts';
+import type { KeyAnswer, KeyQuestion, SentPageMessage, ShellMessage } from '../preload/messages.ts';
 import { preloadScripts } from '../preload/preload-scripts.ts';
 import { createWireFormat } from '../preload/wire-format.ts';
 import { ipcMain } from './ipc-main.ts';
@@ -29,7 +31,8 @@ export class PageMessages {
   #worldId: number | undefined;
   /** The one that knows that the application closes the page. */
   #informedWorldId: number | undefined;
-  #question: PageQuestion | undefined;
+  #asksFilePath = false;
+  readonly #keySecret = randomBytes(16).toString('hex');
 
   constructor(page: Page, options: PageMessagesOptions) {
     this.#page = page;
@@ -39,7 +42,7 @@ export class PageMessages {
       this.#hear(JSON.parse(payload), executionContextId),
     );
     session.on('Debugger.paused', ({ callFrames }) => {
-      this.#answerQuestion(callFrames[0]).catch(() => {});
+      this.#answerFilePath(callFrames[0]).catch(() => {});
     });
   }
 
@@ -47,7 +50,11 @@ export class PageMessages {
     const { session } = this.#page;
     const { preload, isVisible } = this.#options;
     const { platform, arch, versions } = process;
-    const scripts = preloadScripts(preload, { process: { platform, arch, versions }, isVisible });
+    const scripts = preloadScripts(
+      preload,
+      { process: { platform, arch, versions }, isVisible },
+      { address: KEY_QUESTION_ADDRESS, secret: this.#keySecret },
+    );
     await Promise.all([
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: 'tellMainProcess', executionContextName: PRELOAD_WORLD }),
@@ -77,6 +84,13 @@ export class PageMessages {
     return !this.#options.isVisible || this.#informedWorldId === this.#worldId;
   }
 
+  /** To what a page sends to `KEY_QUESTION_ADDRESS`. */
+  answerKeyQuestion(question = '{}'): KeyAnswer {
+    const { secret, input }: Partial<KeyQuestion> = JSON.parse(question);
+    if (secret !== this.#keySecret) return 'allowed';
+    return announce(this.#options.sender, 'before-input-event', {}, input) ? 'allowed' : 'prevented';
+  }
+
   async #tell(message: ShellMessage, worldId: number): Promise<void> {
     const call = {
       functionDeclaration: 'function (message) { hearMainProcess(message) }',
@@ -102,9 +116,11 @@ export class PageMessages {
         announce(sender, 'preload-error', {}, this.#options.preload, error);
         break;
       }
-      case 'ask-input':
       case 'ask-file-path':
-        this.#question = message;
+        this.#asksFilePath = true;
+        break;
+      case 'input':
+        announce(sender, 'before-input-event', {}, message.input);
         break;
       case 'send': {
         const args = argsOf(message.args);
@@ -156,32 +172,21 @@ export class PageMessages {
   }
 
   /** Having asked, a page stops at a breakpoint of the preload script; any other breakpoint is passed over. */
-  async #answerQuestion(callFrame: Protocol.Debugger.CallFrame | undefined): Promise<void> {
+  async #answerFilePath(callFrame: Protocol.Debugger.CallFrame | undefined): Promise<void> {
     const { session } = this.#page;
-    const question = this.#question;
-    this.#question = undefined;
+    const isAsked = this.#asksFilePath;
+    this.#asksFilePath = false;
     try {
-      if (!question || !callFrame) return;
+      if (!isAsked || !callFrame) return;
       const { callFrameId } = callFrame;
-      const answer = await this.#answerTo(question, callFrameId);
-      if (answer === '') return;
-      const expression = `answer.text = ${JSON.stringify(answer)}`;
+      const file = { callFrameId, expression: '_file' };
+      const { result } = await session.send('Debugger.evaluateOnCallFrame', file);
+      if (!result.objectId) return;
+      const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
+      const expression = `answer.text = ${JSON.stringify(path)}`;
       await session.send('Debugger.evaluateOnCallFrame', { callFrameId, expression });
     } finally {
       await session.send('Debugger.resume');
     }
-  }
-
-  async #answerTo(question: PageQuestion, callFrameId: string): Promise<string> {
-    const { session } = this.#page;
-    if (question.type === 'ask-input')
-      return announce(this.#options.sender, 'before-input-event', {}, question.input) ? '' : 'prevented';
-    const { result } = await session.send('Debugger.evaluateOnCallFrame', {
-      callFrameId,
-      expression: '_subject',
-    });
-    if (!result.objectId) return '';
-    const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
-    return path;
   }
 }

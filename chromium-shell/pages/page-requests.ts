@@ -1,5 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { OnBeforeRequestListenerDetails } from 'electron';
+import { KEY_QUESTION_ADDRESS } from '../browser/key-questions.ts';
 import type { Page } from '../browser/page.ts';
 import type { Session } from '../session/session.ts';
 
@@ -23,6 +24,7 @@ interface PageRequestsOptions {
   session: Session;
   webContentsId: number;
   allowsDocument(request: Paused): boolean;
+  answerKeyQuestion(question: string | undefined): string;
 }
 
 /** Stops what a page's navigation guards and its session's `webRequest` refuse, and reports what fails. */
@@ -39,12 +41,14 @@ export class PageRequests {
     this.#session = options.session;
     this.#session.webRequest.on('changed', this.#intercept);
     page.session.on('Fetch.requestPaused', (request) => {
+      const isKeyQuestion = request.request.url === KEY_QUESTION_ADDRESS;
       // The page may close before its request is decided.
-      this.#decide(request).catch(() => {});
+      (isKeyQuestion ? this.#answerKeyQuestion(request) : this.#decide(request)).catch(() => {});
     });
-    page.session.on('Network.requestWillBeSent', ({ requestId, request, type, frameId }) =>
-      this.#underWay.set(requestId, this.#describe(request, type, frameId)),
-    );
+    page.session.on('Network.requestWillBeSent', ({ requestId, request, type, frameId }) => {
+      if (request.url !== KEY_QUESTION_ADDRESS)
+        this.#underWay.set(requestId, this.#describe(request, type, frameId));
+    });
     page.session.on('Network.loadingFinished', ({ requestId }) => this.#underWay.delete(requestId));
     page.session.on('Network.loadingFailed', ({ requestId, errorText }) => {
       const details = this.#underWay.get(requestId);
@@ -61,13 +65,28 @@ export class PageRequests {
     const { judgesRequests } = this.#session.webRequest;
     await Promise.all([
       // Documents alone, unless somebody wants to judge everything: each stop costs the page time.
-      session.send('Fetch.enable', { patterns: [judgesRequests ? {} : { resourceType: 'Document' }] }),
+      session.send('Fetch.enable', {
+        patterns: judgesRequests
+          ? [{}]
+          : [{ resourceType: 'Document' }, { urlPattern: KEY_QUESTION_ADDRESS }],
+      }),
       session.send('Network.enable', { maxTotalBufferSize: 0 }),
     ]);
   }
 
   close(): void {
     this.#session.webRequest.off('changed', this.#intercept);
+  }
+
+  async #answerKeyQuestion({ requestId, request }: Paused): Promise<void> {
+    const answer = this.#options.answerKeyQuestion(request.postData);
+    await this.#page.session.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: 200,
+      // Frames of every origin ask.
+      responseHeaders: [{ name: 'Access-Control-Allow-Origin', value: '*' }],
+      body: Buffer.from(answer).toString('base64'),
+    });
   }
 
   async #decide(paused: Paused): Promise<void> {

@@ -226,6 +226,7 @@ export class WebContents extends EventEmitter {
         if (isAllowed) this.#decidePermissions(request.request.url, request.frameId === page.targetId);
         return isAllowed;
       },
+      answerKeyQuestion: (question) => messages.answerKeyQuestion(question),
     });
     const leaving = new PageLeaving(page, { navigation, messages, events: this });
     page.on('popup', (popup, wanted) => this.#receivePopup(popup, wanted));

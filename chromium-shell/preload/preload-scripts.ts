@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { connectToMainProcess } from './connect-to-main-process.ts';
+import { connectToMainProcess, type KeyQuestionOptions } from './connect-to-main-process.ts';
 import { joinWorlds } from './join-worlds.ts';
 import { pageWorld } from './page-world.ts';
 import { type PreloadOptions, preloadWorld } from './preload-world.ts';
@@ -10,13 +10,14 @@ import { createWireFormat } from './wire-format.ts';
 export function preloadScripts(
   preloadPath: string | undefined,
   options: PreloadOptions,
+  keyQuestions: KeyQuestionOptions,
 ): { page: string; preload: string } {
   const script = preloadPath ? readFileSync(preloadPath, 'utf8') : '';
   const preload = `function (require, module, exports, process) {${script}\n}`;
   return {
     page: `(${pageWorld})(${joinWorlds})`,
     preload: `{
-      const main = (${connectToMainProcess})();
+      const main = (${connectToMainProcess})(${JSON.stringify(keyQuestions)});
       (${watchInput})(main, ${options.isVisible});
       (${preloadWorld})(${joinWorlds}, ${createWireFormat}, main, ${JSON.stringify(options)}, ${preload});
     }`,

@@ -23,7 +23,7 @@ type PreloadScript = (
 export function preloadWorld(
   join: typeof joinWorlds,
   createFormat: typeof createWireFormat,
-  { tell, ask }: ReturnType<typeof connectToMainProcess>,
+  { tell, askFilePath }: ReturnType<typeof connectToMainProcess>,
   options: PreloadOptions,
   preload: PreloadScript,
 ): void {
@@ -38,7 +38,7 @@ export function preloadWorld(
   /** By the application, which knows of it. */
   let isClosing = false;
 
-  /** What came while the page stood still, at a question of its own or of a frame: its listeners did not run. */
+  /** What came while the page stood still, as it or a frame asked for a path: its listeners did not run. */
   const missed: ShellMessage[] = [];
   const { port1, port2 } = new MessageChannel();
 
@@ -128,7 +128,7 @@ export function preloadWorld(
       // The page's world offers one function from the start: the one that puts a value on its window.
       exposeInMainWorld: (name: string, api: unknown) => void call(1, [name, api]),
     },
-    webUtils: { getPathForFile: (file: File) => ask({ type: 'ask-file-path' }, file) },
+    webUtils: { getPathForFile: askFilePath },
   };
 
   addEventListener('beforeunload', (event) => {

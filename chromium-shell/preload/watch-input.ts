@@ -5,7 +5,10 @@ import type { connectToMainProcess } from './connect-to-main-process.ts';
  * Runs in every frame's preload world, before the page's code: the application sees each key first, wherever the
  * focus is, and its menu gets what the page leaves. Even frames that run no scripts of their own run this.
  */
-export function watchInput({ tell, ask }: ReturnType<typeof connectToMainProcess>, isVisible: boolean): void {
+export function watchInput(
+  { tell, askAboutKey }: ReturnType<typeof connectToMainProcess>,
+  isVisible: boolean,
+): void {
   function toInput(event: KeyboardEvent): Input {
     const pressed = { shift: event.shiftKey, control: event.ctrlKey, alt: event.altKey, meta: event.metaKey };
     return {
@@ -20,10 +23,10 @@ export function watchInput({ tell, ask }: ReturnType<typeof connectToMainProcess
     };
   }
 
-  function offerInput(event: KeyboardEvent): void {
+  function offerKey(event: KeyboardEvent): void {
     if (!event.isTrusted) return;
     const input = toInput(event);
-    if (ask({ type: 'ask-input', input }) === 'prevented') {
+    if (askAboutKey(input) === 'prevented') {
       event.preventDefault();
       event.stopImmediatePropagation();
       return;
@@ -31,14 +34,18 @@ export function watchInput({ tell, ask }: ReturnType<typeof connectToMainProcess
     // The menu takes what the page leaves, and that shows once every listener has run. Timers need scripts.
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = () => {
-      if (input.type === 'keyDown' && !event.defaultPrevented) tell({ type: 'unhandled-key', input });
+      if (!event.defaultPrevented) tell({ type: 'unhandled-key', input });
       port1.close();
     };
     port2.postMessage('');
   }
 
-  addEventListener('keydown', offerInput, true);
-  addEventListener('keyup', offerInput, true);
+  addEventListener('keydown', offerKey, true);
+  addEventListener(
+    'keyup',
+    (event) => event.isTrusted && tell({ type: 'input', input: toInput(event) }),
+    true,
+  );
   if (isVisible) addEventListener('focus', () => tell({ type: 'focus' }));
   else addEventListener('pointerdown', () => tell({ type: 'focus' }), true);
 }
