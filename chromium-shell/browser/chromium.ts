@@ -17,6 +17,10 @@ const UNUSED_FEATURES = ['SpareRendererForSitePerProcess', 'WebUIOmniboxAimPopup
 const SWITCHES = [
   // Every page may close its own window.
   '--blink-settings=allowScriptsToCloseWindows=true',
+  // No address above the page, no new tabs by their keys.
+  '--force-app-mode',
+  // Printing would wait for a preview that windows without an address cannot show.
+  '--disable-print-preview',
   '--remote-debugging-pipe',
   '--no-startup-window',
   '--no-first-run',
@@ -121,7 +125,7 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     this.#createdPages += 1;
     const hasTabs = this.#options.headless || browserContextId;
     // The number tells pages apart that open at the same time.
-    const url = `${hasTabs ? 'about:blank#' : 'data:text/html,'}${this.#createdPages}`;
+    const url = hasTabs ? `about:blank#${this.#createdPages}` : `data:text/html;${this.#createdPages},`;
     const { promise, resolve } = Promise.withResolvers<Page>();
     this.#awaitedPages.set(url, resolve);
     if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });

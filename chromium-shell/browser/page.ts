@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { Protocol } from 'devtools-protocol';
 import type { HandlerDetails } from 'electron';
 import type { DevToolsSession } from './devtools-connection.ts';
+import { PageWindow } from './page-window.ts';
 
 export interface WantedWindow {
   /** As Chromium knows it. */
@@ -39,6 +40,7 @@ export class Page extends EventEmitter<PageEvents> {
   /** What it shows before it is sent anywhere. */
   readonly initialUrl: string;
   readonly session: DevToolsSession;
+  readonly window: PageWindow;
   readonly #browser: DevToolsSession;
   isRefused = false;
   isClosed = false;
@@ -56,6 +58,7 @@ export class Page extends EventEmitter<PageEvents> {
     this.initialUrl = url;
     this.session = session;
     this.#browser = browser;
+    this.window = new PageWindow(targetId, session, browser);
     this.once('closed', () => {
       this.isClosed = true;
     });
@@ -82,20 +85,6 @@ export class Page extends EventEmitter<PageEvents> {
   async resume(): Promise<void> {
     this.#standsStill = false;
     await this.session.send('Runtime.runIfWaitingForDebugger');
-  }
-
-  /** How much of the window's height is not the page's. */
-  async measureToolbar(): Promise<number> {
-    const [{ bounds }, { cssLayoutViewport }] = await Promise.all([
-      this.#browser.send('Browser.getWindowForTarget', { targetId: this.targetId }),
-      this.session.send('Page.getLayoutMetrics'),
-    ]);
-    return (bounds.height ?? 0) - cssLayoutViewport.clientHeight;
-  }
-
-  async setWindowBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
-    const { windowId } = await this.#browser.send('Browser.getWindowForTarget', { targetId: this.targetId });
-    await this.#browser.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
   /** Closes it without asking. It may have gone already. */

@@ -53,7 +53,7 @@ export class BrowserWindow extends EventEmitter {
     this.#contents = new WebContents(ownSession, preload);
     this.#listen(this.#contents);
     windowList.add(this);
-    if (this.#frame.isShown) windowList.focus(this);
+    if (this.#frame.state.isShown) windowList.focus(this);
     this.#contents
       .open(openedPage)
       .then((page) => this.#frame.attach(page))
@@ -107,19 +107,19 @@ export class BrowserWindow extends EventEmitter {
 
   showInactive(): void {
     if (this.isVisible()) return;
-    this.#placement.isShown = true;
+    this.#placement.change({ isShown: true });
     announce(this, 'show');
   }
 
   hide(): void {
     if (!this.isVisible()) return;
-    this.#placement.isShown = false;
+    this.#placement.change({ isShown: false });
     if (windowList.focused === this) windowList.blur();
     announce(this, 'hide');
   }
 
   isVisible(): boolean {
-    return this.#placement.isShown;
+    return this.#placement.state.isShown;
   }
 
   /** Whoever hides can't have the focus. */
@@ -138,43 +138,43 @@ export class BrowserWindow extends EventEmitter {
   }
 
   minimize(): void {
-    this.#placement.isMinimized = true;
+    this.#placement.change({ isMinimized: true });
     this.blur();
     announce(this, 'minimize');
   }
 
   isMinimized(): boolean {
-    return this.#placement.isMinimized;
+    return this.#placement.state.isMinimized;
   }
 
   restore(): void {
     if (!this.isMinimized()) return;
-    this.#placement.isMinimized = false;
+    this.#placement.change({ isMinimized: false });
     announce(this, 'restore');
   }
 
   maximize(): void {
-    this.#placement.size = 'maximized';
+    this.#placement.change({ isMaximized: true });
     this.showInactive();
     announce(this, 'maximize');
   }
 
   unmaximize(): void {
-    this.#placement.size = 'normal';
+    this.#placement.change({ isMaximized: false });
     announce(this, 'unmaximize');
   }
 
   isMaximized(): boolean {
-    return this.#placement.size === 'maximized';
+    return this.#placement.state.isMaximized;
   }
 
   setFullScreen(flag: boolean): void {
-    this.#placement.size = flag ? 'fullscreen' : 'normal';
+    this.#placement.change({ isFullScreen: flag });
     announce(this, flag ? 'enter-full-screen' : 'leave-full-screen');
   }
 
   isFullScreen(): boolean {
-    return this.#placement.size === 'fullscreen';
+    return this.#placement.state.isFullScreen;
   }
 
   getBounds(): Rectangle {

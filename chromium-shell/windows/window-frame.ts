@@ -4,21 +4,28 @@ import { headlessScreen } from '../browser/headless-screen.ts';
 import type { Page } from '../browser/page.ts';
 import { isHeadless } from '../browser/running-browser.ts';
 
-type Size = 'normal' | 'maximized' | 'fullscreen';
+interface State {
+  isShown: boolean;
+  isMinimized: boolean;
+  isMaximized: boolean;
+  isFullScreen: boolean;
+}
 
 /** Where a window stands on the screen. Chromium follows as soon as it has opened the window. */
 export class WindowFrame {
   #bounds: Partial<Rectangle>;
-  #size: Size = 'normal';
-  #isMinimized = false;
-  #isShown: boolean;
+  #state: State;
+  #hasBeenShown: boolean;
   #page: Page | undefined;
-  /** Without a display, windows have tabs and an address bar, which no size that the application asks for includes. */
+  /** The browser's own bars, where it has some; no size that the application asks for includes them. */
   #toolbarHeight = 0;
+  #isOutdated = false;
+  #isFollowing = false;
 
   constructor({ x, y, width = 800, height = 600, show = true }: BrowserWindowConstructorOptions) {
     this.#bounds = { x, y, width, height };
-    this.#isShown = show;
+    this.#state = { isShown: show, isMinimized: false, isMaximized: false, isFullScreen: false };
+    this.#hasBeenShown = show;
   }
 
   get bounds(): Rectangle {
@@ -28,53 +35,56 @@ export class WindowFrame {
 
   set bounds(bounds: Partial<Rectangle>) {
     this.#bounds = { ...this.#bounds, ...bounds };
-    this.#apply();
+    void this.#follow();
   }
 
-  get size(): Size {
-    return this.#size;
+  get state(): Readonly<State> {
+    return this.#state;
   }
 
-  set size(size: Size) {
-    this.#size = size;
-    this.#apply();
-  }
-
-  get isMinimized(): boolean {
-    return this.#isMinimized;
-  }
-
-  set isMinimized(isMinimized: boolean) {
-    this.#isMinimized = isMinimized;
-    this.#apply();
-  }
-
-  get isShown(): boolean {
-    return this.#isShown;
-  }
-
-  set isShown(isShown: boolean) {
-    this.#isShown = isShown;
-    this.#apply();
+  change(state: Partial<State>): void {
+    this.#state = { ...this.#state, ...state };
+    this.#hasBeenShown ||= this.#state.isShown;
+    void this.#follow();
   }
 
   async attach(page: Page): Promise<void> {
-    if (isHeadless()) this.#toolbarHeight = await page.measureToolbar();
+    if (isHeadless()) this.#toolbarHeight = await page.window.measureToolbar();
     this.#page = page;
-    this.#apply();
+    await this.#follow();
   }
 
-  #apply(): void {
-    // The window may have closed meanwhile.
-    this.#page?.setWindowBounds(this.#wantedBounds()).catch(() => {});
+  /** One change after the other, each to what is wanted by then. */
+  async #follow(): Promise<void> {
+    this.#isOutdated = true;
+    if (this.#isFollowing || !this.#page) return;
+    this.#isFollowing = true;
+    try {
+      while (this.#isOutdated) {
+        // What the application says in one go counts as a whole.
+        await undefined;
+        this.#isOutdated = false;
+        await this.#page.window.place(this.#wantedBounds());
+      }
+    } catch (error) {
+      if (!this.#page.isClosed) console.error('A window did not take its place:', error);
+    } finally {
+      this.#isFollowing = false;
+    }
   }
 
   #wantedBounds(): Protocol.Browser.Bounds {
-    // Chromium has no windows that are open but not there, so a hidden one is put aside. Without a display
-    // nobody sees it anyway, and one that comes back from there would forget the size that it was given.
-    if (this.#isMinimized || (!this.#isShown && !isHeadless())) return { windowState: 'minimized' };
-    if (!isHeadless() && this.#size !== 'normal') return { windowState: this.#size };
-    const { x: left, y: top, width, height = 0 } = this.#size === 'normal' ? this.#bounds : headlessScreen;
-    return { windowState: 'normal', left, top, width, height: height + this.#toolbarHeight };
+    const { isShown, isMinimized, isMaximized, isFullScreen } = this.#state;
+    const isLarge = isMaximized || isFullScreen;
+    const { x: left, y: top, width, height = 0 } = isLarge && isHeadless() ? headlessScreen : this.#bounds;
+    const normal = { windowState: 'normal', left, top, width, height: height + this.#toolbarHeight } as const;
+    if (isMinimized) return { windowState: 'minimized' };
+    // Nobody sees it, and one that comes back from elsewhere would forget the size that it was given.
+    if (isHeadless()) return normal;
+    // Chromium has no windows that are open but not there. One that waits to be shown for the first time stands
+    // there empty; to put it aside and bring it back would take longer than it waits.
+    if (!isShown) return this.#hasBeenShown ? { windowState: 'minimized' } : normal;
+    if (isFullScreen) return { windowState: 'fullscreen' };
+    return isMaximized ? { windowState: 'maximized' } : normal;
   }
 }
