@@ -1,5 +1,6 @@
 import { expect, test } from './fixtures.ts';
 import { answerSurvey } from './steps/answer-survey.ts';
+import { browserFilesHolding } from './steps/files-holding.ts';
 import { makeFolders } from './steps/folders.ts';
 import { newUser } from './steps/people.ts';
 import { enterCredentials, signIn } from './steps/sign-in.ts';
@@ -38,5 +39,38 @@ test('whoever signs in next finds nothing of the account before', async ({
   await expect(page.locator('[data-ui="document-processing.summary"]')).toContainText('Processing 0');
   await expect(page.getByRole('tab')).toHaveCount(0);
   // It has started itself again, so that the end of the walk would not end it.
+  await application.quit();
+});
+
+test('whoever signs out in the settings leaves no answer on the disk', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const [contracts = ''] = await makeFolders(folder, 'Contracts');
+  await application.start(`--open-project=${contracts}`);
+  const page = await signIn(application, service.account);
+  await expect(page).toHaveTitle('Contracts');
+  const composer = page.getByRole('textbox').and(page.locator(':visible'));
+  await composer.fill('What do the contracts say?');
+  await composer.press('Enter');
+  // Whatever it is, the contracts may not have been read yet.
+  await expect(page.locator('article')).toContainText('document');
+  await page.reload();
+  await page.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
+  await page.getByRole('button', { name: 'What do the contracts say?' }).click();
+  await expect(page.locator('article')).toContainText('document');
+  const kept = () => browserFilesHolding(application.userData, [`${service.address}/core/conversations/`]);
+  await expect.poll(kept).not.toEqual([]);
+
+  await page.locator('[data-ui="user-menu.button"]').click();
+  await page.getByRole('menuitem', { name: 'Settings' }).click();
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: t('settings:logout') })
+    .click();
+  await application.attach();
+  await application.window('auth');
+  expect(await kept()).toEqual([]);
   await application.quit();
 });

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import { deleteCookies } from '../browser/delete-cookies.ts';
+import type { DevToolsSession } from '../browser/devtools-connection.ts';
 import { type RunningBrowser, runningBrowser } from '../browser/running-browser.ts';
 import { getShellFolder } from '../environment/folders.ts';
 import type { SessionProfile } from './session-profile.ts';
@@ -78,12 +79,24 @@ export class BrowserContext {
     devTools.send('Browser.resetPermissions', { browserContextId: this.id }).catch(() => {});
   }
 
-  /** Of one origin, or of all by `*`. Only a page can ask for it, so one opens for that. */
+  /** Of one origin, or of all by `*`. */
   async clearStorage(origin: string, storageTypes: string): Promise<void> {
+    await this.#askAsPage((devTools) =>
+      devTools.send('Storage.clearDataForOrigin', { origin, storageTypes }),
+    );
+  }
+
+  /** Of what pages have fetched. */
+  async clearCache(): Promise<void> {
+    await this.#askAsPage((devTools) => devTools.send('Network.clearBrowserCache'));
+  }
+
+  /** Some things only a page can ask for, so one opens for that. */
+  async #askAsPage(ask: (devTools: DevToolsSession) => Promise<unknown>): Promise<void> {
     const page = await this.browser.chromium.openPage(this.id);
     try {
       await page.resume();
-      await page.session.send('Storage.clearDataForOrigin', { origin, storageTypes });
+      await ask(page.session);
     } finally {
       await page.close();
     }

@@ -144,6 +144,17 @@ test('the storage of a session can be cleared', async () => {
   expect(await page.executeJavaScript('localStorage.length')).toBe(0);
 });
 
+test('what pages have fetched is kept until the cache is cleared', async () => {
+  let asked = 0;
+  answer = (_request, response) => response.setHeader('cache-control', 'max-age=600').end(`${++asked}`);
+  const page = await openPage();
+  const load = () => page.executeJavaScript(`fetch('/kept').then((response) => response.text())`);
+  const kept = await load();
+  expect(await load()).toBe(kept);
+  await shared.clearCache();
+  expect(await load()).not.toBe(kept);
+});
+
 test('requests can be refused and their failures heard', async () => {
   const failed: string[] = [];
   const page = await openPage();

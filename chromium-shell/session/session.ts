@@ -94,6 +94,10 @@ export class Session extends EventEmitter {
     await context.clearStorage(servedOrigin, types.join());
   }
 
+  async clearCache(): Promise<void> {
+    await (await this.openContext()).clearCache();
+  }
+
   setPermissionRequestHandler(...[handler]: Parameters<Permissions['setRequestHandler']>): void {
     this.permissions.setRequestHandler(handler);
   }

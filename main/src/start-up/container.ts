@@ -132,6 +132,7 @@ function createStore() {
   return {
     services: { localDb, configService, i18nService: new I18nService(configService) },
     handlers: [createConfigHandlers(configService)],
+    dispose: () => localDb.db.close(),
   } satisfies Feature;
 }
 

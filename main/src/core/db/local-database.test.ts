@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -49,9 +49,21 @@ test('a folder that cannot be used ends the opening', () => {
   expect(events).toEqual(['info user_data_path_resolved', 'fatal user_data_dir_failed']);
 });
 
-test('a damaged file is reported and left as it is', () => {
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(path.join(folder, 'local.db'), 'no database at all, whatever its name says'.repeat(100));
-  expect(() => new LocalDatabase(folder)).toThrow('file is not a database');
-  expect(events.at(-1)).toBe('fatal local_db_failed');
+test.each([
+  ['no database at all', () => Buffer.from('no database, whatever its name says'.repeat(100))],
+  ['broken behind its first page', (whole: Buffer) => whole.fill(7, 4096)],
+])('a file that is %s is set aside, and the application begins anew', (_name, damage) => {
+  const { db, DB_PATH } = new LocalDatabase(folder);
+  db.exec('CREATE TABLE config (key TEXT PRIMARY KEY, value TEXT)');
+  db.exec("INSERT INTO config VALUES ('language', 'ko')");
+  db.close();
+  const damaged = damage(readFileSync(DB_PATH));
+  writeFileSync(DB_PATH, damaged);
+
+  const { db: next } = new LocalDatabase(folder);
+  expect(next.prepare('SELECT count(*) AS count FROM sqlite_schema').get()).toEqual({ count: 0 });
+  next.close();
+  expect(readFileSync(path.join(folder, 'local.damaged.db'))).toEqual(damaged);
+  expect(events).toContain('error local_db_replaced');
+  expect(events.at(-1)).toBe('info local_db_ready');
 });

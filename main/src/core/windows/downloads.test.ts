@@ -48,6 +48,9 @@ test('a document opens, anything else is only shown', () => {
     'box.wsb',
     'desk.rdp',
     'macro.docm',
+    'letter.doc',
+    'prices.XLS',
+    'talk.ppt',
     'q.iqy',
     'README',
   ];

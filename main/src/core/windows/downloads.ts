@@ -2,12 +2,12 @@ import path from 'node:path';
 import { type DownloadItem, type Event, shell, type WebContents } from 'electron';
 
 /**
- * Documents, pictures, sound and film. Whatever else there is may run, install, mount or lead elsewhere, such as
- * documents with macros, so it is only shown in its folder.
+ * Documents, pictures, sound and film. Whatever else there is may run, install, mount or lead elsewhere, so it is only
+ * shown in its folder; so are documents of kinds that can hold macros, as .doc, .xls and .ppt do.
  */
 const DOCUMENT_EXTENSIONS = new Set(
   `pdf txt md markdown csv tsv json log html htm epub
-   doc docx xls xlsx ppt pptx odt ods odp rtf hwp hwpx pages numbers key
+   docx xlsx pptx odt ods odp rtf hwp hwpx pages numbers key
    png jpg jpeg gif webp bmp tif tiff heic avif svg
    mp3 m4a wav ogg flac mp4 m4v mov webm avi mkv`.split(/\s+/),
 );

@@ -12,6 +12,8 @@ export interface AuthServiceOptions {
   authApi: AuthApi;
   cookies: SignInCookies;
   clearEmbeddedBrowserStorage(): Promise<void>;
+  /** Forgets what pages have read from the service, answers about the user's documents included. */
+  clearPageCache(): Promise<void>;
   /** Tells the error reports whose they are. */
   setReportedUser?(user: { id: number; email: string; username: string }): void;
 }
@@ -143,9 +145,16 @@ export class AuthService {
    */
   async clearAuth(): Promise<void> {
     this.#log.info('auth_clear_started', { hadUserId: this.#user !== undefined });
-    const { cookies, clearEmbeddedBrowserStorage, tokenVault } = this.#options;
+    const { cookies, clearEmbeddedBrowserStorage, clearPageCache, tokenVault } = this.#options;
     const failures: unknown[] = [];
-    for (const clear of [clearEmbeddedBrowserStorage, () => cookies.clear(), () => tokenVault.clear()]) {
+    // Without cookies pages read nothing more that the cache could take.
+    const steps = [
+      clearEmbeddedBrowserStorage,
+      () => cookies.clear(),
+      clearPageCache,
+      () => tokenVault.clear(),
+    ];
+    for (const clear of steps) {
       try {
         await clear();
       } catch (error) {

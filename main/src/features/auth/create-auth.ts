@@ -34,7 +34,8 @@ export function createAuth(options: AuthOptions) {
   const tokenVault = new TokenVault(new AuthTokenRepository(localDb), new TokenCryptoKeyStore());
   const sharedSession = session.fromPartition(settings.sharedSessionPartition);
   const cookies = new SignInCookies(sharedSession, settings.apiBaseUrl);
-  const authService = new AuthService({ ...options, tokenVault, authApi, cookies });
+  const clearPageCache = () => sharedSession.clearCache();
+  const authService = new AuthService({ ...options, tokenVault, authApi, cookies, clearPageCache });
   const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);
   const apiClient = createApiClient(settings, (): Promise<void> => authSession.tryReauthWithTokenFromVault());
   const surveyApi = new SurveyApi(apiClient, settings.surveyListingPath);

@@ -54,6 +54,7 @@ function startApplication() {
     authApi,
     cookies: new SignInCookies(session.asSession, service.address),
     clearEmbeddedBrowserStorage: vi.fn(async () => {}),
+    clearPageCache: vi.fn(async () => {}),
   });
   const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);
   const authCommands = new AuthCommands({
