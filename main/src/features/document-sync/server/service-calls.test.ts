@@ -75,6 +75,29 @@ test('the limit of time covers all attempts', async () => {
   expect([calledAfter.length, Date.now() - startedAt >= 10_000]).toEqual([2, true]);
 });
 
+test.each([
+  ['goes on for longer than the limit of time', 6000, [{ documentId: 1, hash: 'a', status: 'COMPLETED' }]],
+  ['falls silent for that long', 11_000, { code: ['ServerClient', 'Timeout'] }],
+])('an answer that %s', async (_name, pauseMs, expected) => {
+  const parts = ['[{"document_id":1,', '"md5_hash":"a",', '"status":"COMPLETED"}', ']'];
+  const body = new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      const part = parts.shift();
+      if (part === undefined) controller.close();
+      else controller.enqueue(Buffer.from(part));
+    },
+  });
+  const transport = createDocSyncHttpTransport(
+    async () => new Response(body),
+    async () => {},
+  );
+  const client = new ServerClient(new ServiceCalls({ transport, apiBaseUrl: 'http://service' }));
+  const outcome = client.getDocuments(7).catch((error) => error);
+  await vi.runAllTimersAsync();
+  expect(await outcome).toMatchObject(expected);
+});
+
 test('calls that a run-out sign-in refused share one renewal', async () => {
   const reauthenticate = vi.fn(async () => {});
   const { run, calledAfter } = connect([401, 401, 200, 200], { reauthenticate });

@@ -8,9 +8,12 @@ import type { DocSyncHttpTransport, TransportRequest, TransportResponse } from '
 
 const RETRY_POLICY = { maxRetries: 3, initialDelayMs: 1000, maxDelayMs: 30_000, jitter: 0.2 };
 
-export interface ServiceCall extends Omit<TransportRequest, 'url'> {
+export interface ServiceCall extends Pick<TransportRequest, 'method' | 'body'> {
   endpoint: string;
-  /** For everything, further attempts and their waits included. */
+  /**
+   * Until an answer begins, with all attempts and waits included, and then between its parts: a long list on a
+   * slow line takes as long as it takes.
+   */
   timeoutMs: number;
 }
 
@@ -19,7 +22,7 @@ export interface ServiceCallsOptions {
   apiBaseUrl: string;
 }
 
-/** Calls that sit out short troubles of the service and the network, within a limit of time. */
+/** Calls that sit out short troubles of the service and the network, but no long silence. */
 export class ServiceCalls {
   readonly #options: ServiceCallsOptions;
 
@@ -35,7 +38,7 @@ export class ServiceCalls {
     const bounded = signal ? AbortSignal.any([signal, limit.signal]) : limit.signal;
     const attempt = async () => {
       try {
-        return await this.#attempt(call, bounded);
+        return await this.#attempt(call, bounded, () => timer.refresh());
       } catch (error) {
         bounded.throwIfAborted();
         log.attemptFailed(error);
@@ -55,9 +58,13 @@ export class ServiceCalls {
     }
   }
 
-  async #attempt({ method, endpoint, body }: ServiceCall, signal: AbortSignal): Promise<TransportResponse> {
+  async #attempt(
+    { method, endpoint, body }: ServiceCall,
+    signal: AbortSignal,
+    onProgress: () => void,
+  ): Promise<TransportResponse> {
     const { transport, apiBaseUrl } = this.#options;
-    const request = { method, url: apiBaseUrl + endpoint, body };
+    const request = { method, url: apiBaseUrl + endpoint, body, onProgress };
     const response = await untilAborted(transport.request(request, signal), signal).catch((error) => {
       throw AppError.wrap({ code: ['ServerClient', 'Network'], endpoint, retryable: true }, error);
     });

@@ -5,6 +5,8 @@ export interface TransportRequest {
   method: 'GET' | 'POST';
   url: string;
   body?: unknown;
+  /** Called whenever a further piece of a successful answer has arrived. */
+  onProgress?(): void;
 }
 
 export interface TransportResponse {
@@ -24,7 +26,7 @@ export function createDocSyncHttpTransport(
 ): DocSyncHttpTransport {
   const reauthentication = new Reauthentication(reauthenticate);
   return {
-    async request({ method, url, body }, signal) {
+    async request({ method, url, body, onProgress }, signal) {
       const send = () =>
         fetch(url, {
           method,
@@ -41,17 +43,21 @@ export function createDocSyncHttpTransport(
         signal?.throwIfAborted();
         response = await send();
       }
-      return { status: response.status, body: await readJson(response) };
+      return { status: response.status, body: await readJson(response, onProgress) };
     },
   };
 }
 
 /** A success that is no JSON comes from somebody in between, such as the sign-in page of a hotel's network. */
-async function readJson(response: Response): Promise<unknown> {
-  const text = await response.text();
-  if (text === '') return null;
+async function readJson(response: Response, onProgress?: () => void): Promise<unknown> {
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of response.body ?? []) {
+    chunks.push(chunk);
+    if (response.ok) onProgress?.();
+  }
+  if (chunks.length === 0) return null;
   try {
-    return JSON.parse(text);
+    return JSON.parse(Buffer.concat(chunks).toString());
   } catch (error) {
     if (response.ok) throw error;
     return null;
