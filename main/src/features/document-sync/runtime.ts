@@ -90,7 +90,7 @@ export function startProjectRuntime(
       background.start(registry.followReading());
       needs.onProjectIdle();
     },
-    onFolderChanged: () => flow.lookAgain(),
+    onFolderChanged: () => flow.rescan(),
   });
   const cycleDeps = { folder, broadcaster, jobManager };
   const flow = new DocumentSyncFlow(

@@ -4,9 +4,12 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
+import { docSyncLog } from '../../core/diagnostics/document-sync/bridge.ts';
 import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 import { ServiceEventEmitter } from '../../core/service-event-emitter.ts';
 import { FakeWindow } from '../../core/windows/testing/fake-window.ts';
+import { DocumentSyncFlow } from './flow/flow.ts';
 import { startTestSync } from './testing/start-sync.ts';
 import { writeFiles } from './testing/write-files.ts';
 
@@ -131,6 +134,56 @@ test('a project that closes waits for no silent service', async () => {
   await offline.close();
   // Otherwise it was the time limit of the call that ended it.
   expect(signals.map(({ reason }) => reason.name)).toEqual(signals.map(() => 'AbortError'));
+});
+
+test('files that wait for the service go on as soon as it is known to be back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const scheduled = vi.spyOn(docSyncLog, 'info');
+  const longestDelayMs = () =>
+    Math.max(
+      0,
+      ...scheduled.mock.calls
+        .filter(([{ event }]) => event === 'job_retry_scheduled')
+        .map(([{ payload }]) => (payload as { delayMs: number }).delayMs),
+    );
+  let isAway = true;
+  const announced: string[] = [];
+  const outage = startTestSync({
+    apiBaseUrl: 'http://service',
+    async fetch(url, { method }) {
+      if (isAway) throw new TypeError('no connection');
+      if (method === 'POST') announced.push(url);
+      return Response.json([]);
+    },
+    userDataPath: place,
+  });
+  const passSeconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+  await outage.service.start(PROJECT, join(place, 'docs'));
+  await expect.poll(() => passSeconds(1).then(longestDelayMs), { interval: 1 }).toBe(60_000);
+
+  isAway = false;
+  await outage.service.refreshDocuments(PROJECT);
+  let seconds = 0;
+  await expect
+    .poll(() => passSeconds(1).then(() => ++seconds && announced.length), { interval: 1 })
+    .not.toBe(0);
+  expect(seconds).toBeLessThan(30);
+  vi.useRealTimers();
+  await outage.close();
+});
+
+test('quitting would cut off what is being uploaded, whatever else goes on', async () => {
+  await sync.service.start(PROJECT, join(place, 'docs'));
+  await sync.service.start(PROJECT + 1, join(place, 'docs', 'plans'));
+  const states = [
+    { isScanning: true, hasLocalJobs: false },
+    { isScanning: false, hasLocalJobs: true },
+  ] as const;
+  const stateOf = vi.spyOn(DocumentSyncFlow.prototype, 'getBusyState');
+  for (const [first, second] of [states, states.toReversed()]) {
+    stateOf.mockReturnValueOnce(first as DocSyncBusyState).mockReturnValueOnce(second as DocSyncBusyState);
+    expect(await sync.service.getAnyBusyState()).toMatchObject({ hasLocalJobs: true });
+  }
 });
 
 test('two windows that open a folder at once share its work', async () => {

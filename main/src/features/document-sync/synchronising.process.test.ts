@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { globSync, readFileSync } from 'node:fs';
-import { cp, mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -44,14 +44,16 @@ beforeEach(async () => {
 });
 afterEach(() => cleanup.disposeAsync());
 
-async function open() {
+async function open({ beforeTickets = async () => {} } = {}) {
   const sync = startTestSync({
     apiBaseUrl: service.address,
-    fetch: (url, init) =>
-      client.fetch(url, init).catch((error) => {
+    fetch: async (url, init) => {
+      if (url.endsWith('/documents/upload/bulk')) await beforeTickets();
+      return client.fetch(url, init).catch((error) => {
         callsInVain++;
         throw error;
-      }),
+      });
+    },
     userDataPath,
   });
   cleanup.defer(() => sync.close());
@@ -127,6 +129,18 @@ test('every trouble of the service passes without a file being lost', async () =
   await writeNumbered(60);
   const { failures } = await open();
   expect(await untilHeld()).toEqual([]);
+  expect(failures).toEqual([]);
+});
+
+test('a file that is replaced between its hash and its upload arrives, though it looks the same', async () => {
+  const writePrice = async (price: number) => {
+    const file = join(folder, 'prices.txt');
+    await writeFile(file, `project ${projectId}: ${price}`);
+    await utimes(file, 1_700_000_000, 1_700_000_000);
+  };
+  await writePrice(100);
+  const { failures } = await open({ beforeTickets: () => writePrice(200) });
+  await untilHeld();
   expect(failures).toEqual([]);
 });
 

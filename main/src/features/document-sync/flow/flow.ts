@@ -110,7 +110,7 @@ export class DocumentSyncFlow {
   }
 
   /** Asked by every file that is found gone or changed; one look tells of all of them. */
-  lookAgain(): void {
+  rescan(): void {
     if (this.#pending || this.#isFolderMissing) return;
     void this.refresh({ source: 'folder_changed', mode: 'changed_only' });
   }

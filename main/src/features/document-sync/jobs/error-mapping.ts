@@ -1,4 +1,5 @@
 import { AppError, codePartsOf } from '#shared/errors/app-error.ts';
+import { classifyStorageError } from '../upload/storage-errors.ts';
 import { summarizeCause } from './failure-cause.ts';
 import type { FailedJob, PostponedJob } from './job-result.ts';
 
@@ -32,9 +33,16 @@ export function mapJobError(path: string, error: unknown): PostponedJob | Failed
     path,
     ...toErrorKey(error),
     cause: summarizeCause(error, path),
-    isPassing: isPassing(codes),
+    isTransient: isTransient(codes),
     isGone: isGone(error),
+    isHashWrong: isHashWrong(error),
   };
+}
+
+/** The storage compares what arrives with the hash that was announced. */
+function isHashWrong(error: unknown): boolean {
+  const body = error instanceof AppError && typeof error.meta.body === 'string' ? error.meta.body : undefined;
+  return classifyStorageError(body)?.code === 'BadDigest';
 }
 
 /** The text that tells people why a file failed. */
@@ -46,14 +54,13 @@ function toErrorKey(error: unknown): ErrorKey {
     };
   }
   const codes = codesOf(error);
-  const [area, kind, status] = codes;
+  const [area, kind] = codes;
+  if (statusIn(codes) === 507) return { errorKey: 'ServerStorageInsufficient' };
   switch (area) {
     case 'Hash':
       return { errorKey: kind === 'ComputeError' ? 'HashComputeError' : 'HashFatal' };
     case 'FileUploader':
-      return {
-        errorKey: kind === 'HttpError' && status === '507' ? 'ServerStorageInsufficient' : 'UploadFailed',
-      };
+      return { errorKey: 'UploadFailed' };
     case 'UploadTicket': {
       if (kind !== 'Rejected') return { errorKey: 'TicketFailed' };
       return {
@@ -79,12 +86,17 @@ function postpone(path: string, reason: PostponedJob['reason'], error: unknown):
 }
 
 /** Whether the service or the way to it was in trouble, which says nothing about the file. */
-function isPassing(codes: readonly string[]): boolean {
+function isTransient(codes: readonly string[]): boolean {
   const caller = codes.findIndex((code) => code === 'ServerClient' || code === 'FileUploader');
-  const [kind = '', status] = caller === -1 ? [] : codes.slice(caller + 1);
-  if (NO_ANSWER.includes(kind)) return true;
-  const isRefusal = kind === 'Http' || kind === 'HttpError';
-  return isRefusal && (status === '429' || (Number(status) >= 500 && status !== '507'));
+  if (caller !== -1 && NO_ANSWER.includes(codes[caller + 1] ?? '')) return true;
+  const status = statusIn(codes);
+  return status === 429 || (status >= 500 && status !== 507);
+}
+
+/** What the service or its storage has answered; 0 when an error has another reason. */
+function statusIn(codes: readonly string[]): number {
+  const refusal = codes.findIndex((code) => code === 'Http' || code === 'HttpError');
+  return refusal === -1 ? 0 : Number(codes[refusal + 1]);
 }
 
 function isGone(error: unknown): boolean {

@@ -8,9 +8,11 @@ export interface FailedJob {
   errorParams?: Record<string, string | number>;
   cause?: FailureCause;
   /** The service or the way to it was in trouble, not the file. */
-  isPassing: boolean;
+  isTransient: boolean;
   /** The file is no longer where the last scan has seen it. */
   isGone?: boolean;
+  /** The content is not that of the known hash, though the file looks unchanged. */
+  isHashWrong?: boolean;
 }
 
 /** The file is not as it was, or its content is busy elsewhere: it goes later. */

@@ -132,6 +132,19 @@ test('a result that comes after the file has changed counts for nothing', async 
   expect(upload).not.toHaveBeenCalled();
 });
 
+test('an upload of the former content leaves the file on its way', async () => {
+  const { manager, outcomes, upload, stages, sync } = startManager();
+  const late = Promise.withResolvers<UploadJobResult>();
+  outcomes.upload = late.promise;
+  await sync([entry('a')]);
+  expect(upload).toHaveBeenCalledTimes(1);
+  outcomes.hash = never;
+  await sync([entry('a', 1000, 2)]);
+  late.resolve({ tag: 'Uploaded', path: 'a' });
+  await vi.advanceTimersByTimeAsync(5);
+  expect([stages.get('a')?.at(-1), manager.hasLocalWork]).toEqual(['hashing', true]);
+});
+
 test('work for files that have left the scan ends', async () => {
   const { manager, outcomes, signals, stages, sync, isIdle } = startManager();
   outcomes.hash = never;
@@ -143,11 +156,11 @@ test('work for files that have left the scan ends', async () => {
 });
 
 describe('a file that comes to nothing', () => {
-  const failed = (isPassing: boolean): FailedJob => ({
+  const failed = (isTransient: boolean): FailedJob => ({
     tag: 'Failed',
     path: 'a',
     errorKey: 'UploadFailed',
-    isPassing,
+    isTransient,
   });
   const postponed = (reason: PostponedJob['reason'], retryDelayMs?: number): PostponedJob => ({
     tag: 'FileChanged',
@@ -168,10 +181,10 @@ describe('a file that comes to nothing', () => {
     return { ...started, attempts };
   }
 
-  test('is given up after the third failure, until it changes or somebody asks for it', async () => {
+  test('counts as failed after the third failure, and is begun anew when it changes or somebody asks', async () => {
     const { manager, attempts, failures, reported, upload, sync, outcomes, isIdle } = await attemptsAfter(
       failed(false),
-      [980, 30, 1960, 40, 600_000],
+      [980, 30, 1960, 40, 20_000],
     );
     expect(attempts).toEqual([1, 1, 2, 2, 3, 3]);
     expect([failures, reported, isIdle()]).toEqual([[['a', 'UploadFailed']], ['a'], true]);
@@ -179,15 +192,38 @@ describe('a file that comes to nothing', () => {
     await sync([entry('a')]);
     expect(upload).toHaveBeenCalledTimes(3);
     await manager.retryFailed();
-    await vi.advanceTimersByTimeAsync(600_000);
+    await vi.advanceTimersByTimeAsync(20_000);
     expect([upload.mock.calls.length, failures.length]).toEqual([6, 2]);
     outcomes.upload = undefined;
     await sync([entry('a', 1000, 2)]);
     expect([upload.mock.calls.length, isIdle()]).toEqual([7, true]);
   });
 
+  test('is tried again ever more rarely while it counts as failed, which only its success changes', async () => {
+    const { upload, outcomes, stages, reported, cleared, isIdle } = await attemptsAfter(
+      failed(false),
+      [20_000],
+    );
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(upload.mock.calls.length).toBeGreaterThan(3);
+    await vi.advanceTimersByTimeAsync(24 * 3_600_000);
+    expect(upload.mock.calls.length).toBeLessThan(3 + 8 + 24);
+    expect([stages.size, reported, cleared, isIdle()]).toEqual([0, ['a'], [], true]);
+    outcomes.upload = undefined;
+    await vi.advanceTimersByTimeAsync(3_700_000);
+    expect([stages.size, cleared, isIdle()]).toEqual([0, ['a'], true]);
+    const { length } = upload.mock.calls;
+    await vi.advanceTimersByTimeAsync(3_700_000);
+    expect(upload).toHaveBeenCalledTimes(length);
+  });
+
+  test('because its hash is wrong is read anew', async () => {
+    const { hash } = await attemptsAfter({ ...failed(false), isHashWrong: true }, [1100]);
+    expect(hash.mock.calls.map(([, { forceHash }]) => forceHash)).toEqual([false, true]);
+  });
+
   test('is no failure any more once the scan has found it empty or gone', async () => {
-    const { manager, cleared, failures } = await attemptsAfter(failed(false), [600_000]);
+    const { manager, cleared, failures } = await attemptsAfter(failed(false), [20_000]);
     expect([failures.length, cleared]).toEqual([1, []]);
     await manager.replaceEntries([{ ...entry('a', 0, 2), error: { code: 'EmptyFile' } }]);
     expect(cleared).toEqual(['a']);
@@ -228,12 +264,12 @@ describe('a file that comes to nothing', () => {
   });
 
   test.each([
-    ['changed', 'FileChangedRetryExhausted', 1],
+    ['changed', 'FileChangedRetryExhausted', 3],
     ['exclusive', 'TicketExclusiveRetryExhausted', 0],
   ] as const)('because it is %s is put off nine times', async (reason, errorKey, looks) => {
     const { attempts, failures, onFolderChanged } = await attemptsAfter(
       postponed(reason),
-      [480, 30, 1000, 600_000],
+      [480, 30, 1000, 200_000],
     );
     expect(attempts).toEqual([1, 1, 2, 3, 10]);
     // The last scan may be to blame: without one by the clock it is never up to date.
@@ -248,7 +284,7 @@ describe('a file that comes to nothing', () => {
 
 test('closing a project ends its jobs and retries, and takes them off the pages', async () => {
   const { manager, outcomes, hash, signals, stages, sync } = startManager();
-  outcomes.hash = { tag: 'Failed', path: 'a', errorKey: 'HashFatal', isPassing: false };
+  outcomes.hash = { tag: 'Failed', path: 'a', errorKey: 'HashFatal', isTransient: false };
   await sync([entry('a')]);
   outcomes.hash = never;
   await sync([entry('a'), entry('b')]);

@@ -131,8 +131,9 @@ export class DocumentSyncJobManager {
       if (slices.isOver) await slices.next();
       const file = this.#jobs.files.get(path);
       if (!file || !isSyncable(file.entry)) continue;
-      if (file.outcome === 'failed' && !resetFailure) counts.skippedFailed++;
-      else if (file.work && isAnswered(file.work, file.entry, forceHash)) {
+      if (resetFailure && file.outcome === 'failed') this.#jobs.reset(file);
+      if (file.outcome === 'failed') counts.skippedFailed++;
+      else if (file.work && coversRequest(file.work, file.entry, forceHash)) {
         counts.reused++;
         this.#tellAgain(path, file.work);
       } else {
@@ -181,7 +182,7 @@ function isWaitingForService({ work, setbacks }: FileJob): boolean {
 }
 
 /** Whether what is being done for the file already serves the one who asks for it now. */
-function isAnswered(work: Work, entry: FolderScanEntry, forceHash: boolean): boolean {
+function coversRequest(work: Work, entry: FolderScanEntry, forceHash: boolean): boolean {
   if (work.stage === 'retrying' || !isSameFile(work.entry, entry)) return false;
   return !forceHash || !!work.forceHash;
 }

@@ -22,8 +22,11 @@ type Outcome = 'completed' | 'failed';
 export interface FileJob {
   entry: FolderScanEntry;
   work?: Work;
+  /** A failed file stays one while it is tried again, since most of these attempts fail as well. */
   outcome?: Outcome;
   setbacks: Readonly<Setbacks>;
+  /** When a failed file is due again. */
+  retryAt?: number;
 }
 
 export type Lane = 'hash' | 'upload';
@@ -33,7 +36,7 @@ export interface QueuedWork {
   work: Work;
 }
 
-/** Told of every step; none when there is nothing more to do for the file. */
+/** Told of every step, except those of failed files; none when there is nothing more to do for the file. */
 type ReportStage = (path: string, stage: JobStage | undefined) => void;
 
 /** The files of a project: what each of them is at, and who is next. */
@@ -72,20 +75,26 @@ export class ProjectJobs {
   assign(file: FileJob, work: Work | undefined): void {
     if (file.work) this.#stageCounts[file.work.stage]--;
     if (work) this.#stageCounts[work.stage]++;
-    if (work || file.work) this.#reportStage(file.entry.path, work?.stage);
+    if ((work || file.work) && file.outcome !== 'failed') this.#reportStage(file.entry.path, work?.stage);
     file.work = work;
   }
 
-  settle(file: FileJob, outcome: Outcome): void {
+  complete(file: FileJob): void {
+    this.assign(file, undefined);
     this.reset(file);
-    this.#outcomeCounts[outcome]++;
-    file.outcome = outcome;
+    this.#setOutcome(file, 'completed');
+  }
+
+  fail(file: FileJob, setbacks: Setbacks, retryAt: number): void {
+    this.assign(file, undefined);
+    this.#setOutcome(file, 'failed');
+    file.setbacks = setbacks;
+    file.retryAt = retryAt;
   }
 
   /** Forgets how its former work has ended. */
   reset(file: FileJob): void {
-    if (file.outcome) this.#outcomeCounts[file.outcome]--;
-    file.outcome = undefined;
+    this.#setOutcome(file, undefined);
     file.setbacks = NO_SETBACKS;
   }
 
@@ -126,6 +135,12 @@ export class ProjectJobs {
       retrying: this.#stageCounts.retrying,
       ...this.#outcomeCounts,
     };
+  }
+
+  #setOutcome(file: FileJob, outcome: Outcome | undefined): void {
+    if (file.outcome) this.#outcomeCounts[file.outcome]--;
+    if (outcome) this.#outcomeCounts[outcome]++;
+    file.outcome = outcome;
   }
 
   #queue(lane: Lane, file: FileJob, work: Work, isFirst = false): void {

@@ -3,11 +3,13 @@ import type { FailedJob, PostponedJob } from './job-result.ts';
 
 const MAX_FAILURES = 3;
 const FAILURE_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
+/** For files that count as failed: what stood in their way may be gone, such as a full storage or a lock. */
+const FAILED_FILE_DELAY = { initialDelayMs: 30_000, maxDelayMs: 3_600_000 };
 /** However long the service is out of reach: within a minute of its return all goes on. */
 const OUTAGE_DELAY = { initialDelayMs: 1000, maxDelayMs: 60_000 };
 const MAX_CHANGES = 10;
 /** That is after a minute. The file may have changed only once, but since it was scanned. */
-const CHANGES_BEFORE_LOOK = 8;
+const CHANGES_BEFORE_RESCAN = 8;
 const CHANGE_DELAY = { initialDelayMs: 500, maxDelayMs: 60_000 };
 
 /** How often a file's jobs have come to nothing since it was last well. */
@@ -19,40 +21,47 @@ export interface Setbacks {
 
 export const NO_SETBACKS: Readonly<Setbacks> = { failures: 0, outages: 0, changes: 0 };
 
-export interface FinalFailure extends Pick<FailedJob, 'errorKey' | 'errorParams' | 'cause'> {
+export interface FileFailure extends Pick<FailedJob, 'errorKey' | 'errorParams' | 'cause'> {
   /** Why the file was never ready, for one that was put off again and again. */
   reason?: PostponedJob['reason'];
 }
 
-export type Verdict =
-  { setbacks: Setbacks; retryAfterMs: number; failure?: undefined } | { failure: FinalFailure };
+export interface Verdict {
+  setbacks: Setbacks;
+  retryAfterMs: number;
+  /** From now on the file counts as failed, until one of its further attempts succeeds. */
+  failure?: FileFailure;
+}
 
-/** Whether a file is tried again. Only what lies with the file itself can be final. */
+/** When a file is tried again, and whether it counts as failed until then. Troubles of the service never count. */
 export function judgeSetback(before: Readonly<Setbacks>, result: FailedJob | PostponedJob): Verdict {
   if (result.tag === 'FileChanged') return judgeChange(before, result);
-  if (result.isPassing) {
+  if (result.isTransient) {
     const setbacks = { ...before, outages: before.outages + 1 };
     return { setbacks, retryAfterMs: growingDelayMs(before.outages, OUTAGE_DELAY) };
   }
   const setbacks = { ...before, failures: before.failures + 1 };
-  if (setbacks.failures === MAX_FAILURES) {
+  if (setbacks.failures >= MAX_FAILURES) {
     const { errorKey, errorParams, cause } = result;
-    return { failure: { errorKey, errorParams, cause } };
+    const retryAfterMs = growingDelayMs(setbacks.failures - MAX_FAILURES, FAILED_FILE_DELAY);
+    return { setbacks, retryAfterMs, failure: { errorKey, errorParams, cause } };
   }
   return { setbacks, retryAfterMs: growingDelayMs(before.failures, FAILURE_DELAY) };
 }
 
-/** Whether it takes another look at the folder to know how the file is. */
+/** Whether it takes another scan of the folder to know how the file is. */
 export function isOutdated({ changes }: Readonly<Setbacks>, result: FailedJob | PostponedJob): boolean {
   if (result.tag === 'Failed') return result.isGone === true;
-  return result.reason === 'changed' && changes + 1 === CHANGES_BEFORE_LOOK;
+  return result.reason === 'changed' && changes + 1 >= CHANGES_BEFORE_RESCAN;
 }
 
 function judgeChange(before: Readonly<Setbacks>, { reason, retryDelayMs = 0 }: PostponedJob): Verdict {
   const setbacks = { ...before, changes: before.changes + 1 };
-  if (setbacks.changes === MAX_CHANGES) {
+  if (setbacks.changes >= MAX_CHANGES) {
     const errorKey = reason === 'exclusive' ? 'TicketExclusiveRetryExhausted' : 'FileChangedRetryExhausted';
-    return { failure: { errorKey, errorParams: { attempts: MAX_CHANGES }, reason } };
+    const retryAfterMs = growingDelayMs(setbacks.changes - MAX_CHANGES, FAILED_FILE_DELAY);
+    const failure = { errorKey, errorParams: { attempts: MAX_CHANGES }, reason };
+    return { setbacks, retryAfterMs: Math.max(retryDelayMs, retryAfterMs), failure };
   }
   return { setbacks, retryAfterMs: Math.max(retryDelayMs, growingDelayMs(before.changes, CHANGE_DELAY)) };
 }

@@ -12,13 +12,15 @@ import {
   type QueuedWork,
   type Work,
 } from './project-jobs.ts';
-import { type FinalFailure, isOutdated, judgeSetback } from './retry-rules.ts';
+import { type FileFailure, isOutdated, judgeSetback } from './retry-rules.ts';
 import type { DocumentSyncJob } from './sync-job.ts';
 
 const lanes: readonly Lane[] = ['hash', 'upload'];
 /** How many jobs may be under way at once; the threads and the limits behind them bound what really runs. */
 const MAX_IN_FLIGHT: Record<Lane, number> = { hash: 1000, upload: 50 };
 const TURN_MS = 8;
+/** How often failed files are looked through for those that are due again. */
+const FAILED_FILES_CHECK_MS = 10_000;
 
 export interface PermanentFailure {
   projectId: number;
@@ -32,7 +34,7 @@ export interface PermanentFailure {
 export interface JobRunnerNeeds {
   projectId: number;
   job: Pick<DocumentSyncJob, 'hash' | 'upload'>;
-  broadcaster: Pick<RendererBroadcaster, 'reportHash' | 'reportJobFailure'>;
+  broadcaster: Pick<RendererBroadcaster, 'reportHash' | 'reportJobFailure' | 'clearJobFailure'>;
   background: BackgroundWork;
   /** Told whenever nothing is left to do, so possibly often. */
   onProjectIdle(): void;
@@ -46,6 +48,7 @@ export class JobRunner {
   readonly #jobs: ProjectJobs;
   readonly #needs: JobRunnerNeeds;
   #nextTurn: NodeJS.Immediate | undefined;
+  #failedFilesTimer: NodeJS.Timeout | undefined;
   /** As the latest upload has found it, or whoever knows it to be back. */
   isServiceAway = false;
 
@@ -108,11 +111,11 @@ export class JobRunner {
         this.#jobs.assign(file, work);
       },
     });
-    if (result.tag !== 'Cancelled') this.isServiceAway = result.tag === 'Failed' && result.isPassing;
+    if (result.tag !== 'Cancelled') this.isServiceAway = result.tag === 'Failed' && result.isTransient;
     if (file.work !== work || result.tag === 'Cancelled') return;
     if (result.tag === 'Uploaded' || result.tag === 'Skipped') {
-      this.#jobs.assign(file, undefined);
-      this.#jobs.settle(file, 'completed');
+      if (file.outcome === 'failed') this.#needs.broadcaster.clearJobFailure(entry.path);
+      this.#jobs.complete(file);
       this.wake();
       this.checkIdle();
     } else this.#handleSetback(file, result);
@@ -120,19 +123,26 @@ export class JobRunner {
 
   #handleSetback(file: FileJob, result: FailedJob | PostponedJob): void {
     if (isOutdated(file.setbacks, result)) this.#needs.onFolderChanged();
-    const verdict = judgeSetback(file.setbacks, result);
-    if (verdict.failure) this.#giveUp(file, verdict.failure);
-    else {
-      file.setbacks = verdict.setbacks;
-      this.#needs.background.start(this.#retryLater(file, verdict.retryAfterMs));
+    const { setbacks, retryAfterMs, failure } = judgeSetback(file.setbacks, result);
+    if (failure) this.#reportFailure(file, failure);
+    if (failure || file.outcome === 'failed') {
+      this.#jobs.fail(file, setbacks, performance.now() + retryAfterMs);
+      this.#watchFailedFiles();
+    } else {
+      file.setbacks = setbacks;
+      const forceHash = result.tag === 'Failed' && result.isHashWrong;
+      this.#needs.background.start(this.#retryLater(file, retryAfterMs, forceHash));
     }
     this.wake();
     this.checkIdle();
   }
 
-  #giveUp(file: FileJob, { errorKey, errorParams, cause, reason }: FinalFailure): void {
+  #reportFailure(file: FileJob, { errorKey, errorParams, cause, reason }: FileFailure): void {
     const { projectId, broadcaster, onPermanentFailure } = this.#needs;
     const { path, size } = file.entry;
+    broadcaster.reportJobFailure(path, { errorKey, errorParams });
+    if (file.outcome === 'failed') return;
+    onPermanentFailure({ projectId, path, size, errorKey, cause });
     if (reason) {
       docSyncLog.warn({
         channel: 'document-sync',
@@ -141,10 +151,21 @@ export class JobRunner {
         payload: { projectId, path, reason, ...errorParams },
       });
     }
-    this.#jobs.assign(file, undefined);
-    this.#jobs.settle(file, 'failed');
-    broadcaster.reportJobFailure(path, { errorKey, errorParams });
-    onPermanentFailure({ projectId, path, size, errorKey, cause });
+  }
+
+  /** One timer for all of them: a full storage fails whole folders. It ends with the last failed file. */
+  #watchFailedFiles(): void {
+    this.#failedFilesTimer ??= setTimeout(() => {
+      this.#failedFilesTimer = undefined;
+      const now = performance.now();
+      const failed = [...this.#jobs.files.values()].filter(({ outcome }) => outcome === 'failed');
+      for (const file of failed) {
+        const isDue = !file.work && isSyncable(file.entry) && (file.retryAt ?? 0) <= now;
+        if (isDue) this.#jobs.queueForHash(file);
+      }
+      if (failed.length > 0) this.#watchFailedFiles();
+      this.wake();
+    }, FAILED_FILES_CHECK_MS).unref();
   }
 
   #logIdle(): void {
@@ -152,7 +173,7 @@ export class JobRunner {
     docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event: 'job_queue_idle', payload });
   }
 
-  async #retryLater(file: FileJob, delayMs: number): Promise<void> {
+  async #retryLater(file: FileJob, delayMs: number, forceHash = false): Promise<void> {
     const controller = new AbortController();
     const work: Work = { stage: 'retrying', entry: file.entry, controller };
     this.#jobs.assign(file, work);
@@ -164,7 +185,7 @@ export class JobRunner {
     });
     await pause(delayMs, controller.signal).catch(() => {});
     if (file.work !== work) return;
-    if (isSyncable(file.entry)) this.#jobs.queueForHash(file);
+    if (isSyncable(file.entry)) this.#jobs.queueForHash(file, { forceHash });
     else this.#jobs.assign(file, undefined);
     this.wake();
     this.checkIdle();

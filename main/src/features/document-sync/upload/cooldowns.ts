@@ -1,5 +1,5 @@
 import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
-import type { StorageErrorDocument } from './storage-errors.ts';
+import { INSUFFICIENT_STORAGE, isSuccess, type StorageErrorDocument } from './storage-errors.ts';
 
 interface Changes {
   consecutiveCount: number;
@@ -49,6 +49,25 @@ export interface StorageRefusal {
   statusCode: number;
   document: StorageErrorDocument;
   expiresAt: number;
+}
+
+const FULL_STORAGE_REFUSALS = 3;
+
+/** Stops sending files for a while once several in a row had no room: else a whole folder is sent in vain. */
+export class FullStorage {
+  #refusalsInARow = 0;
+  #refusal: StorageRefusal | undefined;
+
+  recordAnswer(statusCode: number, document: StorageErrorDocument = {}): void {
+    if (isSuccess(statusCode)) this.#refusalsInARow = 0;
+    if (statusCode !== INSUFFICIENT_STORAGE || ++this.#refusalsInARow < FULL_STORAGE_REFUSALS) return;
+    const expiresAt = performance.now() + limits.documentSyncUploadNonRetryableCooldownMs;
+    this.#refusal = { statusCode, document, expiresAt };
+  }
+
+  get refusal(): StorageRefusal | undefined {
+    return this.#refusal && this.#refusal.expiresAt > performance.now() ? this.#refusal : undefined;
+  }
 }
 
 /** Spares the storage a content that it has just refused for good, under whichever path it lies. */

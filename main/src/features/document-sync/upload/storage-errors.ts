@@ -8,7 +8,7 @@ export interface StorageErrorDocument {
   hostId?: string;
 }
 
-const INSUFFICIENT_STORAGE = 507;
+export const INSUFFICIENT_STORAGE = 507;
 const RETRYABLE_STORAGE_CODES: readonly unknown[] = [
   'RequestTimeout',
   'SlowDown',

@@ -166,6 +166,17 @@ test('a content that the storage refuses is not offered again for a minute, what
   expect(await upload(copy)).toBe('uploaded');
 });
 
+test('a full storage gets no further files for a minute, but for those that one refusal may concern', async () => {
+  storageAnswers(507, 200, 507, 507, 507, 200);
+  const outcomes: unknown[] = [];
+  for (let i = 0; i < 7; i++) outcomes.push(await upload(await makeEntry(`${i}.pdf`), { hash: `${i}` }));
+  const full = { code: ['FileUploader', 'HttpError', 507] };
+  const spared = { code: ['FileUploader', 'HttpError', 507, 'Cooldown'] };
+  expect(outcomes).toEqual([full, 'uploaded', full, full, full, spared, spared]);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(await upload(await makeEntry())).toBe('uploaded');
+});
+
 test('what cannot be sent has its own reason', async () => {
   const entry = await makeEntry();
   expect(await upload(entry, { fields: ['policy'] })).toEqual({

@@ -5,7 +5,7 @@ import { Semaphore } from '../../../core/async/semaphore.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
-import { RefusedContents, UnstableFiles } from './cooldowns.ts';
+import { FullStorage, RefusedContents, UnstableFiles } from './cooldowns.ts';
 import { assertSendable, UnsendableFile } from './file-check.ts';
 import { AdaptiveUploadLimiter, type UploadPermit } from './pace/limiter.ts';
 import { classifyStorageError, isPolicyExpired, isSuccess } from './storage-errors.ts';
@@ -41,6 +41,7 @@ export class FileUploader {
   readonly #limiter: AdaptiveUploadLimiter;
   readonly #unstableFiles = new UnstableFiles();
   readonly #refusedContents = new RefusedContents();
+  readonly #fullStorage = new FullStorage();
 
   constructor(options: Partial<UploadOptions> = {}) {
     const { maxConcurrentUploads = 32 } = options;
@@ -99,7 +100,7 @@ export class FileUploader {
   }
 
   #refuseKnownRefusal(entry: FolderScanEntry, { hash }: UploadTicket): void {
-    const refusal = this.#refusedContents.find(hash);
+    const refusal = this.#fullStorage.refusal ?? this.#refusedContents.find(hash);
     if (!refusal) return;
     logRefusedBefore(entry, refusal);
     throw refusedBefore(entry, refusal);
@@ -148,9 +149,10 @@ export class FileUploader {
     const { attempts, statusCode, errorBody, isRetryable } = answer;
     const failure = isSuccess(statusCode) ? undefined : refusedByStorage(entry, answer);
     logTransfer(entry, answer, { durationMs: Date.now() - startedAt, errorKind: failure?.result.errorKind });
+    const document = classifyStorageError(errorBody);
+    this.#fullStorage.recordAnswer(statusCode, document);
     if (!failure) return { attempts, statusCode };
 
-    const document = classifyStorageError(errorBody);
     const isFinal =
       statusCode > 0 && statusCode < 500 && !isRetryable && !isPolicyExpired(statusCode, errorBody);
     if (isFinal && document?.code) this.#refusedContents.add(hash, statusCode, document);
