@@ -1,7 +1,8 @@
 import { utils, write } from '@e965/xlsx';
 import { createMultibyteEncoder } from '@exodus/bytes/multi-byte.js';
+import { Canvas } from '@napi-rs/canvas';
 import ExcelJS, { type Worksheet } from 'exceljs';
-import { strToU8, zipSync } from 'fflate';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type ParseRequest, parseWorkbook } from './parse-workbook.ts';
 import type { SheetSnapshot } from './snapshot.ts';
@@ -89,6 +90,54 @@ test('styles keep their fonts, lines and theme colours', async () => {
     },
   });
   expect([sheet?.columnData, sheet?.rowData]).toEqual([{ 0: { w: 70 } }, { 0: { h: 16 } }]);
+});
+
+test('a comment changes nothing of how a workbook looks', async () => {
+  const bytes = await ooxml((cells) => {
+    cells.getCell('A1').value = 'Rent';
+    cells.getCell('A1').font = { bold: true };
+    cells.getCell('A1').note = 'per month';
+  });
+  expect((await sheetsOf(bytes))[0]?.cellData[0]?.[0]).toEqual({ v: 'Rent', t: 1, s: { bl: 1 } });
+});
+
+test('cells that name no style have that of the workbook', async () => {
+  const bytes = await ooxml((cells) => {
+    cells.getCell('A1').value = 'plain';
+  });
+  expect((await sheetsOf(bytes))[0]?.cellData[0]?.[0]?.s).toMatchObject({ ff: 'Calibri', fs: 11 });
+});
+
+test.each([
+  ['A1', [{ startRow: 0, startColumn: 0, endRow: 99, endColumn: 25 }]],
+  ['XFD1048576', undefined],
+])('all cells of a sheet merged into one are no more than a sheet to %s can hold', async (cell, merges) => {
+  const parts = unzipSync(await ooxml((cells) => Object.assign(cells.getCell(cell), { value: 'x' })));
+  const name = 'xl/worksheets/sheet1.xml';
+  const merge = '<mergeCells><mergeCell ref="A1:XFD1048576"/></mergeCells>';
+  const xml = strFromU8(parts[name] ?? new Uint8Array()).replace('</sheetData>', `$&${merge}`);
+  const [sheet] = await sheetsOf(zipSync({ ...parts, [name]: strToU8(xml) }));
+  expect(sheet?.mergeData).toEqual(merges);
+});
+
+test('a row without a height of its own is as high as its longest text', async () => {
+  vi.stubGlobal('OffscreenCanvas', Canvas);
+  const text = 'Notice of any damage is given within three working days; otherwise the deposit covers it.';
+  const bytes = await ooxml((cells) => {
+    cells.getColumn(1).width = 20;
+    for (const address of ['A1', 'A3']) {
+      cells.getCell(address).value = text;
+      cells.getCell(address).alignment = { wrapText: true };
+    }
+    cells.getCell('A2').value = text;
+    cells.getRow(3).height = 15;
+  });
+  const { rowData = {} } = (await sheetsOf(bytes))[0] ?? {};
+  // At least five lines, and not twice as many.
+  expect(rowData[0]?.h).toBeGreaterThan(80);
+  expect(rowData[0]?.h).toBeLessThan(160);
+  expect([rowData[1], rowData[2]]).toEqual([undefined, { h: 20 }]);
+  vi.unstubAllGlobals();
 });
 
 test.each([

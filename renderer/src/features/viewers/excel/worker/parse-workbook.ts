@@ -1,7 +1,7 @@
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { type SerializedError, serializeError } from '../serialize-error.ts';
+import { readOoxml } from './ooxml/read-ooxml.ts';
 import { readAny } from './read-any.ts';
-import { readOoxml } from './read-ooxml.ts';
 import type { TextFormat } from './read-text.ts';
 import type { WorkbookSnapshot } from './snapshot.ts';
 

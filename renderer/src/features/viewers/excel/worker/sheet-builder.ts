@@ -1,18 +1,24 @@
+import { SSF } from '@e965/xlsx';
 import type { CellArea, CellSnapshot, CellStyle, CellValue, SheetSnapshot } from './snapshot.ts';
+import { heightOfText } from './text-height.ts';
 import { rowHeightToPixels, textToPixels } from './units.ts';
 
 const DEFAULT_COLUMN_WIDTH = 73;
 const WIDEST_NUMBER = 160;
 const LEAST_ROWS = 100;
 const LEAST_COLUMNS = 26;
+/** The grid draws none that are higher. */
+const HIGHEST_ROW = 2000;
+/** The grid keeps a note of each cell in a merged area, and a small file can merge all seventeen billion. */
+const MOST_MERGED_CELLS = 2_000_000;
 
 /** Gathers the cells of a sheet, which is as large as what it holds: files declare a million rows for ten. */
 export class SheetBuilder {
   readonly #cells: SheetSnapshot['cellData'] = {};
   readonly #rowHeights: Record<number, { h: number }> = {};
   readonly #columnWidths: Record<number, { w: number }> = {};
-  /** By column, as written. */
-  readonly #longestNumbers: string[] = [];
+  /** By column. */
+  readonly #longestNumbers: { value: number; digits: number; pattern?: string }[] = [];
   #lastRow = 0;
   #lastColumn = 0;
 
@@ -22,7 +28,7 @@ export class SheetBuilder {
     if (value !== undefined) {
       cell.v = value;
       cell.t = typeof value === 'number' ? 2 : 1;
-      if (typeof value === 'number') this.#measure(column, String(value));
+      if (typeof value === 'number') this.#measure(column, value, style);
     }
     if (style) cell.s = style;
     this.#cells[row] ??= {};
@@ -39,31 +45,56 @@ export class SheetBuilder {
     if (pixels > 0) this.#columnWidths[column] = { w: pixels };
   }
 
-  #measure(column: number, digits: string): void {
-    if (digits.length > (this.#longestNumbers[column]?.length ?? 0)) this.#longestNumbers[column] = digits;
+  #measure(column: number, value: number, style?: CellStyle): void {
+    if (this.#columnWidths[column]) return;
+    const digits = String(value).length;
+    if (digits <= (this.#longestNumbers[column]?.digits ?? 0)) return;
+    this.#longestNumbers[column] = { value, digits, pattern: style?.n?.pattern };
   }
 
-  /** A number that does not fit is rounded beyond use. Columns without a width of their own make room. */
+  /** A number that does not fit is not shown. Columns without a width of their own make room. */
   #fitNumbers(): void {
-    this.#longestNumbers.forEach((digits, column) => {
-      const width = Math.min(textToPixels(digits), WIDEST_NUMBER);
+    this.#longestNumbers.forEach(({ value, pattern = 'General' }, column) => {
+      const width = Math.min(textToPixels(SSF.format(pattern, value)), WIDEST_NUMBER);
       if (!this.#columnWidths[column] && width > DEFAULT_COLUMN_WIDTH) this.setColumnWidth(column, width);
     });
   }
 
-  build({ id, name, merges, defaultRowPoints }: SheetFrame): SheetSnapshot {
+  /** Many programs leave it to the reader to find out how high the rows are. */
+  #fitTexts(defaultHeight: number, merges: readonly CellArea[]): void {
+    const merged = new Set(merges.map(({ startRow, startColumn }) => `${startRow} ${startColumn}`));
+    for (const [row, cells] of Object.entries(this.#cells)) {
+      if (this.#rowHeights[Number(row)]) continue;
+      let height = defaultHeight;
+      for (const [column, { v, s }] of Object.entries(cells)) {
+        if (v === undefined || !s) continue;
+        const width = this.#columnWidths[Number(column)]?.w ?? DEFAULT_COLUMN_WIDTH;
+        const needed = heightOfText(typeof v === 'string' ? v : '', s, width);
+        // A merged cell has more room than its first row.
+        if (needed > height && !merged.has(`${row} ${column}`)) height = needed;
+      }
+      if (height > defaultHeight) this.setRowHeight(Number(row), Math.min(height, HIGHEST_ROW));
+    }
+  }
+
+  build({ id, name, merges: declared, defaultRowPoints }: SheetFrame): SheetSnapshot {
     this.#fitNumbers();
+    const rowCount = Math.max(this.#lastRow + 50, LEAST_ROWS);
+    const columnCount = Math.max(this.#lastColumn + 10, LEAST_COLUMNS);
+    const merges = cutMerges(declared, rowCount, columnCount);
+    const defaultRowHeight = rowHeightToPixels(defaultRowPoints);
+    this.#fitTexts(defaultRowHeight, merges);
     return {
       id,
       name,
-      rowCount: Math.max(this.#lastRow + 50, LEAST_ROWS),
-      columnCount: Math.max(this.#lastColumn + 10, LEAST_COLUMNS),
+      rowCount,
+      columnCount,
       cellData: this.#cells,
       ...(merges.length > 0 && { mergeData: merges }),
       ...(hasEntries(this.#columnWidths) && { columnData: this.#columnWidths }),
       ...(hasEntries(this.#rowHeights) && { rowData: this.#rowHeights }),
       defaultColumnWidth: DEFAULT_COLUMN_WIDTH,
-      defaultRowHeight: rowHeightToPixels(defaultRowPoints),
+      defaultRowHeight,
     };
   }
 }
@@ -71,8 +102,24 @@ export class SheetBuilder {
 interface SheetFrame {
   id: string;
   name: string;
-  merges: CellArea[];
+  merges: readonly CellArea[];
   defaultRowPoints?: number;
+}
+
+function cutMerges(areas: readonly CellArea[], rowCount: number, columnCount: number): CellArea[] {
+  let merged = 0;
+  return areas
+    .map((area) => ({
+      ...area,
+      endRow: Math.min(area.endRow, rowCount - 1),
+      endColumn: Math.min(area.endColumn, columnCount - 1),
+    }))
+    .filter(({ startRow, endRow, startColumn, endColumn }) => {
+      const cells = (endRow - startRow + 1) * (endColumn - startColumn + 1);
+      if (startRow > endRow || startColumn > endColumn || merged + cells > MOST_MERGED_CELLS) return false;
+      merged += cells;
+      return true;
+    });
 }
 
 function hasEntries(record: object): boolean {

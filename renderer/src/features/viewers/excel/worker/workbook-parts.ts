@@ -1,6 +1,6 @@
 import { type Unzipped, unzipSync, zipSync } from 'fflate';
 
-const MAX_UNPACKED_BYTES = 256 * 1024 * 1024;
+const MAX_UNPACKED_BYTES = 512 * 1024 * 1024;
 
 /** Nobody sees these in the grid, and the readers stumble over some. */
 const UNSEEN =

@@ -1,0 +1,112 @@
+import { dateText } from '../date-text.ts';
+import { SheetBuilder } from '../sheet-builder.ts';
+import type { CellArea, CellValue, SheetSnapshot } from '../snapshot.ts';
+import { charactersToPixels, pointsToPixels } from '../units.ts';
+import type { CellFormat } from './cell-formats.ts';
+import { unescapeControls } from './read-strings.ts';
+import { readXml, type XmlAttributes } from './read-xml.ts';
+
+const DAY_MS = 86_400_000;
+/** Between the first days of the two calendars that workbooks count in. */
+const DAYS_TO_1904 = 1462;
+const LAST_COLUMN = 16_383;
+
+/** What the sheets of a workbook share. */
+export interface SharedParts {
+  strings: readonly string[];
+  formats: readonly CellFormat[];
+  /** Whether days count from 1904, as old Macs did. */
+  is1904: boolean;
+}
+
+interface Position {
+  row: number;
+  column: number;
+}
+
+export function readSheet(
+  sheetXml: Uint8Array,
+  { id, name }: { id: string; name: string },
+  { strings, formats, is1904 }: SharedParts,
+): SheetSnapshot {
+  const builder = new SheetBuilder();
+  const merges: CellArea[] = [];
+  let defaultRowPoints: number | undefined;
+  // Rows and cells that do not say where they stand follow the one before.
+  let at: Position = { row: -1, column: -1 };
+  let cell: XmlAttributes = {};
+  let text = '';
+  let isValue = false;
+
+  readXml(sheetXml, {
+    open(element, attributes) {
+      // The value, or a text that stands in the cell itself; not the formula.
+      isValue = element === 'v' || element === 't';
+      if (element === 'c') openCell(attributes);
+      else if (element === 'row') {
+        at = { row: attributes.r ? Number(attributes.r) - 1 : at.row + 1, column: -1 };
+        builder.setRowHeight(at.row, pointsToPixels(Number(attributes.ht)));
+      } else if (element === 'col') setColumns(attributes);
+      else if (element === 'mergeCell') merges.push(...areasOf(attributes.ref));
+      else if (element === 'sheetFormatPr') defaultRowPoints = Number(attributes.defaultRowHeight);
+    },
+    text(more) {
+      if (isValue) text += more;
+    },
+    close(element) {
+      isValue = false;
+      if (element === 'c') closeCell();
+    },
+  });
+  return builder.build({ id, name, merges, defaultRowPoints });
+
+  function openCell(attributes: XmlAttributes): void {
+    cell = attributes;
+    text = '';
+    at = positionOf(attributes.r) ?? { row: at.row, column: at.column + 1 };
+  }
+
+  function closeCell(): void {
+    const format = formats[Number(cell.s ?? 0)];
+    const value = text === '' ? undefined : valueIn(cell.t, text, format?.isDate);
+    const style = typeof value === 'number' ? format?.ofNumbers : format?.ofTexts;
+    // Of an empty cell only its fill and borders can be seen.
+    if (value !== undefined || style?.bg || style?.bd) builder.addCell(at.row, at.column, value, style);
+  }
+
+  function valueIn(type: string | undefined, written: string, isDate = false): CellValue | undefined {
+    if (type === 's') return strings[Number(written)];
+    if (type === 'str' || type === 'inlineStr') return unescapeControls(written);
+    if (type === 'b') return written === '1' || written === 'true';
+    if (type === 'd') return dateText(new Date(written));
+    const number = Number(written);
+    if (type === 'e' || Number.isNaN(number)) return written;
+    return isDate ? dateText(dateOf(number)) : number;
+  }
+
+  function dateOf(days: number): Date {
+    return new Date(Date.UTC(1899, 11, 30) + Math.round((days + (is1904 ? DAYS_TO_1904 : 0)) * DAY_MS));
+  }
+
+  function setColumns({ min, max, width }: XmlAttributes): void {
+    const last = Math.min(Number(max), LAST_COLUMN + 1);
+    for (let column = Number(min); column <= last; column++)
+      builder.setColumnWidth(column - 1, charactersToPixels(Number(width)));
+  }
+}
+
+/** "B2:C4", or nothing when that cannot be read. */
+function areasOf(range = ''): CellArea[] {
+  const [start, end] = range.split(':').map(positionOf);
+  if (!start || !end) return [];
+  return [{ startRow: start.row, startColumn: start.column, endRow: end.row, endColumn: end.column }];
+}
+
+function positionOf(address = ''): Position | undefined {
+  let column = 0;
+  let i = 0;
+  for (let code = address.charCodeAt(0); code >= 65 && code <= 90; code = address.charCodeAt(++i))
+    column = column * 26 + code - 64;
+  const row = Number(address.slice(i));
+  return column > 0 && row > 0 ? { row: row - 1, column: column - 1 } : undefined;
+}
