@@ -1,0 +1,39 @@
+import { type Extensions, getSchema } from '@tiptap/core';
+import { HardBreak } from '@tiptap/extension-hard-break';
+import { Image } from '@tiptap/extension-image';
+import { TaskItem, TaskList } from '@tiptap/extension-list';
+import StarterKit from '@tiptap/starter-kit';
+import { canvasSearch } from '../find/search-plugin.ts';
+import { canvasTabShortcut, tableSelectAllShortcut, undoRedoNoScroll } from './keyboard.ts';
+import { canvasNidAttributes } from './node-ids.ts';
+import { tableClipboardStyle } from './table-clipboard.ts';
+import { canvasTable, canvasTableCell, canvasTableHeader, canvasTableRow } from './table-nodes.ts';
+
+/** All that a canvas can hold. Of several that want a key the first is asked first. */
+export const canvasExtensions: Extensions = [
+  StarterKit.configure({
+    codeBlock: { enableTabIndentation: true, tabSize: 2 },
+    link: { openOnClick: false },
+    underline: false,
+    hardBreak: false,
+    undoRedo: false,
+  }),
+  undoRedoNoScroll,
+  HardBreak,
+  canvasNidAttributes,
+  canvasSearch,
+  // Within a line, so that cells and list items can hold pictures.
+  Image.configure({ inline: true }),
+  TaskList,
+  TaskItem.configure({ nested: true }),
+  canvasTable,
+  canvasTableRow,
+  canvasTableHeader,
+  canvasTableCell,
+  tableClipboardStyle,
+  tableSelectAllShortcut,
+  canvasTabShortcut,
+];
+
+/** For documents without an editor. */
+export const canvasSchema = getSchema(canvasExtensions);

@@ -1,0 +1,133 @@
+import type { Editor } from '@tiptap/core';
+import { DOMParser, DOMSerializer, Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model';
+import { EditorState } from '@tiptap/pm/state';
+import { fixTables } from '@tiptap/pm/tables';
+import { setCellStyleValue } from './cell-style.ts';
+import { canvasSchema } from './extensions.ts';
+import { flattenCells, isBlock } from './flatten-cells.ts';
+import { readNodeId } from './node-ids.ts';
+import { hideCellStyles } from './table-nodes.ts';
+
+/** What the browser allows a cell to span. */
+const MOST_COLUMNS = 1000;
+
+/** The one form of a canvas: equal documents have equal texts, and it is its own form. */
+export function canonicalizeCanvasHtml(html: string): string {
+  return htmlOf(readDocument(canvasSchema, html));
+}
+
+/** What the editor holds, in the form in which the service stores it. */
+export function canonicalEditorHtml(editor: Editor): string {
+  return htmlOf(editor.state.doc);
+}
+
+/** None when the editor can't hold it. */
+export function parseCanvasHtml(editor: Editor, html: string): Node | null {
+  try {
+    return readDocument(editor.schema, html);
+  } catch {
+    return null;
+  }
+}
+
+export function htmlOf(doc: Node): string {
+  const container = document.implementation.createHTMLDocument('').createElement('div');
+  const blocks = withoutTrailingParagraphs(doc);
+  const options = { document: container.ownerDocument };
+  container.append(DOMSerializer.fromSchema(doc.type.schema).serializeFragment(blocks, options));
+  return container.innerHTML;
+}
+
+export function readDocument(schema: Schema, html: string): Node {
+  const container = parse(html);
+  limitSpans(container);
+  flattenCells(container);
+  foldLineBreaks(container);
+  hideCellStyles(container);
+  const doc = DOMParser.fromSchema(schema).parse(container, { preserveWhitespace: true });
+  return fixedTables(migrateCellFontWeight(doc));
+}
+
+/** Out of reach of the page: nothing in it loads or runs. */
+function parse(html: string): HTMLElement {
+  const text = html.trim() || '<p></p>';
+  return new globalThis.DOMParser().parseFromString(text, 'text/html').body;
+}
+
+function limitSpans(container: HTMLElement): void {
+  for (const cell of container.querySelectorAll<HTMLTableCellElement>('[colspan], [rowspan]')) {
+    const row = cell.closest('tr');
+    const rows = row?.parentElement?.children ?? [];
+    const rowsLeft = rows.length - Array.from(rows).indexOf(row as Element);
+    if (cell.colSpan > 1) cell.setAttribute('colspan', `${Math.min(cell.colSpan, MOST_COLUMNS)}`);
+    else cell.removeAttribute('colspan');
+    if (cell.rowSpan > 1) cell.setAttribute('rowspan', `${Math.min(cell.rowSpan, rowsLeft)}`);
+    else cell.removeAttribute('rowspan');
+  }
+}
+
+/** Line breaks in the markup mean nothing; blanks beside them neither. All other blanks are text. */
+function foldLineBreaks(container: HTMLElement): void {
+  const texts = document.createTreeWalker(container, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    if (!/[\r\n]/.test(text.data) || text.parentElement?.closest('pre')) continue;
+    const folded = text.data.replace(/[ \t\f]*[\r\n][ \t\f\r\n]*/g, '\n');
+    const start = folded.startsWith('\n') && isAtEdge(text, 'previousSibling') ? 1 : 0;
+    const end = folded.endsWith('\n') && isAtEdge(text, 'nextSibling') ? folded.length - 1 : folded.length;
+    text.data = folded.slice(start, Math.max(start, end)).replaceAll('\n', ' ');
+  }
+}
+
+/** No text stands before it (or after it) in the same line. */
+function isAtEdge(text: globalThis.Node, side: 'previousSibling' | 'nextSibling'): boolean {
+  for (let node: globalThis.Node | null = text; node && !isBlock(node); node = node.parentNode) {
+    const neighbour = node[side];
+    if (neighbour) return isBlock(neighbour) || neighbour.nodeName === 'BR';
+  }
+  return true;
+}
+
+/** The weight of a cell becomes bold text in it: as near to bold as to normal text or nearer. */
+function migrateCellFontWeight(doc: Node): Node {
+  return mapCells(doc, (cell) => {
+    const weight = Number(cell.attrs.canvasCellStyle?.fontWeight);
+    if (!weight) return cell;
+    const bold = cell.type.schema.marks.bold?.create() as Mark;
+    const canvasCellStyle = setCellStyleValue(cell.attrs.canvasCellStyle, 'fontWeight', null);
+    const content = mapTexts(cell.content, (text) =>
+      text.mark(weight >= 600 ? bold.addToSet(text.marks) : bold.type.removeFromSet(text.marks)),
+    );
+    return cell.type.create({ ...cell.attrs, canvasCellStyle }, content, cell.marks);
+  });
+}
+
+function mapCells(node: Node, change: (cell: Node) => Node): Node {
+  if (node.type.spec.tableRole?.endsWith('cell')) return change(node);
+  if (node.isTextblock || node.isLeaf) return node;
+  const children = node.children.map((child) => mapCells(child, change));
+  return children.every((child, index) => child === node.child(index))
+    ? node
+    : node.copy(Fragment.from(children));
+}
+
+function mapTexts(content: Fragment, change: (text: Node) => Node): Fragment {
+  return Fragment.from(
+    content.content.map((node) => (node.isText ? change(node) : node.copy(mapTexts(node.content, change)))),
+  );
+}
+
+/** The editor completes rows that lack cells at its first change. Done here, loading a canvas changes nothing. */
+function fixedTables(doc: Node): Node {
+  const fix = fixTables(EditorState.create({ doc }));
+  return fix ? fix.doc : doc;
+}
+
+/** Empty paragraphs at the end come and go with the editor; those that the service knows stay. */
+function withoutTrailingParagraphs(doc: Node): Fragment {
+  const { children } = doc;
+  const last = children.findLastIndex(
+    (block) => block.type.name !== 'paragraph' || block.childCount > 0 || readNodeId(block),
+  );
+  return Fragment.from(children.slice(0, Math.max(last + 1, 1)));
+}

@@ -1,0 +1,83 @@
+import { type Editor, Extension } from '@tiptap/core';
+import { UndoRedo } from '@tiptap/extensions';
+import { redoNoScroll, undoNoScroll } from '@tiptap/pm/history';
+import { TextSelection } from '@tiptap/pm/state';
+import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables';
+
+export const undoRedoNoScroll = UndoRedo.extend({
+  addCommands: () => ({
+    undo:
+      () =>
+      ({ state, dispatch }) =>
+        undoNoScroll(state, dispatch),
+    redo:
+      () =>
+      ({ state, dispatch }) =>
+        redoNoScroll(state, dispatch),
+  }),
+  addKeyboardShortcuts() {
+    const redo = () => this.editor.commands.redo();
+    return { 'Mod-z': () => this.editor.commands.undo(), 'Shift-Mod-z': redo, 'Mod-y': redo };
+  },
+});
+
+/** Pressed again and again it selects the cell, its table and the document. */
+export const tableSelectAllShortcut = Extension.create({
+  name: 'tableSelectAllShortcut',
+  addKeyboardShortcuts: () => ({ 'Mod-a': ({ editor }) => selectMoreOfTable(editor) }),
+});
+
+function selectMoreOfTable({ state, view }: Editor): boolean {
+  const { selection, tr } = state;
+  if (!(selection instanceof CellSelection)) {
+    const cell = cellAround(selection.$from);
+    if (!cell) return false;
+    view.dispatch(tr.setSelection(CellSelection.create(state.doc, cell.pos)));
+    return true;
+  }
+  const table = selection.$anchorCell.node(-1);
+  const start = selection.$anchorCell.start(-1);
+  const { map, width, height } = TableMap.get(table);
+  const all = CellSelection.create(state.doc, start + (map[0] ?? 0), start + (map[width * height - 1] ?? 0));
+  if (all.ranges.length === selection.ranges.length) return false;
+  view.dispatch(tr.setSelection(all).scrollIntoView());
+  return true;
+}
+
+/** Keeps the key in the text where nothing else has a use for it. */
+export const canvasTabShortcut = Extension.create({
+  name: 'canvasTabShortcut',
+  // After every other extension.
+  priority: 1,
+  addKeyboardShortcuts: () => ({
+    Tab({ editor }) {
+      if (isInside(editor, 'codeBlock') || isInside(editor, 'taskItem')) return false;
+      if (isInside(editor, 'listItem')) return editor.commands.sinkListItem('listItem');
+      if (isAtParagraphStart(editor)) editor.commands.insertContent({ type: 'text', text: '    ' });
+      return true;
+    },
+    'Shift-Tab'({ editor }) {
+      if (isInside(editor, 'codeBlock') || isInside(editor, 'taskItem')) return false;
+      if (isInside(editor, 'listItem')) return editor.commands.liftListItem('listItem');
+      return true;
+    },
+  }),
+});
+
+/** The innermost item counts: a list may stand in a task and a task in a list. */
+function isInside(editor: Editor, name: string): boolean {
+  const { $from } = editor.state.selection;
+  for (let depth = $from.depth; depth > 0; depth -= 1) {
+    const { type } = $from.node(depth);
+    if (type.name === name) return true;
+    if (['listItem', 'taskItem'].includes(type.name)) return false;
+  }
+  return false;
+}
+
+function isAtParagraphStart({ state }: Editor): boolean {
+  const { selection } = state;
+  const { $from, empty } = selection;
+  if (!(selection instanceof TextSelection) || !empty || $from.parentOffset > 0) return false;
+  return $from.parent.type.name === 'paragraph' && !cellAround($from);
+}
