@@ -1,7 +1,11 @@
 /** Fails when the work takes longer; what the work does then is its own affair. */
-export async function withinTimeLimit<Result>(work: Promise<Result>, milliseconds: number): Promise<Result> {
+export async function withinTimeLimit<Result>(
+  work: Promise<Result>,
+  milliseconds: number,
+  toError: () => Error = () => new Error(`${milliseconds} ms 안에 끝나지 않음`),
+): Promise<Result> {
   const { promise: timeout, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => reject(new Error(`${milliseconds} ms 안에 끝나지 않음`)), milliseconds);
+  const timer = setTimeout(() => reject(toError()), milliseconds);
   try {
     return await Promise.race([work, timeout]);
   } finally {

@@ -1,5 +1,4 @@
-import { constants } from 'node:fs';
-import { access } from 'node:fs/promises';
+import { userFiles } from '../user-files/user-files.ts';
 import { type FsErrorSummary, summarizeFsError } from './fs-error.ts';
 
 export interface PathReadability {
@@ -11,7 +10,7 @@ export interface PathReadability {
 export async function checkPathReadable(path: string | null): Promise<PathReadability> {
   if (!path) return { status: 'missing_path', readable: false, error: null };
   try {
-    await access(path, constants.R_OK);
+    await userFiles.checkReadable(path);
     return { status: 'readable', readable: true, error: null };
   } catch (error) {
     const summary = summarizeFsError(error);

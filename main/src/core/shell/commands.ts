@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { app, Notification, shell, type WebContents } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -7,6 +6,7 @@ import type { ConversationNotification } from '#shared/ipc/namespaces/app.ts';
 import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { withoutQuery } from '../protocol/without-query.ts';
+import { userFiles } from '../user-files/user-files.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 import { ConversationNotifications } from './conversation-notifications.ts';
 import type { FolderSelectDialog } from './folder-select-dialog.ts';
@@ -128,12 +128,12 @@ export class AppShellCommands {
 
 /** Answers the reason of a failure, or an empty text. The system would start a program given as path. */
 async function openFolder(folderPath: string): Promise<string> {
-  const stats = await stat(folderPath).catch(() => null);
-  const isFolder = stats?.isDirectory() && !(await isMacApplication(folderPath));
+  const status = await userFiles.stat(folderPath).catch(() => null);
+  const isFolder = status?.kind === 'folder' && !(await isMacApplication(folderPath));
   return isFolder ? shell.openPath(folderPath) : 'Not a folder';
 }
 
 /** On macOS a program is a folder as well, and starts under the name of any link to it. */
 async function isMacApplication(folderPath: string): Promise<boolean> {
-  return process.platform === 'darwin' && /\.app$/i.test(await realpath(folderPath));
+  return process.platform === 'darwin' && /\.app$/i.test(await userFiles.realpath(folderPath));
 }

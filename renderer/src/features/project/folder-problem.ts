@@ -7,4 +7,5 @@ export const folderProblems = {
     title: 'errors:folderPermissionDenied',
     description: 'errors:folderPermissionDeniedDescription',
   },
+  silent: { title: 'errors:folderSilentTitle', description: 'errors:folderSilentDescription' },
 } as const satisfies Record<Exclude<FolderState, 'readable'>, object>;

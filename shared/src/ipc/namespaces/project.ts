@@ -13,8 +13,8 @@ export interface NewFolderProjectResult {
 export type DroppedFolderValidation =
   { valid: true; folderPath: string } | { valid: false; reason: 'unsupportedOrPermission' | 'notFolder' };
 
-/** "missing" also stands for a folder whose drive is not there. */
-export type FolderState = 'readable' | 'unreadable' | 'missing';
+/** "missing" also stands for a folder whose drive is not there, "silent" for one whose drive doesn't answer. */
+export type FolderState = 'readable' | 'unreadable' | 'missing' | 'silent';
 
 /** One project made of links to several folders. */
 export interface IntegratedProjectListing {

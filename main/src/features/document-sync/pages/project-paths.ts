@@ -1,4 +1,3 @@
-import { readdir, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   FindProjectPathsInput,
@@ -7,6 +6,7 @@ import type {
   ProjectPathPage,
 } from '#shared/ipc/namespaces/doc-sync.ts';
 import { isWithin } from '../../../core/paths/is-within.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 import { resolveRootLinks } from './root-links.ts';
 
 const DEFAULT_LIMIT = 100;
@@ -29,7 +29,7 @@ export async function findProjectPaths(
   const wanted = query.trim().toLowerCase();
   if (wanted === '') throw new Error('검색어가 필요합니다.');
   const page = { skip: parsePageCursor(cursor), limit: parsePageLimit(limit) };
-  const root = await realpath(projectPath);
+  const root = await userFiles.realpath(projectPath);
   const matches = async function* () {
     for await (const entry of walk(root, '', Infinity, await resolveSources(root))) {
       if ((kind ?? entry.kind) === entry.kind && entry.path.toLowerCase().includes(wanted)) yield entry;
@@ -45,7 +45,7 @@ export async function listProjectFolder(
   const relativePath = normalizeProjectRelativePath(path);
   const page = { skip: parsePageCursor(cursor), limit: parsePageLimit(limit) };
   const levels = parseListDepth(depth);
-  const root = await realpath(projectPath);
+  const root = await userFiles.realpath(projectPath);
   const sources = await resolveSources(root);
   const folder = await resolveProjectFolder(root, relativePath, sources);
   return toProjectPathPage(walk(folder, relativePath, levels, folder === root ? sources : undefined), page);
@@ -61,14 +61,15 @@ async function* walk(
   depth: number,
   links: ReadonlyMap<string, string> = new Map(),
 ): AsyncGenerator<ProjectPath> {
-  const entries = await readdir(folder, { withFileTypes: true });
+  const entries = await userFiles.readFolder(folder);
   for (const entry of entries.sort((a, b) => compare(a.name, b.name))) {
     const path = prefix ? `${prefix}/${entry.name}` : entry.name;
-    const subfolder = links.get(entry.name) ?? (entry.isDirectory() ? join(folder, entry.name) : undefined);
+    const subfolder =
+      links.get(entry.name) ?? (entry.kind === 'folder' ? join(folder, entry.name) : undefined);
     if (subfolder !== undefined) {
       yield { path, kind: 'folder' };
       if (depth > 1) yield* walk(subfolder, path, depth - 1);
-    } else if (entry.isFile()) yield { path, kind: 'file' };
+    } else if (entry.kind === 'file') yield { path, kind: 'file' };
   }
 }
 
@@ -76,7 +77,7 @@ async function* walk(
 async function resolveSources(root: string): Promise<Map<string, string>> {
   const links = await resolveRootLinks(root);
   for (const [name, target] of links) {
-    if (isWithin(target, root) || !(await stat(target)).isDirectory()) links.delete(name);
+    if (isWithin(target, root) || (await userFiles.stat(target)).kind !== 'folder') links.delete(name);
   }
   return links;
 }
@@ -86,11 +87,11 @@ async function resolveProjectFolder(
   relativePath: string,
   sources: ReadonlyMap<string, string>,
 ): Promise<string> {
-  const folder = await realpath(join(root, relativePath));
+  const folder = await userFiles.realpath(join(root, relativePath));
   if (![root, ...sources.values()].some((source) => isWithin(source, folder))) {
     throw new Error('프로젝트 외부 경로에는 접근할 수 없습니다.');
   }
-  if (!(await stat(folder)).isDirectory()) throw new Error('폴더 경로가 아닙니다.');
+  if ((await userFiles.stat(folder)).kind !== 'folder') throw new Error('폴더 경로가 아닙니다.');
   return folder;
 }
 

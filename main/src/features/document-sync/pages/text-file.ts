@@ -1,23 +1,23 @@
-import { readFile, realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { isWithin } from '../../../core/paths/is-within.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 import { resolveRootLinks } from './root-links.ts';
 
 /** The text of a file that lies in the project, or in a folder that the project links to. */
 export async function readProjectTextFile(projectPath: string, path: string): Promise<string> {
-  const root = await realpath(projectPath);
-  const file = await realpath(resolve(root, path));
+  const root = await userFiles.realpath(projectPath);
+  const file = await userFiles.realpath(resolve(root, path));
   const folders = [root, ...(await resolveRootLinks(root)).values()];
   if (!folders.some((folder) => folder !== file && isWithin(folder, file))) {
     throw new Error('Text viewer can only read files inside the project directory');
   }
   // Its tables of letters would delay the start.
   const { decodeText } = await import('#shared/service-api/decode-text.ts');
-  const bytes = await readFile(file);
+  const bytes = await userFiles.readFile(file);
   try {
     return decodeText(bytes);
   } catch {
     // What can be read of it is better than nothing.
-    return bytes.toString('utf8');
+    return Buffer.from(bytes).toString('utf8');
   }
 }

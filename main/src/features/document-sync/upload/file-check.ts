@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { type FileStatus, userFiles } from '../../../core/user-files/user-files.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 
 /** The storage takes no larger file. */
@@ -17,8 +17,8 @@ export class UnsendableFile extends Error {
   }
 }
 
-export async function assertSendable(filePath: string, entry: FolderScanEntry): Promise<Stats> {
-  const current = await stat(filePath).catch((cause) => {
+export async function assertSendable(filePath: string, entry: FolderScanEntry): Promise<FileStatus> {
+  const current = await userFiles.stat(filePath).catch((cause) => {
     throw new UnsendableFile('unreadable', cause);
   });
   const problem = checkFileBeforeUpload(entry, current);

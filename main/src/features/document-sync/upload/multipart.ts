@@ -1,15 +1,15 @@
 import { randomBytes } from 'node:crypto';
-import { open } from 'node:fs/promises';
 import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { AppError } from '#shared/errors/app-error.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 import { isUnchanged, UnsendableFile } from './file-check.ts';
 import { isSuccess } from './storage-errors.ts';
 
-const CHUNK_BYTES = 256 * 1024;
+const CHUNK_BYTES = 1024 * 1024;
 
 /** Idle connections close soon, since the storage closes them without a word. */
 const uploadConnectionPool = new https.Agent({ keepAlive: true, maxFreeSockets: 32, timeout: 5000 });
@@ -117,14 +117,15 @@ async function readOutcome(response: IncomingMessage): Promise<UploadOutcome> {
 async function* readForm({ filePath, fileSize, mtimeMs }: MultipartUpload, { head, tail }: Form) {
   yield head;
   try {
-    await using file = await open(filePath);
-    for (let left = fileSize; left > 0; ) {
-      const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(Math.min(left, CHUNK_BYTES)));
-      if (bytesRead === 0) throw new UnsendableFile('changed');
-      yield buffer.subarray(0, bytesRead);
-      left -= bytesRead;
+    for (let position = 0; position < fileSize; ) {
+      const length = Math.min(fileSize - position, CHUNK_BYTES);
+      const { bytes, status } = await userFiles.readPart(filePath, position, length);
+      if (bytes.length === 0 || !isUnchanged({ size: fileSize, mtimeMs }, status)) {
+        throw new UnsendableFile('changed');
+      }
+      yield bytes;
+      position += bytes.length;
     }
-    if (!isUnchanged({ size: fileSize, mtimeMs }, await file.stat())) throw new UnsendableFile('changed');
   } catch (error) {
     throw error instanceof UnsendableFile ? error : new UnsendableFile('unreadable', error);
   }

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import type { AppError } from '#shared/errors/app-error.ts';
 import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 import type { UploadTicket } from '../server/client.ts';
 import { postMultipartFile, type UploadOutcome } from './multipart.ts';
 import { FileUploader } from './uploader.ts';
@@ -22,6 +23,11 @@ let logged: DiagnosticRecord[];
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
+  // The real one has time limits, which the false clock would let pass.
+  vi.spyOn(userFiles, 'stat').mockImplementation(async (path) => {
+    const { size, mtimeMs, ctimeMs } = await stat(path);
+    return { kind: 'file', size, mtimeMs, ctimeMs, inode: 0n, volumeId: 0n };
+  });
   logged = [];
   vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => void logged.push(record));
   basePath = await mkdtemp(join(tmpdir(), 'torvan-uploader-'));

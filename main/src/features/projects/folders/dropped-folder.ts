@@ -1,9 +1,8 @@
-import { lstat } from 'node:fs/promises';
 import type { DroppedFolderValidation } from '#shared/ipc/namespaces/project.ts';
 import { logFolderRootAccess } from '../../../core/diagnostics/folder-access.ts';
 import { type FsErrorSummary, summarizeFsError } from '../../../core/diagnostics/fs-error.ts';
 import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
-import { assertReadable } from './assert-readable.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 import { isShortcutFile, isWindowsSystemDir } from './folder-rules.ts';
 
 type Refusal = Extract<DroppedFolderValidation, { valid: false }>;
@@ -31,11 +30,11 @@ export async function validateDroppedFolderPath(folderPath: string): Promise<Dro
   }
   void logFolderRootAccess({ folderPath, source: 'folder_drop' });
   try {
-    const status = await lstat(folderPath);
-    if (status.isSymbolicLink()) return refuse('unsupportedOrPermission', 'symbolic_link');
-    if (!status.isDirectory()) return refuse('notFolder', 'not_directory');
+    const { kind } = await userFiles.lstat(folderPath);
+    if (kind === 'link') return refuse('unsupportedOrPermission', 'symbolic_link');
+    if (kind !== 'folder') return refuse('notFolder', 'not_directory');
     if (isWindowsSystemDir(folderPath)) return refuse('unsupportedOrPermission', 'protected_system_folder');
-    await assertReadable(folderPath);
+    await userFiles.checkListable(folderPath);
   } catch (error) {
     return refuse('unsupportedOrPermission', 'fs_check', {
       fingerprint: 'fs_failed',

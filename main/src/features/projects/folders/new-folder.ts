@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { NewFolderProjectResult } from '#shared/ipc/namespaces/project.ts';
-import { assertReadable } from './assert-readable.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 import { isFolderName } from './folder-rules.ts';
 
 /** Answers with the name as the folder will have it. */
@@ -37,7 +37,7 @@ export async function createNewFolderProject(
   }
   const folderPath = path.join(parentPath, validateNewFolderName(folderName));
   try {
-    await assertReadable(parentPath);
+    await userFiles.checkListable(parentPath);
     await mkdir(folderPath);
   } catch (cause) {
     const exists = (cause as NodeJS.ErrnoException).code === 'EEXIST';

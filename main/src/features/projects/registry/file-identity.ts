@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 
 /** What stays of a folder when it is moved or renamed on its volume. */
 export interface FileIdentity {
@@ -9,10 +9,9 @@ export interface FileIdentity {
 
 /** Fails when there is no such folder. */
 export async function readFileIdentity(folderPath: string): Promise<FileIdentity> {
-  // File numbers on Windows are longer than what a plain number can hold.
-  const stats = await stat(folderPath, { bigint: true });
-  if (!stats.isDirectory()) {
+  const { kind, inode, volumeId } = await userFiles.stat(folderPath);
+  if (kind !== 'folder') {
     throw Object.assign(new Error(`ENOTDIR: not a directory, stat '${folderPath}'`), { code: 'ENOTDIR' });
   }
-  return { inode: stats.ino === 0n ? null : BigInt.asIntN(64, stats.ino), volumeId: String(stats.dev) };
+  return { inode: inode === 0n ? null : BigInt.asIntN(64, inode), volumeId: String(volumeId) };
 }

@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises';
 import { posix, win32 } from 'node:path';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 
 /** A registered folder that has the file number of the one being opened. */
 export interface ProjectRow {
@@ -12,7 +12,7 @@ export interface ProjectRow {
 /** Tells the volume of a path; fails as reading its status does. */
 export type ReadVolumeId = (path: string) => Promise<string>;
 
-const readVolumeId: ReadVolumeId = async (path) => String((await stat(path, { bigint: true })).dev);
+const readVolumeId: ReadVolumeId = async (path) => String((await userFiles.stat(path)).volumeId);
 
 /** File numbers are unique on one volume only, so the row has to come from the folder's own. */
 export async function matchProjectRow<Row extends ProjectRow>(

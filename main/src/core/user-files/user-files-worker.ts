@@ -1,0 +1,130 @@
+import {
+  accessSync,
+  type BigIntStats,
+  closeSync,
+  constants,
+  type Dirent,
+  fstatSync,
+  lstatSync,
+  opendirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  realpathSync,
+  statSync,
+} from 'node:fs';
+import { parentPort } from 'node:worker_threads';
+import { messageOf } from '#shared/errors/describe-error.ts';
+
+export type FileKind = 'file' | 'folder' | 'link' | 'other';
+
+export interface FileStatus {
+  kind: FileKind;
+  size: number;
+  /** With its fraction, as the plain functions of Node.js give it. */
+  mtimeMs: number;
+  ctimeMs: number;
+  /** Longer on Windows than what a plain number can hold. */
+  inode: bigint;
+  volumeId: bigint;
+}
+
+export interface FilePart {
+  bytes: Uint8Array<ArrayBuffer>;
+  /** As it was once these bytes had been read. */
+  status: FileStatus;
+}
+
+export type FileQuestion = [call: keyof FileCalls, ...args: unknown[]];
+
+export interface FileAnswer {
+  result?: unknown;
+  error?: Pick<NodeJS.ErrnoException, 'message' | 'code' | 'syscall' | 'path'>;
+}
+
+export type FileCalls = typeof calls;
+
+const NANOSECONDS_PER_SECOND = 1_000_000_000n;
+
+/** A pipe in place of a file would otherwise hold its reader until somebody writes into it. */
+const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
+
+const calls = {
+  stat: (path: string) => describe(statSync(path, { bigint: true })),
+  lstat: (path: string) => describe(lstatSync(path, { bigint: true })),
+  realpath: (path: string) => realpathSync.native(path),
+  checkReadable: (path: string) => accessSync(path, constants.R_OK),
+
+  /** Fails unless the folder's entries can be listed; a large folder isn't read for it. */
+  checkListable(path: string): void {
+    const folder = opendirSync(path);
+    try {
+      folder.readSync();
+    } finally {
+      folder.closeSync();
+    }
+  },
+
+  readFolder: (path: string) =>
+    readdirSync(path, { withFileTypes: true }).map((entry) => ({ name: entry.name, kind: kindOf(entry) })),
+
+  readFile: (path: string) => withFile(path, (descriptor) => new Uint8Array(readFileSync(descriptor))),
+
+  /** Fewer bytes than asked for, or none, where the file ends sooner. */
+  readPart: (path: string, position: number, length: number): FilePart =>
+    withFile(path, (descriptor) => {
+      const bytes = new Uint8Array(length);
+      const bytesRead = readSync(descriptor, bytes, 0, length, position);
+      return {
+        bytes: bytes.subarray(0, bytesRead),
+        status: describe(fstatSync(descriptor, { bigint: true })),
+      };
+    }),
+};
+
+function withFile<Result>(path: string, work: (descriptor: number) => Result): Result {
+  const descriptor = openSync(path, READ_WITHOUT_WAITING);
+  try {
+    if (!fstatSync(descriptor).isFile()) {
+      throw Object.assign(new Error(`Not a file: ${path}`), { code: 'EINVAL', path });
+    }
+    return work(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+function describe(stats: BigIntStats): FileStatus {
+  return {
+    kind: kindOf(stats),
+    size: Number(stats.size),
+    mtimeMs: toMs(stats.mtimeNs),
+    ctimeMs: toMs(stats.ctimeNs),
+    inode: stats.ino,
+    volumeId: stats.dev,
+  };
+}
+
+/** In two steps, since a plain number can't hold all digits of the whole. */
+function toMs(nanoseconds: bigint): number {
+  const seconds = Number(nanoseconds / NANOSECONDS_PER_SECOND);
+  return seconds * 1000 + Number(nanoseconds % NANOSECONDS_PER_SECOND) / 1e6;
+}
+
+function kindOf(entry: Dirent | BigIntStats): FileKind {
+  if (entry.isFile()) return 'file';
+  if (entry.isDirectory()) return 'folder';
+  return entry.isSymbolicLink() ? 'link' : 'other';
+}
+
+parentPort?.on('message', ([call, ...args]: FileQuestion) => parentPort?.postMessage(answer(call, args)));
+
+function answer(call: keyof FileCalls, args: readonly unknown[]): FileAnswer {
+  try {
+    return { result: (calls[call] as (...args: readonly unknown[]) => unknown)(...args) };
+  } catch (error) {
+    const { code, syscall, path } = error as NodeJS.ErrnoException;
+    return { error: { message: messageOf(error), code, syscall, path } };
+  }
+}

@@ -1,0 +1,67 @@
+import { Worker } from 'node:worker_threads';
+import { pause } from '../async/pause.ts';
+import { Semaphore } from '../async/semaphore.ts';
+import { withinTimeLimit } from '../async/within-time-limit.ts';
+import { AnsweringThreads } from '../threads/answering-threads.ts';
+import type { FileAnswer, FileCalls, FileQuestion } from './user-files-worker.ts';
+
+export type { FileKind, FilePart, FileStatus } from './user-files-worker.ts';
+
+const IDLE_TIME_MS = 30_000;
+/** A drive may first have to wake up, or to be asked over a slow line. */
+const TIME_LIMIT_MS = 30_000;
+const CALLS_AT_ONCE = 4;
+/** A call that takes longer waits for its drive, and keeps nobody else waiting. */
+const MAX_HOLD_MS = 500;
+
+const threads = new AnsweringThreads<FileQuestion, FileAnswer>({
+  start: () => new Worker(new URL('./user-files-worker.ts', import.meta.url)),
+  idleTimeMs: IDLE_TIME_MS,
+  toExitError: (exitCode) => new Error(`The thread that reads files ended without an answer (${exitCode})`),
+});
+const turns = new Semaphore(CALLS_AT_ONCE);
+const pending = new Map<string, Promise<unknown>>();
+
+/** The drive has said nothing in time: the file may be there, or not. */
+export class NoAnswer extends Error {
+  /** As systems call it that notice it themselves. */
+  readonly code = 'ETIMEDOUT';
+}
+
+/**
+ * Reads the user's files and folders. These may lie on a drive that has stopped answering, and each call to it
+ * holds its thread for as long as that lasts. Node.js has four threads for all files, names and archives of the
+ * process; so these calls have their own, and an equal one joins the one that is still waiting.
+ */
+export const userFiles = {
+  stat: bind('stat'),
+  lstat: bind('lstat'),
+  realpath: bind('realpath'),
+  checkReadable: bind('checkReadable'),
+  checkListable: bind('checkListable'),
+  readFolder: bind('readFolder'),
+  readFile: bind('readFile'),
+  readPart: bind('readPart'),
+};
+
+function bind<Call extends keyof FileCalls>(call: Call) {
+  return async (...args: Parameters<FileCalls[Call]>): Promise<ReturnType<FileCalls[Call]>> => {
+    const question: FileQuestion = [call, ...args];
+    const key = JSON.stringify(question);
+    const answer = pending.get(key) ?? ask(question).finally(() => pending.delete(key));
+    pending.set(key, answer);
+    const noAnswer = () => new NoAnswer(`No answer from the drive of ${args[0]}`);
+    return (await withinTimeLimit(answer, TIME_LIMIT_MS, noAnswer)) as ReturnType<FileCalls[Call]>;
+  };
+}
+
+async function ask(question: FileQuestion): Promise<unknown> {
+  const turn = await turns.acquire();
+  const answer = threads.ask(question);
+  void Promise.race([answer, pause(MAX_HOLD_MS)])
+    .catch(() => {})
+    .finally(() => turn[Symbol.dispose]());
+  const { result, error } = await answer;
+  if (error) throw Object.assign(new Error(error.message), error);
+  return result;
+}
