@@ -22,12 +22,13 @@ const SWITCHES = [
   // Printing would wait for a preview that windows without an address cannot show.
   '--disable-print-preview',
   '--remote-debugging-pipe',
-  '--no-startup-window',
   '--no-first-run',
   '--no-default-browser-check',
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-default-apps',
+  // While a dialog keeps the main process, a page may wait for it as long as the person takes.
+  '--disable-hang-monitor',
   `--disable-features=${UNUSED_FEATURES}`,
   '--disable-popup-blocking',
   '--disable-search-engine-choice-screen',
@@ -42,6 +43,8 @@ interface ChromiumOptions {
   executable: string;
   profileFolder: string;
   headless: boolean;
+  /** On a display a first window can come with the browser, sooner than a further one. */
+  opensWindow?: boolean;
   switches: readonly string[];
 }
 
@@ -74,8 +77,10 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
   private constructor(options: ChromiumOptions) {
     super();
     this.#options = options;
+    const first = options.opensWindow ? this.#awaitPage() : undefined;
+    this.#firstPage = first?.page;
     this.#process = this.#spawn(
-      [...SWITCHES, ...options.switches],
+      [...SWITCHES, first ? `--app=${first.url}` : '--no-startup-window', ...options.switches],
       ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     );
     const [, , , output, input] = this.#process.stdio;
@@ -122,16 +127,21 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
   }
 
   async #createPage(browserContextId?: string): Promise<Page> {
+    const hasTabs = this.#options.headless || browserContextId !== undefined;
+    const { url, page } = this.#awaitPage(hasTabs);
+    if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });
+    // Only a second launch opens windows without tabs and address bar; it hands over to the running browser.
+    else this.#spawn([`--app=${url}`], 'ignore').once('error', () => {});
+    return page;
+  }
+
+  #awaitPage(hasTabs = false): { url: string; page: Promise<Page> } {
     this.#createdPages += 1;
-    const hasTabs = this.#options.headless || browserContextId;
     // The number tells pages apart that open at the same time.
     const url = hasTabs ? `about:blank#${this.#createdPages}` : `data:text/html;${this.#createdPages},`;
     const { promise, resolve } = Promise.withResolvers<Page>();
     this.#awaitedPages.set(url, resolve);
-    if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });
-    // Only a second launch opens windows without tabs and address bar; it hands over to the running browser.
-    else this.#spawn([`--app=${url}`], 'ignore').once('error', () => {});
-    return promise;
+    return { url, page: promise };
   }
 
   /** Answers with the browser's complaint if it ends instead of starting. */

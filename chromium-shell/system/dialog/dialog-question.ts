@@ -1,3 +1,5 @@
+import type { FileFilter, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from 'electron';
+
 export interface DialogQuestion {
   kind: 'message' | 'open' | 'save' | 'error';
   title: string;
@@ -5,6 +7,16 @@ export interface DialogQuestion {
   detail: string;
   buttons: string[];
   defaultPath: string;
+  type?: MessageBoxOptions['type'];
+  defaultId?: number;
+  checkboxLabel?: string;
+  checkboxChecked?: boolean;
+  buttonLabel?: string;
+  filters?: FileFilter[];
+  properties?: (
+    | NonNullable<OpenDialogOptions['properties']>[number]
+    | NonNullable<SaveDialogOptions['properties']>[number]
+  )[];
 }
 
 /** `button` is the label of a message box's button, `paths` what is chosen in a file dialog. */

@@ -9,63 +9,92 @@ import type {
   SaveDialogReturnValue,
   SaveDialogSyncOptions,
 } from 'electron';
-import { requireReady } from '../../environment/readiness.ts';
+import { isHeadless } from '../../browser/running-browser.ts';
+import { readiness, requireReady } from '../../environment/readiness.ts';
+import { askInWindow, askInWindowSync } from './ask-in-window.ts';
 import { askOnConsole } from './ask-on-console.ts';
 import type { DialogAnswer, DialogQuestion } from './dialog-question.ts';
 
 type WithWindow<Options> = [options: Options] | [window: unknown, options: Options];
+type Ask = (question: DialogQuestion, signal?: AbortSignal) => Promise<DialogAnswer>;
 
-export const dialog = createDialog((question) => {
-  if (question.kind !== 'error') requireReady('dialog module can only be used after app is ready');
-  return askOnConsole(question);
-});
+export const dialog = createDialog(
+  (question) => (hasWindow(question) ? askInWindowSync(question) : askOnConsole(question)),
+  async (question, signal) => (hasWindow(question) ? askInWindow(question, signal) : askOnConsole(question)),
+);
 
-/** Dialogs that nobody draws: each is a question to `ask`, and cancelled where that has no answer. */
-export function createDialog(ask: (question: DialogQuestion) => DialogAnswer) {
-  function show(kind: DialogQuestion['kind'], options: Partial<DialogQuestion>): DialogAnswer {
-    const { title = '', message = '', detail = '', buttons = [], defaultPath = '' } = options;
-    return ask({ kind, title, message, detail, buttons, defaultPath });
-  }
+/** Errors may come before the application is ready. On Linux Electron shows no window for these. */
+function hasWindow({ kind }: DialogQuestion): boolean {
+  if (kind === 'error') return readiness.isReady && !isHeadless();
+  requireReady('dialog module can only be used after app is ready');
+  return !isHeadless();
+}
 
-  function showMessageBox(options: MessageBoxOptions): MessageBoxReturnValue {
-    const { buttons = ['OK'], cancelId = cancelButtonOf(buttons), checkboxChecked = false } = options;
-    const answer = show('message', { ...options, buttons });
-    const response = buttons.indexOf(answer.button ?? '');
-    return {
-      response: response === -1 ? cancelId : response,
-      checkboxChecked: answer.checkboxChecked ?? checkboxChecked,
-    };
-  }
-
+/** What `askSync` does not answer is cancelled. Without an `ask` of their own, the others are answered by it, too. */
+export function createDialog(
+  askSync: (question: DialogQuestion) => DialogAnswer,
+  ask: Ask = async (question) => askSync(question),
+) {
   return {
-    showMessageBoxSync: (...args: WithWindow<MessageBoxSyncOptions>): number =>
-      showMessageBox(optionsOf(args)).response,
+    showMessageBoxSync(...args: WithWindow<MessageBoxSyncOptions>): number {
+      const options = optionsOf(args);
+      return toMessageBoxValue(options, askSync(messageQuestion(options))).response;
+    },
 
-    showMessageBox: async (...args: WithWindow<MessageBoxOptions>): Promise<MessageBoxReturnValue> =>
-      showMessageBox(optionsOf(args)),
+    async showMessageBox(...args: WithWindow<MessageBoxOptions>): Promise<MessageBoxReturnValue> {
+      const options = optionsOf(args);
+      return toMessageBoxValue(options, await ask(messageQuestion(options), options.signal));
+    },
 
     showOpenDialogSync(...args: WithWindow<OpenDialogSyncOptions>): string[] | undefined {
-      const { paths } = show('open', optionsOf(args));
+      const { paths } = askSync(toQuestion('open', optionsOf(args)));
       return paths?.length ? paths : undefined;
     },
 
     async showOpenDialog(...args: WithWindow<OpenDialogOptions>): Promise<OpenDialogReturnValue> {
-      const { paths = [] } = show('open', optionsOf(args));
+      const { paths = [] } = await ask(toQuestion('open', optionsOf(args)));
       return { canceled: paths.length === 0, filePaths: paths };
     },
 
     showSaveDialogSync: (...args: WithWindow<SaveDialogSyncOptions>): string =>
-      show('save', optionsOf(args)).paths?.[0] ?? '',
+      askSync(toQuestion('save', optionsOf(args))).paths?.[0] ?? '',
 
     async showSaveDialog(...args: WithWindow<SaveDialogOptions>): Promise<SaveDialogReturnValue> {
-      const [filePath = ''] = show('save', optionsOf(args)).paths ?? [];
+      const [filePath = ''] = (await ask(toQuestion('save', optionsOf(args)))).paths ?? [];
       return { canceled: filePath === '', filePath };
     },
 
     showErrorBox(title: string, content: string): void {
       console.error(`${title}\n${content}`);
-      show('error', { title, message: content });
+      askSync(toQuestion('error', { title, message: content }));
     },
+  };
+}
+
+function toQuestion(
+  kind: DialogQuestion['kind'],
+  {
+    title = '',
+    message = '',
+    detail = '',
+    buttons = [],
+    defaultPath = '',
+    ...others
+  }: Partial<DialogQuestion>,
+): DialogQuestion {
+  return { ...others, kind, title, message, detail, buttons, defaultPath };
+}
+
+function messageQuestion({ icon: _icon, signal: _signal, ...options }: MessageBoxOptions): DialogQuestion {
+  return toQuestion('message', { ...options, buttons: options.buttons ?? ['OK'] });
+}
+
+function toMessageBoxValue(options: MessageBoxOptions, answer: DialogAnswer): MessageBoxReturnValue {
+  const { buttons = ['OK'], cancelId = cancelButtonOf(buttons), checkboxChecked = false } = options;
+  const response = buttons.indexOf(answer.button ?? '');
+  return {
+    response: response === -1 ? cancelId : response,
+    checkboxChecked: answer.checkboxChecked ?? checkboxChecked,
   };
 }
 

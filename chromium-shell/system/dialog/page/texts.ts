@@ -1,0 +1,61 @@
+const english = {
+  cancel: 'Cancel',
+  ok: 'OK',
+  open: 'Open',
+  save: 'Save',
+  replace: 'Replace',
+  create: 'Create',
+  places: 'Places',
+  home: 'Home',
+  desktop: 'Desktop',
+  documents: 'Documents',
+  downloads: 'Downloads',
+  computer: 'Computer',
+  parent: 'Parent folder',
+  folder: 'Folder',
+  content: 'Content of the folder',
+  fileName: 'File name',
+  fileType: 'File type',
+  newFolder: 'New folder',
+  newFolderName: 'Name of the new folder',
+  empty: 'This folder is empty.',
+  missing: 'This folder does not exist.',
+  forbidden: 'You have no access to this folder.',
+  exists: 'There is something of this name already.',
+  other: 'This cannot be read.',
+  replaceQuestion: 'A file of this name exists. Replace it?',
+};
+
+export type Texts = typeof english;
+
+const korean: Texts = {
+  cancel: '취소',
+  ok: '확인',
+  open: '열기',
+  save: '저장',
+  replace: '바꾸기',
+  create: '만들기',
+  places: '위치',
+  home: '홈',
+  desktop: '바탕화면',
+  documents: '문서',
+  downloads: '다운로드',
+  computer: '컴퓨터',
+  parent: '상위 폴더',
+  folder: '폴더',
+  content: '폴더 내용',
+  fileName: '파일 이름',
+  fileType: '파일 형식',
+  newFolder: '새 폴더',
+  newFolderName: '새 폴더 이름',
+  empty: '빈 폴더입니다.',
+  missing: '폴더가 존재하지 않습니다.',
+  forbidden: '이 폴더에 접근할 권한이 없습니다.',
+  exists: '같은 이름이 이미 있습니다.',
+  other: '읽을 수 없습니다.',
+  replaceQuestion: '같은 이름의 파일이 있습니다. 바꾸시겠습니까?',
+};
+
+export function textsOf(language: string): Texts {
+  return language.startsWith('ko') ? korean : english;
+}
