@@ -11,7 +11,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-const origin = 'http://127.0.0.1:5555';
+const origin = 'app://local';
 
 test('pages of another origin may call with cookies, and read refusals too', async () => {
   const preflight = await fetch(`${service.address}/users/me`, {
@@ -40,6 +40,9 @@ test('pages of another origin may call with cookies, and read refusals too', asy
 test.each([
   ['app://local', undefined, 200],
   [undefined, 'localhost', 200],
+  ['http://localhost:759', undefined, 200],
+  ['http://127.0.0.1:8080', '127.0.0.1:8080', 200],
+  ['http://localhost:8080', undefined, 403],
   ['https://elsewhere.example', undefined, 403],
   ['http://127.0.0.1.elsewhere.example:80', undefined, 403],
   ['null', undefined, 403],
@@ -50,7 +53,7 @@ test.each([
     headers: {
       'Content-Type': 'application/x-www-form-urlencoded',
       ...(origin && { Origin: origin }),
-      ...(host && { Host: `${host}:80` }),
+      ...(host && { Host: host }),
     },
   });
   const [response] = await once(call.end(`email=${service.account.email}`), 'response');

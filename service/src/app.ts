@@ -1,4 +1,5 @@
 import { Hono } from 'hono';
+import { compress } from 'hono/compress';
 import { cors } from 'hono/cors';
 import { HTTPException } from 'hono/http-exception';
 import type { Failure } from '#shared/service-api/answers.ts';
@@ -107,6 +108,8 @@ export function createApp(parts: AppParts): Hono {
       maxAge: 600,
     }),
   );
+  // The list of a large folder's documents takes megabytes.
+  app.use(compress({ contentTypeFilter: /^application\/json/ }));
   if (parts.isDevelopment) {
     app.use(troubles.middleware);
     app.route('/', googleRoutes(parts));

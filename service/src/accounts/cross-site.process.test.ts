@@ -8,9 +8,17 @@ import { expect, test } from 'vitest';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { startTestService } from '../testing/start-service.ts';
 
+/** Where Chromium without Electron shows the application's pages. */
+const PAGE_ADDRESS = 'localhost:759';
+
 test('a page of another site signs in, stays signed in and signs out', async () => {
   await using cleanup = new AsyncDisposableStack();
   const service = cleanup.adopt(await startTestService(), (started) => started.stop());
+  const pages = createServer((_, response) => response.setHeader('Content-Type', 'text/html').end('<p></p>'));
+  await once(pages.listen(0, '127.0.0.1'), 'listening');
+  const { port } = pages.address() as AddressInfo;
+  cleanup.defer(() => void pages.close().closeAllConnections());
+
   // Some builds of Chromium keep cookies from other sites by default, which the application's browser never does.
   const profile = join(service.folder, 'browser');
   await mkdir(join(profile, 'Default'), { recursive: true });
@@ -18,16 +26,12 @@ test('a page of another site signs in, stays signed in and signs out', async () 
   const browser = cleanup.adopt(
     await chromium.launchPersistentContext(profile, {
       executablePath: ensureChromium(),
-      args: ['--no-sandbox'],
+      args: ['--no-sandbox', `--host-resolver-rules=MAP ${PAGE_ADDRESS} 127.0.0.1:${port}`],
     }),
     (opened) => opened.close(),
   );
-  const pages = createServer((_, response) => response.setHeader('Content-Type', 'text/html').end('<p></p>'));
-  await once(pages.listen(0, 'localhost'), 'listening');
-  cleanup.defer(() => void pages.close().closeAllConnections());
-
   const page = await browser.newPage();
-  await page.goto(`http://localhost:${(pages.address() as AddressInfo).port}`);
+  await page.goto(`http://${PAGE_ADDRESS}`);
   const call = (method: string, path: string, body?: object) =>
     page.evaluate(async ([url, init]) => (await fetch(url, { ...init, credentials: 'include' })).status, [
       service.address + path,

@@ -119,6 +119,8 @@ async function carryOut(
     case 'ticket_without_address': {
       await next();
       const [first, ...others] = UploadTicketsAnswer.parse(await c.res.json()).results;
+      // The new answer takes over the headers of the old one.
+      c.res.headers.delete('Content-Length');
       c.res = Response.json({ results: [...(first ? spoil(first, effect) : []), ...others] });
       return undefined;
     }

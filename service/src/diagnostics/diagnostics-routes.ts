@@ -1,5 +1,6 @@
 import { createWriteStream } from 'node:fs';
 import { join } from 'node:path';
+import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { HttpBindings } from '@hono/node-server';
 import { Hono } from 'hono';
@@ -31,7 +32,7 @@ interface Needs {
   address: string;
 }
 
-const TargetContent = z.object({ key: z.string() });
+const TargetContent = z.object({ key: z.string(), bytes: z.number() });
 const FILE_NAME = /^\w[\w.-]*$/;
 
 export function diagnosticsRoutes({ sessions, diagnostics, files, tokens, settings, address }: Needs) {
@@ -46,9 +47,9 @@ export function diagnosticsRoutes({ sessions, diagnostics, files, tokens, settin
         throw new HTTPException(422, { message: 'Not a plain file name' });
       }
       const uploadPrefix = diagnostics.announce(c.var.accountId, request);
-      const targets = request.files.map(async ({ name: fileName }) => {
+      const targets = request.files.map(async ({ name: fileName, bytes }) => {
         const key = `${uploadPrefix}/${fileName}`;
-        const token = await tokens.issue('diagnostics', { key }, settings.uploadTicketSeconds);
+        const token = await tokens.issue('diagnostics', { key, bytes }, settings.uploadTicketSeconds);
         return { fileName, objectKey: key, uploadUrl: `${address}/storage/diagnostics?token=${token}` };
       });
       return reply(c, PresignAnswer, { uploadPrefix, targets: await Promise.all(targets) });
@@ -59,7 +60,8 @@ export function diagnosticsRoutes({ sessions, diagnostics, files, tokens, settin
       if (!target) throw new HTTPException(403, { message: 'This address has expired' });
       await using work = await files.workFolder();
       const path = join(work.path, 'upload');
-      await pipeline(c.env.incoming, createWriteStream(path));
+      const sentBytes = await saveBeginning(c.env.incoming, path, target.bytes);
+      if (sentBytes > target.bytes) throw new HTTPException(413, { message: 'Larger than announced' });
       await files.keep(path, files.diagnostics(target.key));
       return replyEmpty(c);
     })
@@ -68,4 +70,18 @@ export function diagnosticsRoutes({ sessions, diagnostics, files, tokens, settin
       const error = await diagnostics.complete(c.var.accountId, await readBody(c, CompleteUploadRequest));
       return reply(c, CompleteUploadAnswer, { ok: error === undefined, error });
     });
+}
+
+/** Writes no more than `limit` bytes to disk, and answers how many there were. */
+async function saveBeginning(content: Readable, path: string, limit: number): Promise<number> {
+  let bytes = 0;
+  // Read to its end all the same, so that the client gets to see the answer.
+  const beginning = async function* (chunks: AsyncIterable<Buffer>) {
+    for await (const chunk of chunks) {
+      bytes += chunk.length;
+      if (bytes <= limit) yield chunk;
+    }
+  };
+  await pipeline(content, beginning, createWriteStream(path));
+  return bytes;
 }

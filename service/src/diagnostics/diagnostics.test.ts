@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -48,4 +49,11 @@ test('files stay in their folder, and their addresses cannot be made up', async 
   expect((await presign([{ name: '../../service.db', bytes: 1 }])).status).toBe(422);
   const { uploadUrl } = (await presign([{ name: 'manifest.json', bytes: 2 }])).body.targets[0];
   expect((await fetch(`${uploadUrl}x`, { method: 'PUT', body: '{}' })).status).toBe(403);
+});
+
+test('a file that is larger than announced is refused, and none of it stays', async () => {
+  const { uploadUrl, objectKey } = (await presign([{ name: 'manifest.json', bytes: 1 }])).body.targets[0];
+  expect((await fetch(uploadUrl, { method: 'PUT', body: 'x'.repeat(1e6) })).status).toBe(413);
+  expect(existsSync(join(service.folder, 'diagnostics', objectKey))).toBe(false);
+  expect((await fetch(uploadUrl, { method: 'PUT', body: 'x' })).status).toBe(200);
 });

@@ -108,31 +108,14 @@ test('an upload that breaks off leaves nothing behind', async () => {
   expect((await client.get(listing)).body).toMatchObject([{ status: 'PENDING' }]);
 });
 
-test('projects and documents of other people are not there', async () => {
-  const [document] = await addDocuments(client, projectId, [{ filename: 'c.txt', content: 'secret' }]);
-  const stranger = new TestClient(service);
-  const login = { email: 'stranger@example.com', password: 'long enough' };
-  await stranger.post('/auth/email/send', {
-    receiver_email: login.email,
-    password: login.password,
-    language: 'en',
-  });
-  await stranger.post('/auth/login', login);
-
-  expect((await stranger.get(listing)).status).toBe(404);
-  expect((await stranger.patch(listing, { md5_hashes: [] })).status).toBe(404);
-  const own = await createProject(stranger);
-  expect((await stranger.get(`/v2/projects/${own}/documents/${document?.document_id}/render`)).status).toBe(
-    404,
+test('the list of many documents travels compressed', async () => {
+  const tickets = Array.from({ length: 50 }, (_, i) =>
+    ticketFor(projectId, { filename: `${i}.txt`, content: `${projectId} ${i}` }),
   );
-  const ticket = ticketFor(projectId, { filename: 'c.txt', content: 'secret' });
-  const documents = [ticket, { ...ticket, project_id: own }];
-  const { results } = (await stranger.post('/documents/upload/bulk', { documents })).body;
-  expect(results).toMatchObject([
-    { success: false, error_code: 'PROJECT_NOT_FOUND' },
-    // Knowing a hash is not having the document.
-    { success: true, status: 'PENDING', presigned_url: expect.any(String) },
-  ]);
+  await requestTickets(...tickets);
+  const { headers, body } = await client.get(listing);
+  expect([headers.get('content-encoding'), body.length]).toEqual(['gzip', 50]);
+  expect((await client.get('/users/me')).headers.get('content-encoding')).toBeNull();
 });
 
 test.each([

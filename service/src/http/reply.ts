@@ -8,7 +8,10 @@ export function reply<Schema extends z.ZodType>(
   schema: Schema,
   value: z.input<Schema>,
 ): Response {
-  return c.json(schema.parse(value));
+  const text = JSON.stringify(schema.parse(value));
+  // Short answers are not worth compressing, which only their length tells.
+  const headers = { 'Content-Type': 'application/json', 'Content-Length': `${Buffer.byteLength(text)}` };
+  return c.body(text, { headers });
 }
 
 export function replyEmpty(c: Context): Response {
