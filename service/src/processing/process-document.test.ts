@@ -161,6 +161,16 @@ test.each([
     ['Rent', 'It is 800.'],
   ],
   [
+    'orders.xls',
+    '<html><body><table><tr><th>Item</th><th>Price</th></tr><tr><td>Pump</td><td>0300</td></tr></table>',
+    ['Sheet1', 'Item: Price', 'Pump: 0300'],
+  ],
+  [
+    'stock.xls',
+    'Item\tShelf\tPieces\nTray\tB2\t14',
+    ['Sheet1', 'Item, Shelf, Pieces', 'Item: Tray, Shelf: B2, Pieces: 14'],
+  ],
+  [
     'parts.json',
     '{"parts":[{"name":"Pump","price":30,"old":true},{"name":"Valve","price":12}],"owner":{"city":"Busan"}}',
     [
@@ -179,6 +189,15 @@ test.each([
   ],
 ])('%s is read as people see it', async (filename, content, texts) => {
   expect((await readFile(filename, content)).map(({ text }) => text)).toEqual(texts);
+});
+
+test.each([
+  ['계약서.pdf', '계약/사무실 임대차 계약서.docx', '보증금은 8천만 원'],
+  ['규칙.docx', '인사/취업규칙.pdf', '정년은 만 62세로 한다'],
+  ['faq.doc', '제품/자주 묻는 질문.html', '받은 날부터 14일 안에는'],
+])('%s is read though it is something else', async (filename, sample, text) => {
+  const passages = await readFile(filename, readFileSync(join(samples, sample)));
+  expect(passages.map((passage) => passage.text).join()).toContain(text);
 });
 
 test('an old word processor document is read', async () => {

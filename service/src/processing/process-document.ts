@@ -12,8 +12,9 @@ import { readImage } from './readers/image.ts';
 import { readMarkdown } from './readers/markdown.ts';
 import { readPdf } from './readers/pdf.ts';
 import { readPlainText } from './readers/plain-text.ts';
-import { readSeparatedText, readWorkbook } from './readers/spreadsheet.ts';
-import { readWebPage } from './readers/web-page.ts';
+import { readSpreadsheet } from './readers/spreadsheet.ts';
+import { readWebBlocks, readWebPage } from './readers/web-page.ts';
+import { recognizeKind } from './recognize-kind.ts';
 import type { DocumentFile, Passage, ProcessedDocument } from './types.ts';
 import { type Layout, typesetPdf } from './typeset-pdf.ts';
 
@@ -22,13 +23,13 @@ const MAX_TEXT_BYTES = 20 * 1024 * 1024;
 
 type Reader = (bytes: NonSharedBuffer, workDir: string) => Promise<ProcessedDocument>;
 
-const readers: Record<DocumentKind, Reader> = {
+const readers: Record<DocumentKind | 'webDocument', Reader> = {
   plainText: asItIs((bytes) => readPlainText(textOf(bytes))),
   markdown: asItIs((bytes) => readMarkdown(textOf(bytes))),
   webPage: asItIs((bytes) => readWebPage(textOf(bytes))),
-  commaSeparated: asItIs((bytes) => readSeparatedText(textOf(bytes), ',')),
-  tabSeparated: asItIs((bytes) => readSeparatedText(textOf(bytes), '\t')),
-  workbook: asItIs(readWorkbook),
+  commaSeparated: asItIs((bytes) => readSpreadsheet(checkLength(bytes), 'csv')),
+  tabSeparated: asItIs((bytes) => readSpreadsheet(checkLength(bytes), 'tsv')),
+  workbook: asItIs((bytes) => readSpreadsheet(bytes)),
   pdf: asItIs(readPdf),
   image: asItIs(readImage),
   openXml: asPdf(readOpenXml),
@@ -38,6 +39,7 @@ const readers: Record<DocumentKind, Reader> = {
   word97: asPdf(readWord97),
   powerPoint97: asPdf(readPowerPoint97),
   hwp5: asPdf(readHwp5),
+  webDocument: asPdf((bytes) => ({ sections: [readWebBlocks(textOf(bytes))], pageSize: 'A4' })),
   json: asPdf((bytes) => readJson(textOf(bytes))),
   xml: asPdf((bytes) => readXml(textOf(bytes))),
 };
@@ -49,7 +51,8 @@ const readers: Record<DocumentKind, Reader> = {
 export async function processDocument(file: DocumentFile): Promise<ProcessedDocument> {
   const kind = kindOf(file.filename, file.contentType);
   if (!kind) throw new Error(`Documents like ${file.filename} can't be read`);
-  return readers[kind](await readFile(file.path), file.workDir);
+  const bytes = await readFile(file.path);
+  return readers[recognizeKind(bytes, kind)](bytes, file.workDir);
 }
 
 /** For what viewers can show. */
@@ -63,6 +66,10 @@ function asPdf(read: (bytes: NonSharedBuffer) => Layout | Promise<Layout>): Read
 }
 
 function textOf(bytes: NonSharedBuffer): string {
-  if (bytes.length > MAX_TEXT_BYTES) throw new Error('The text is too long');
-  return decodeText(bytes);
+  return decodeText(checkLength(bytes));
+}
+
+function checkLength(text: NonSharedBuffer): NonSharedBuffer {
+  if (text.length > MAX_TEXT_BYTES) throw new Error('The text is too long');
+  return text;
 }

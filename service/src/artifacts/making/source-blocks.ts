@@ -1,11 +1,10 @@
 import { readFile } from 'node:fs/promises';
-import { read, utils } from '@e965/xlsx';
 import type { Citation } from '#shared/service-api/conversations.ts';
-import { decodeText } from '#shared/service-api/decode-text.ts';
-import { repackPlainly } from '../../processing/archive.ts';
+import type { TextFormat } from '#shared/service-api/text-table.ts';
 import { kindOf } from '../../processing/document-kinds.ts';
 import type { Block } from '../../processing/markup-blocks.ts';
 import { processDocument } from '../../processing/process-document.ts';
+import { readSheets } from '../../processing/readers/spreadsheet.ts';
 import type { DocumentFile, Passage } from '../../processing/types.ts';
 
 /** A document, with the passage that was cited from it; without one it is used from its beginning. */
@@ -20,9 +19,10 @@ const MAX_PASSAGES = 300;
 /** The sheet or the part in which the cited passage stands, or else the whole document, unless it is long. */
 export async function readSource({ file, citation }: Source, isWhole: boolean): Promise<Block[]> {
   const kind = kindOf(file.filename, file.contentType);
-  if (kind === 'workbook' || kind === 'commaSeparated' || kind === 'tabSeparated') {
-    return readSheet(file.path, kind, citation?.cell_range?.sheet_name);
-  }
+  const sheetName = citation?.cell_range?.sheet_name;
+  if (kind === 'workbook') return readSheet(file.path, undefined, sheetName);
+  if (kind === 'commaSeparated') return readSheet(file.path, 'csv');
+  if (kind === 'tabSeparated') return readSheet(file.path, 'tsv');
   const { passages } = await processDocument(file);
   const isCited = ({ text, quotes = [text], pageNumber }: Passage) =>
     pageNumber === citation?.page_number && `${quotes}` === `${citation.highlight_quotes}`;
@@ -42,26 +42,10 @@ function partAround(passages: readonly Passage[], cited: number): Passage[] {
   return passages.slice(Math.max(start, cited - MAX_PASSAGES / 2), Math.min(end, cited + MAX_PASSAGES / 2));
 }
 
-async function readSheet(
-  path: string,
-  kind: 'workbook' | 'commaSeparated' | 'tabSeparated',
-  name?: string,
-): Promise<Block[]> {
-  const bytes = await readFile(path);
-  const isZip = bytes[0] === 0x50 && bytes[1] === 0x4b;
-  const { Sheets, SheetNames } =
-    kind === 'workbook'
-      ? read(isZip ? repackPlainly(bytes) : bytes, { type: 'buffer' })
-      : read(decodeText(bytes).replace(/^\ufeff/, ''), {
-          type: 'string',
-          raw: true,
-          FS: kind === 'tabSeparated' ? '\t' : ',',
-        });
-  const sheetName = name && name in Sheets ? name : (SheetNames[0] ?? '');
-  const sheet = Sheets[sheetName];
-  if (!sheet) return [];
-  const rows = utils.sheet_to_json<string[]>(sheet, { header: 1, defval: '', raw: false, blankrows: false });
-  return [{ kind: 'table', rows }];
+async function readSheet(path: string, textFormat?: TextFormat, name?: string): Promise<Block[]> {
+  const sheets = readSheets(await readFile(path), textFormat);
+  const sheet = sheets.find((one) => one.name === name) ?? sheets[0];
+  return sheet ? [{ kind: 'table', rows: sheet.rows.filter((row) => row.some(Boolean)) }] : [];
 }
 
 function isRow({ quotes = [] }: Passage): boolean {

@@ -1,33 +1,45 @@
-import { type CellObject, read, utils, type WorkSheet } from '@e965/xlsx';
+import { type CellObject, read, utils } from '@e965/xlsx';
+import { readTextTable, type TextFormat } from '#shared/service-api/text-table.ts';
 import { repackPlainly } from '../archive.ts';
 import { readOutRows } from '../table-rows.ts';
 import type { Passage } from '../types.ts';
 
 const MAX_ROWS = 100_000;
-const options = { dense: true, cellHTML: false, cellFormula: false, sheetRows: MAX_ROWS } as const;
 
-/** Fields separated by commas or tabs. */
-export function readSeparatedText(text: string, separator: ',' | '\t'): Passage[] {
-  return readSheets(
-    read(text.replace(/^\ufeff/, ''), { ...options, type: 'string', raw: true, FS: separator }).Sheets,
-  );
+export interface Sheet {
+  name: string;
+  /** The texts of the cells, each as one line. */
+  rows: string[][];
 }
 
-export function readWorkbook(bytes: Uint8Array): Passage[] {
-  const isZip = bytes[0] === 0x50 && bytes[1] === 0x4b;
-  return readSheets(read(isZip ? repackPlainly(bytes) : bytes, { ...options, type: 'buffer' }).Sheets);
+/** A workbook, or a table that is saved as text. */
+export function readSheets(bytes: Buffer, textFormat?: TextFormat): Sheet[] {
+  const table = readTextTable(bytes, textFormat);
+  if (table) {
+    checkLength(table.rows.length);
+    return [{ name: 'Sheet1', rows: table.rows.map((row) => row.map(oneLine)) }];
+  }
+  const isZip = bytes[0] === 0x50;
+  const { Sheets, SheetNames } = read(isZip ? repackPlainly(bytes) : bytes, {
+    type: 'buffer',
+    dense: true,
+    cellHTML: false,
+    cellFormula: false,
+    sheetRows: MAX_ROWS + 1,
+  });
+  return SheetNames.map((name) => {
+    const cells = Sheets[name]?.['!data'] ?? [];
+    checkLength(cells.length);
+    return { name, rows: Array.from(cells, (row) => Array.from(row ?? [], textOf)) };
+  });
 }
 
-function readSheets(sheets: Record<string, WorkSheet>): Passage[] {
-  return Object.entries(sheets).flatMap(([sheet_name, sheet], i) => {
-    // Set where rows were left out.
-    if (sheet['!fullref']) throw new Error('The table is too long');
-    const cells = sheet['!data'] ?? [];
-    const rows = Array.from(cells, (row) => Array.from(row ?? [], textOf));
+export function readSpreadsheet(bytes: Buffer, textFormat?: TextFormat): Passage[] {
+  return readSheets(bytes, textFormat).flatMap(({ name, rows }, i) => {
     const passages = readOutRows(rows).map(({ index, ...row }): Passage => {
       const filled = (rows[index] ?? []).flatMap((cell, column) => (cell ? [column + 1] : []));
       const range = {
-        sheet_name,
+        sheet_name: name,
         row_start: index + 1,
         column_start: filled[0] ?? 1,
         row_end: index + 1,
@@ -36,11 +48,18 @@ function readSheets(sheets: Record<string, WorkSheet>): Passage[] {
       return { ...row, pageNumber: i + 1, place: { kind: 'cell_range', range } };
     });
     const [first] = passages;
-    return first ? [{ ...first, text: sheet_name, isHeading: true }, ...passages] : [];
+    return first ? [{ ...first, text: name, isHeading: true }, ...passages] : [];
   });
 }
 
+function checkLength(rows: number): void {
+  if (rows > MAX_ROWS) throw new Error('The table is too long');
+}
+
 function textOf(cell?: CellObject): string {
-  if (cell?.v === undefined) return '';
-  return utils.format_cell(cell).replace(/\s+/g, ' ').trim();
+  return cell?.v === undefined ? '' : oneLine(utils.format_cell(cell));
+}
+
+function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import { readSeparatedText, readWorkbook } from '#service/processing/readers/spreadsheet.ts';
+import { readSpreadsheet } from '#service/processing/readers/spreadsheet.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
-import { decodeText } from '#shared/service-api/decode-text.ts';
+import type { TextFormat } from '#shared/service-api/text-table.ts';
 import type { CitationTarget } from '../passage/citation-target.ts';
 import { locateCells } from './locate-cells.ts';
 import { parseWorkbook } from './worker/parse-workbook.ts';
@@ -39,9 +39,8 @@ function textOf(workbook: WorkbookSnapshot, target: CitationTarget): string[] {
 
 test.each(samples)('the cited cells hold what the answer quotes: $path', async (sample) => {
   const bytes = Buffer.from(sample.content);
-  const passages = /\.[ct]sv$/.test(sample.path)
-    ? readSeparatedText(decodeText(bytes), sample.path.endsWith('tsv') ? '\t' : ',')
-    : readWorkbook(bytes);
+  const [textFormat] = /[ct]sv$/.exec(sample.path) ?? [];
+  const passages = readSpreadsheet(bytes, textFormat as TextFormat | undefined);
   const workbook = await parseSample(sample);
   const wrong = passages
     // The sheet's name stands for its first row.

@@ -1,8 +1,8 @@
 import { messageOf } from '#shared/errors/describe-error.ts';
+import type { TextFormat } from '#shared/service-api/text-table.ts';
 import { type SerializedError, serializeError } from '../serialize-error.ts';
 import { readOoxml } from './ooxml/read-ooxml.ts';
 import { readAny } from './read-any.ts';
-import type { TextFormat } from './read-text.ts';
 import type { WorkbookSnapshot } from './snapshot.ts';
 
 export interface ParseRequest {

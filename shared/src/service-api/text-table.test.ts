@@ -1,0 +1,45 @@
+import { createMultibyteEncoder } from '@exodus/bytes/multi-byte.js';
+import { expect, test } from 'vitest';
+import { readTextTable } from './text-table.ts';
+
+const webPage = `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><head>
+  <meta charset="euc-kr"><title>x</title><style>td { mso-number-format: "\\@" }</style></head>
+  <body><h3>거래처 목록</h3><!-- a, b --><table><tr><th colspan="2">거래처</th><th>금액</th></tr>
+  <tr><td rowspan=2>한빛 &amp; 상사</td><td>01012345678</td><td>1,234,000</td></tr>
+  <tr><td>1-2<br>둘째 줄</td><td><table><tr><td>안</td><td>쪽</td></tr></table></td></tr></table>
+  <table><tr><td>합계<td>12.50%</table></body></html>`;
+
+test('a web page that calls itself a workbook is read like one', () => {
+  expect(readTextTable(createMultibyteEncoder('euc-kr')(webPage))).toEqual({
+    rows: [
+      ['거래처 목록'],
+      ['거래처', undefined, '금액'],
+      ['한빛 & 상사', '01012345678', '1,234,000'],
+      [undefined, '1-2\n둘째 줄', '안 쪽'],
+      ['합계', '12.50%'],
+    ],
+    merges: [
+      { startRow: 1, startColumn: 0, endRow: 1, endColumn: 1 },
+      { startRow: 2, startColumn: 0, endRow: 3, endColumn: 0 },
+    ],
+  });
+});
+
+test.each([
+  ['이름\t전화\n김\t010', undefined, ['이름', '전화'], ['김', '010']],
+  // Other formats begin like these.
+  ['TABLE,ID\n1,<b>', 'csv', ['TABLE', 'ID'], ['1', '<b>']],
+  ['<b>;"a;\nb"\n1;2', 'csv', ['<b>', 'a;\nb'], ['1', '2']],
+  ['sep=|\na|b\n1|2', 'csv', ['a', 'b'], ['1', '2']],
+  ['a,b\t2\n3\t4', 'tsv', ['a,b', '2'], ['3', '4']],
+] as const)('%j is read as it is written', (text, format, ...rows) => {
+  expect(readTextTable(Buffer.from(text), format)?.rows).toEqual(rows);
+});
+
+test('spans that no sheet has room for end with it', () => {
+  const page = '<table><tr><td colspan=1e9 rowspan=1e9>a<td>b</table>';
+  expect(readTextTable(Buffer.from(page))).toMatchObject({
+    rows: [['a']],
+    merges: [{ endRow: 1_048_575, endColumn: 16_383 }],
+  });
+});
