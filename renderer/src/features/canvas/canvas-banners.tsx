@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import {
   activePanelAtom,
-  canvasPanelId,
+  asType,
   setActivePanel,
   visiblePanelIdsAtom,
 } from '#renderer/features/panels/panels.ts';
@@ -11,7 +11,7 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { afterChatSwitch } from './after-chat-switch.ts';
 import styles from './canvas-banners.module.css';
-import { activeStreamingCanvasIdAtom } from './canvases.ts';
+import { activeStreamingCanvasIdAtom, canvasPanelId } from './canvases.ts';
 
 /** Leads to the canvas that is being written out of sight. */
 export function CanvasStreamingBanner() {
@@ -34,7 +34,7 @@ export function CanvasOwnerMismatchBanner() {
   const { t } = useTranslation();
   const panel = useAtomValue(activePanelAtom);
   const viewingChatId = useAtomValue(viewingChatIdAtom);
-  const ownerId = panel?.type === 'canvas' ? panel.conversationId : null;
+  const ownerId = asType('canvas', panel)?.conversationId;
   if (!ownerId || ownerId === viewingChatId) return null;
   const open = () => {
     pageStore.set(viewingChatIdAtom, ownerId);

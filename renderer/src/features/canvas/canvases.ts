@@ -11,6 +11,21 @@ export interface CanvasAggregate {
   };
 }
 
+declare module '#renderer/features/panels/panels.ts' {
+  interface PanelStates {
+    canvas: {
+      canvasId: number;
+      /** The conversation that can change it. */
+      conversationId: string | null;
+      label: string;
+    };
+  }
+}
+
+export function canvasPanelId(canvasId: number): string {
+  return `canvas:${canvasId}`;
+}
+
 /** Whether the page can open canvases by now. */
 export const hasCanvasesAtom = atom(false);
 

@@ -1,6 +1,6 @@
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { activePanelIdAtom, hasNoPanelsAtom } from './panels.ts';
-import { closePanelSafely } from './safe-close.ts';
+import { closePanelSafely } from './saving.ts';
 
 /** The main process keeps the keys from the menu as long as there is a panel to close. */
 export function watchCloseActivePanelShortcut(): () => void {

@@ -3,26 +3,28 @@ import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { expect, test, vi } from 'vitest';
+import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { PaneContent } from './pane-content.tsx';
-import { type PanelContentProps, PanelContentsContext } from './panel-contents-context.ts';
+import { type PanelContentProps, registerPanelKinds } from './panel-kinds.ts';
 import { filePanel } from './panels.ts';
 
-const broken = new Set<string | undefined>(['a.pdf']);
+const broken = new Set(['a.pdf']);
 
-function Document({ panel }: PanelContentProps) {
-  if (broken.has(panel.label)) throw new Error('broken document');
-  return <p>{panel.label}</p>;
+function Document({ panel }: PanelContentProps<'file'>) {
+  if (broken.has(panel.id)) throw new Error('broken document');
+  return <p>{panel.id}</p>;
 }
 
 test('a panel that fails leaves the one beside it alone, and can be tried again', async () => {
   await openTestPage();
   vi.spyOn(console, 'error').mockImplementation(() => {});
+  registerPanelKinds({ file: { ...filePanelKind, Content: Document } });
   render(
-    <PanelContentsContext value={{ file: Document }}>
+    <>
       <PaneContent pane="main" panel={filePanel('a.pdf')} isFocused />
       <PaneContent pane="sub" panel={filePanel('b.pdf')} isFocused={false} />
-    </PanelContentsContext>,
+    </>,
   );
   screen.getByText('b.pdf');
   screen.getByText(i18next.t('errors:partFailed'));

@@ -1,8 +1,9 @@
 import { useAtomValue } from 'jotai';
-import { Suspense, use, useDeferredValue } from 'react';
+import { Suspense, useDeferredValue } from 'react';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
-import { PanelContentsContext } from './panel-contents-context.ts';
-import { mouseEventsEnabledAtom, type PaneId, type Panel } from './panels.ts';
+import { panelKindOf } from './panel-kinds.ts';
+import type { PaneId, Panel } from './panels.ts';
+import { mouseEventsEnabledAtom } from './use-mouse-events-block.ts';
 
 interface PaneContentProps {
   pane: PaneId;
@@ -14,12 +15,12 @@ export function PaneContent({ pane, isFocused, ...props }: PaneContentProps) {
   // The tab answers at once, whatever its document takes.
   const panel = useDeferredValue(props.panel);
   const mouseEventsEnabled = useAtomValue(mouseEventsEnabledAtom);
-  const Content = use(PanelContentsContext)[panel.type];
-  if (!Content) return null;
+  const kind = panelKindOf(panel);
+  if (!kind) return null;
   return (
     <ErrorBoundary key={panel.id} name={`panel-${panel.type}`}>
       <Suspense>
-        <Content {...{ panel, pane, isFocused, mouseEventsEnabled }} />
+        <kind.Content {...{ panel, pane, isFocused, mouseEventsEnabled }} />
       </Suspense>
     </ErrorBoundary>
   );

@@ -1,48 +1,30 @@
 import { atom } from 'jotai';
-import type {
-  CitationNavigation,
-  CitationTarget,
-} from '#renderer/features/viewers/passage/citation-target.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { baseName } from '#renderer/shared/paths.ts';
 
 export type PaneId = 'main' | 'sub';
 
-/** One tab of a pane. What each type shows comes from the registry of panel types. */
-export interface Panel {
-  id: string;
-  type: 'file' | 'canvas' | 'browser' | 'split-guide' | 'scheduled-jobs' | 'artifact-preview';
-  /** Absent where its type names it. */
-  label?: string;
-  /** Of a file: relative to the project folder. */
-  filePath?: string;
-  /** Of a file: show the text that was taken out of it. */
-  preferParsedText?: boolean;
-  /** Of a file: what an answer cites in it, and the click that leads there as long as it goes on. */
-  citation?: CitationTarget;
-  navigation?: CitationNavigation;
-  canvasId?: number;
-  conversationId?: string | null;
-  artifactId?: string;
-  filename?: string;
-  rootArtifactId?: string;
-  /** Of an artifact: 1 when absent. */
-  versionNumber?: number;
-  versionNotice?: ArtifactVersionNotice;
-  downloadUrl?: string;
+/**
+ * What a panel of each type holds. Whatever defines a type adds it here, by `declare module`, and then
+ * everybody can open it: `openPanel({ id: 'terminal:1', type: 'terminal', ... })`.
+ */
+export interface PanelStates {
+  'split-guide': object;
 }
 
-/** One of the files that an answer made one after the other, each in place of the last. */
-export interface ArtifactVersion {
-  artifactId: string;
-  filename: string;
-  downloadUrl?: string;
-  versionNumber: number;
-}
+export type PanelType = keyof PanelStates;
 
-/** What a panel says after it has changed to another version, and which one it offers. */
-export type ArtifactVersionNotice =
-  { kind: 'updated'; previous: ArtifactVersion } | { kind: 'previous'; latest: ArtifactVersion };
+/** One tab of a pane. How its type looks and what it shows says its `PanelKind`. */
+export type Panel<Type extends PanelType = PanelType> = {
+  [Each in Type]: { id: string; type: Each } & PanelStates[Each];
+}[Type];
+
+/** For what only panels of one type hold. */
+export function asType<Type extends PanelType>(
+  type: Type,
+  panel: Panel | null | undefined,
+): Panel<Type> | undefined {
+  return panel?.type === type ? (panel as Panel<Type>) : undefined;
+}
 
 interface Pane {
   readonly panelIds: readonly string[];
@@ -80,17 +62,11 @@ export const visiblePanelIdsAtom = atom((get) =>
 /** Grows with every panel that is opened or asked for again. */
 export const panelOpeningsAtom = atom(0);
 
-export const BROWSER_PANEL_ID = 'browser';
 export const SPLIT_GUIDE_PANEL_ID = 'split-guide';
-export const SCHEDULED_JOBS_PANEL_ID = 'scheduled-jobs';
-
-export function canvasPanelId(canvasId: number): string {
-  return `canvas:${canvasId}`;
-}
 
 /** A file's panel is known by its path, so that a file opens once. */
-export function filePanel(filePath: string): Panel {
-  return { id: filePath, type: 'file', label: baseName(filePath), filePath };
+export function filePanel(filePath: string): Panel<'file'> {
+  return { id: filePath, type: 'file', filePath };
 }
 
 /** Brings the panel to the front where it is open already, else opens it in the focused pane. */
@@ -114,30 +90,20 @@ export function clearPanels(): void {
   change(() => noPanels);
 }
 
-/** Shows the panels as they once stood. */
-export function restorePanels(panels: Panels): void {
+export function setPanels(panels: Panels): void {
   change(() => panels);
 }
 
-/** Changes what is known of an open panel. */
-export function updatePanel(panelId: string, changes: Partial<Panel>): void {
-  change((panels) => {
-    const panel = panels.panelMap.get(panelId);
-    if (!panel) return panels;
-    return { ...panels, panelMap: new Map(panels.panelMap).set(panelId, { ...panel, ...changes }) };
-  });
-}
-
-export function switchArtifactVersion(
-  panelId: string,
-  version: ArtifactVersion,
-  versionNotice?: ArtifactVersionNotice,
+/** Changes what an open panel holds; of one that has closed nothing is left to change. */
+export function updatePanel<Type extends PanelType>(
+  { id, type }: { id: string; type: Type },
+  changes: Partial<PanelStates[Type]>,
 ): void {
-  updatePanel(panelId, { ...version, label: version.filename, versionNotice });
-}
-
-export function dismissArtifactVersionNotice(panelId: string): void {
-  updatePanel(panelId, { versionNotice: undefined });
+  change((panels) => {
+    const panel = panels.panelMap.get(id);
+    if (panel?.type !== type) return panels;
+    return { ...panels, panelMap: new Map(panels.panelMap).set(id, { ...panel, ...changes }) };
+  });
 }
 
 export function setActivePanel(panelId: string): void {
@@ -188,23 +154,6 @@ export function splitMainPaneFromDraggedPanel(panelId: string): void {
 export function findPaneByPanelId(panelId: string): PaneId | undefined {
   const panels = pageStore.get(panelsAtom);
   return (['main', 'sub'] as const).find((pane) => panels[pane].panelIds.includes(panelId));
-}
-
-const mouseEventsBlocksAtom = atom<ReadonlySet<symbol>>(new Set<symbol>());
-
-/** False while something needs the pointer that pages inside this one would take for themselves. */
-export const mouseEventsEnabledAtom = atom((get) => get(mouseEventsBlocksAtom).size === 0);
-
-export function createMouseEventsBlockToken(name: string): symbol {
-  return Symbol(name);
-}
-
-export function addMouseEventsBlock(token: symbol): void {
-  pageStore.set(mouseEventsBlocksAtom, (tokens) => new Set(tokens).add(token));
-}
-
-export function removeMouseEventsBlock(token: symbol): void {
-  pageStore.set(mouseEventsBlocksAtom, (tokens) => new Set([...tokens].filter((held) => held !== token)));
 }
 
 function change(make: (panels: Panels) => Panels): void {

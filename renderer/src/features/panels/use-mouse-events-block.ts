@@ -1,5 +1,23 @@
+import { atom } from 'jotai';
 import { useEffect, useRef } from 'react';
-import { addMouseEventsBlock, createMouseEventsBlockToken, removeMouseEventsBlock } from './panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+
+const mouseEventsBlocksAtom = atom<ReadonlySet<symbol>>(new Set<symbol>());
+
+/** False while something needs the pointer that pages inside this one would take for themselves. */
+export const mouseEventsEnabledAtom = atom((get) => get(mouseEventsBlocksAtom).size === 0);
+
+export function createMouseEventsBlockToken(name: string): symbol {
+  return Symbol(name);
+}
+
+export function addMouseEventsBlock(token: symbol): void {
+  pageStore.set(mouseEventsBlocksAtom, (tokens) => new Set(tokens).add(token));
+}
+
+export function removeMouseEventsBlock(token: symbol): void {
+  pageStore.set(mouseEventsBlocksAtom, (tokens) => new Set([...tokens].filter((held) => held !== token)));
+}
 
 /** Keeps pages inside this one from taking the pointer until it is released, or its owner has gone. */
 export function useMouseEventsBlock(name: string) {

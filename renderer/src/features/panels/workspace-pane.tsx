@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai';
 import { type ReactNode, useId } from 'react';
 import { DropZones } from './drag/drop-zones.tsx';
 import { PaneContent } from './pane-content.tsx';
+import { usePanelName } from './panel-kinds.ts';
 import {
   focusedPaneAtom,
   mainActivePanelAtom,
@@ -10,7 +11,6 @@ import {
   subActivePanelAtom,
 } from './panels.ts';
 import { PanelTabBar } from './tabs/panel-tab-bar.tsx';
-import { usePanelLabel } from './use-panel-label.ts';
 import styles from './workspace-pane.module.css';
 
 interface WorkspacePaneProps {
@@ -22,7 +22,7 @@ interface WorkspacePaneProps {
 export function WorkspacePane({ pane, headerLeft, headerRight }: WorkspacePaneProps) {
   const panel = useAtomValue(pane === 'main' ? mainActivePanelAtom : subActivePanelAtom);
   const isFocused = useAtomValue(focusedPaneAtom) === pane;
-  const label = usePanelLabel(panel);
+  const label = usePanelName(panel);
   const contentId = useId();
   const focus = () => {
     if (!isFocused) setFocusedPane(pane);

@@ -7,7 +7,7 @@ import { pathSegments, toProjectRelativePath } from '#renderer/shared/paths.ts';
 import styles from './file-breadcrumb.module.css';
 
 interface FileBreadcrumbProps {
-  activePanel: Panel | null;
+  activePanel: Panel<'file'>;
   endRef?: Ref<HTMLDivElement>;
 }
 
@@ -15,7 +15,6 @@ interface FileBreadcrumbProps {
 export function FileBreadcrumb({ activePanel, endRef }: FileBreadcrumbProps) {
   const projectPath = useAtomValue(projectPathAtom);
   const projectName = useAtomValue(projectNameAtom);
-  if (activePanel?.type !== 'file' || activePanel.filePath === undefined) return null;
   const segments = pathSegments(toProjectRelativePath(activePanel.filePath, projectPath));
   const names = [projectName, ...segments.map(({ name }) => name)].filter((name) => name !== null);
   return (

@@ -56,7 +56,7 @@ function renderedAs(render_url: string, prefer_parsed_text = false): void {
 }
 
 async function open(
-  panel: Partial<Panel> & { filePath: string },
+  panel: Partial<Panel<'file'>> & { filePath: string },
   document: Partial<ProjectDocument> | null = {},
 ) {
   const documents = document && [
@@ -165,7 +165,7 @@ test.each([
   ['the file has changed since', { citation: citation(2) }, {}, '인용을 해석한 문서가 변경되었습니다.'],
   ['it could not be read', {}, { status: 'FAILED' }, '문서 처리가 실패했습니다.'],
   ['it has no address', {}, {}, '문서 표시 주소를 읽지 못했습니다.'],
-] as [string, Partial<Panel>, Partial<ProjectDocument>, string][])(
+] as [string, Partial<Panel<'file'>>, Partial<ProjectDocument>, string][])(
   'the click fails when %s',
   async (_why, panel, document, message) => {
     renderedAs('');

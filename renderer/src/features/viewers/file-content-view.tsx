@@ -7,7 +7,7 @@ import { FileNews } from './file-news.tsx';
 
 interface FileContentViewProps {
   pane: PaneId;
-  activePanel: Panel | null;
+  activePanel: Panel<'file'>;
   pathToMd5: ReadonlyMap<string, string> | null;
   md5ToDocument: ReadonlyMap<string, ProjectDocument> | null;
   /** False while something outside needs the pointer. */
@@ -22,18 +22,19 @@ export function FileContentView({
   md5ToDocument,
   mouseEventsEnabled,
 }: FileContentViewProps) {
-  const { filePath, navigation } = activePanel?.type === 'file' ? activePanel : {};
-  const md5 = filePath === undefined ? undefined : pathToMd5?.get(filePath);
+  const { filePath, navigation } = activePanel;
+  const md5 = pathToMd5?.get(filePath);
   const document = md5 === undefined ? undefined : md5ToDocument?.get(md5);
 
   useEffect(() => navigation?.attach(), [navigation]);
 
   return (
     <div className={`${styles.content} ${mouseEventsEnabled ? '' : styles.untouchable}`}>
-      {activePanel && filePath !== undefined && document && (
+      {document ? (
         <DocumentView pane={pane} panel={activePanel} filePath={filePath} document={document} />
+      ) : (
+        <FileNews filePath={filePath} />
       )}
-      {filePath !== undefined && !document && <FileNews filePath={filePath} />}
     </div>
   );
 }

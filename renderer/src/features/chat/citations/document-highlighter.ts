@@ -29,16 +29,19 @@ export class DocumentHighlighter {
     const { navigation, abandon } = createNavigation(resolve, reject);
     this.#abandon = abandon;
     // Opening it clears the marks of what was on view, so its own come after.
-    openPanelInPane({ panel: filePanel(filePath), targetPane });
-    updatePanel(filePath, { citation, navigation });
+    const panel = filePanel(filePath);
+    openPanelInPane({ panel, targetPane });
+    updatePanel(panel, { citation, navigation });
     return promise;
   }
 }
 
 /** Takes the marks out of all documents. */
 export function unhighlight(): void {
-  for (const { id, citation } of pageStore.get(panelMapAtom).values()) {
-    if (citation) updatePanel(id, { citation: undefined, navigation: undefined });
+  for (const panel of pageStore.get(panelMapAtom).values()) {
+    if (panel.type === 'file' && panel.citation) {
+      updatePanel(panel, { citation: undefined, navigation: undefined });
+    }
   }
 }
 

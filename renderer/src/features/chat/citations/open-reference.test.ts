@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import {
   activePanelAtom,
+  asType,
   clearPanels,
   filePanel,
   openPanel,
@@ -45,7 +46,7 @@ beforeEach(() => {
   pageStore.set(syncablePathsAtom, new Set(['a.pdf', 'copy.pdf', 'scan.PNG']));
 });
 
-const shown = () => pageStore.get(activePanelAtom);
+const shown = () => asType('file', pageStore.get(activePanelAtom));
 
 test('a reference opens its document at the passage and is marked as long as that is on view', async () => {
   const stop = watchActivePanelHighlight();
@@ -60,7 +61,7 @@ test('a reference opens its document at the passage and is marked as long as tha
   expect(toast.error).not.toHaveBeenCalled();
   openPanel(filePanel('b.txt'));
   expect(pageStore.get(shownReferenceAtom)).toBeNull();
-  expect(pageStore.get(panelMapAtom).get('a.pdf')?.citation).toBeUndefined();
+  expect(asType('file', pageStore.get(panelMapAtom).get('a.pdf'))?.citation).toBeUndefined();
   stop();
 });
 
@@ -89,7 +90,7 @@ test('a document that is gone, or a passage that can’t be shown, is said', asy
 
 test('pictures need no text, other documents do', () => {
   void openReference(highlighter, { ...citation, highlight_quotes: [] }, '1');
-  expect(shown()).toBeNull();
+  expect(shown()).toBeUndefined();
   void openReference(highlighter, { ...citation, document_id: 2, highlight_quotes: [] }, '1');
   expect(shown()?.id).toBe('scan.PNG');
 });

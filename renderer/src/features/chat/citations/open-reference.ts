@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { atom } from 'jotai';
 import { toast } from 'sonner';
-import { panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/panels/panels.ts';
+import { asType, panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { baseName, extensionOf } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
@@ -16,7 +16,7 @@ const lastOpenedAtom = atom<{ key: string; refId: string } | null>(null);
 /** The reference whose passage stands in one of the panes. */
 export const shownReferenceAtom = atom((get) => {
   const opened = get(lastOpenedAtom);
-  const panels = get(visiblePanelIdsAtom).map((id) => get(panelMapAtom).get(id));
+  const panels = get(visiblePanelIdsAtom).map((id) => asType('file', get(panelMapAtom).get(id)));
   return opened && panels.some((panel) => panel?.citation?.key === opened.key) ? opened.refId : null;
 });
 

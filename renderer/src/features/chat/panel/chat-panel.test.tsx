@@ -6,15 +6,10 @@ import i18next from 'i18next';
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { provideCanvasService } from '#renderer/features/canvas/canvas-service.ts';
-import { activeStreamingCanvasIdAtom } from '#renderer/features/canvas/canvases.ts';
+import { activeStreamingCanvasIdAtom, canvasPanelId } from '#renderer/features/canvas/canvases.ts';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
-import {
-  activePanelIdAtom,
-  canvasPanelId,
-  clearPanels,
-  openPanel,
-} from '#renderer/features/panels/panels.ts';
+import { activePanelIdAtom, clearPanels, filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
@@ -215,7 +210,7 @@ test('a canvas leads to the conversation that can change it, and a run to the ca
   expect(screen.queryByText(i18next.t('common:canvas.ownerMismatchTitle'))).toBeNull();
 
   act(() => {
-    openPanel({ id: 'a.pdf', type: 'file', label: 'a.pdf', filePath: 'a.pdf' });
+    openPanel(filePanel('a.pdf'));
     pageStore.set(activeStreamingCanvasIdAtom, 7);
   });
   await press(i18next.t('common:canvas.open'));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
-import { filePanel, openPanel, panelMapAtom, updatePanel } from '#renderer/features/panels/panels.ts';
+import { asType, filePanel, openPanel, panelMapAtom, updatePanel } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { conversationActivityAtom, markCompleted } from '../run/conversation-activity.ts';
 import { watchViewedChatChanges } from './watch-viewed-chat-changes.ts';
@@ -13,13 +13,13 @@ test('another conversation leaves marks and the selection of a canvas behind, an
   const stop = watchViewedChatChanges();
   openPanel(filePanel('a.pdf'));
   const citation = { key: '1', number: '1', documentId: 1, pageNumber: 1, quotes: [], regions: [] };
-  updatePanel('a.pdf', { citation });
+  updatePanel(filePanel('a.pdf'), { citation });
   setCanvasContext({ conversationId: '2', title: null, selectedContent: 'x' });
   markCompleted('2');
   markCompleted('3');
 
   view('2');
-  expect(pageStore.get(panelMapAtom).get('a.pdf')?.citation).toBeUndefined();
+  expect(asType('file', pageStore.get(panelMapAtom).get('a.pdf'))?.citation).toBeUndefined();
   expect([...pageStore.get(conversationActivityAtom).keys()]).toEqual(['3']);
   expect(pageStore.get(canvasContextAtom)).not.toBeNull();
   view(null);

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { activePanelAtom } from '#renderer/features/panels/panels.ts';
+import { activePanelAtom, asType } from '#renderer/features/panels/panels.ts';
 import {
   fileTreeAtom,
   isFileTreeAwaitedAtom,
@@ -31,7 +31,7 @@ function FileTree({ projectPath }: { projectPath: string | null }) {
   const isLoading = useAtomValue(isFileTreeAwaitedAtom);
   const isServiceAway = useAtomValue(isServiceAwayAtom);
   const projectName = useAtomValue(projectNameAtom);
-  const activePath = useAtomValue(activePanelAtom)?.filePath;
+  const activePath = asType('file', useAtomValue(activePanelAtom))?.filePath;
   const fileStateOf = useFileState();
 
   const folders = useOpenFolders(nodes, projectPath, activePath);

@@ -3,6 +3,8 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { beforeEach, expect, test, vi } from 'vitest';
+import '#renderer/pages/workspace/frame/panel-kinds.ts';
+import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-events-block.ts';
 import { PaneArea } from '#renderer/pages/workspace/main/pane-area.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
@@ -10,10 +12,9 @@ import {
   clearPanels,
   filePanel,
   mainPanelIdsAtom,
-  mouseEventsEnabledAtom,
   openPanel,
   openPanelInPane,
-  SCHEDULED_JOBS_PANEL_ID,
+  SPLIT_GUIDE_PANEL_ID,
   subPanelIdsAtom,
 } from '../panels.ts';
 
@@ -81,11 +82,11 @@ test('the active tab comes into view', () => {
 });
 
 test('what is there once only is called by its name in the language of the moment', async () => {
-  openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs' });
+  openPanelInPane({ panel: { id: SPLIT_GUIDE_PANEL_ID, type: 'split-guide' }, targetPane: 'sub' });
   render(<PaneArea />);
-  screen.getByRole('tab', { name: 'Scheduled tasks' });
+  screen.getByRole('tab', { name: 'Split View Guide' });
   await act(() => i18next.changeLanguage('ko'));
-  screen.getByRole('tab', { name: '예약된 작업' });
+  screen.getByRole('tab', { name: '스플릿뷰 안내' });
 });
 
 test('the menu of a tab offers what its pane allows', async () => {

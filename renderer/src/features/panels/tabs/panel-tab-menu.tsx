@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
 import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
+import { panelKindOf } from '../panel-kinds.ts';
 import {
   isSplitViewAtom,
   mainPanelIdsAtom,
@@ -12,7 +12,7 @@ import {
   splitMainPaneWithPanel,
   subPanelIdsAtom,
 } from '../panels.ts';
-import { closePanelsSafely } from '../safe-close.ts';
+import { closePanelsSafely } from '../saving.ts';
 
 interface PanelTabMenuProps extends Omit<MenuProps, 'items'> {
   pane: PaneId;
@@ -23,12 +23,16 @@ export function PanelTabMenu({ pane, panel, ...menu }: PanelTabMenuProps) {
   return <Menu {...menu} items={usePanelTabMenuItems(pane, panel)} />;
 }
 
+const noItems: readonly MenuItem[] = [];
+const useNoItems = () => noItems;
+
 function usePanelTabMenuItems(pane: PaneId, panel: Panel): MenuItem[] {
   const { t } = useTranslation('menu');
   const isSplit = useAtomValue(isSplitViewAtom);
   const panelIds = useAtomValue(pane === 'main' ? mainPanelIdsAtom : subPanelIdsAtom);
   const allPanelIds = [...useAtomValue(panelMapAtom).keys()];
-  const fileItems = useFileContextMenuItems({ filePath: panel.filePath, variant: 'panelTab' });
+  const useItemsOfKind = panelKindOf(panel)?.useMenuItems ?? useNoItems;
+  const itemsOfKind = useItemsOfKind(panel);
   const others = panelIds.filter((id) => id !== panel.id);
 
   const close = (key: string, label: string, ids: readonly string[]): MenuItem => ({
@@ -65,6 +69,6 @@ function usePanelTabMenuItems(pane: PaneId, panel: Panel): MenuItem[] {
       onSelect: () => splitMainPaneWithPanel(panel),
     },
     { type: 'divider', key: 'tab-divider-file-start' },
-    ...fileItems,
+    ...itemsOfKind,
   ];
 }

@@ -2,16 +2,14 @@ import { atom, useAtomValue } from 'jotai';
 import { X } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { canvasAggregatesAtom } from '#renderer/features/canvas/canvases.ts';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
 import { createTabDragImage } from '../drag/create-tab-drag-image.ts';
 import { endTabDrag, type PanelTabDragItem, panelTabDragItemAtom, startTabDrag } from '../drag/tab-drag.ts';
+import { panelKindOf, usePanelName } from '../panel-kinds.ts';
 import { type PaneId, type Panel, setActivePanel } from '../panels.ts';
-import { closePanelSafely } from '../safe-close.ts';
+import { closePanelSafely } from '../saving.ts';
 import { useMouseEventsBlock } from '../use-mouse-events-block.ts';
-import { usePanelLabel } from '../use-panel-label.ts';
 import styles from './panel-tab.module.css';
-import { PanelTabIcon } from './panel-tab-icon.tsx';
 import { PanelTabMenu } from './panel-tab-menu.tsx';
 
 interface PanelTabProps {
@@ -24,10 +22,10 @@ interface PanelTabProps {
 
 export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   const { t } = useTranslation();
-  const { id, canvasId } = panel;
-  const label = usePanelLabel(panel);
+  const { id } = panel;
+  const label = usePanelName(panel);
   const isDragging = useAtomValue(panelTabDragItemAtom)?.panelId === id;
-  const isDirty = useIsDirty(canvasId);
+  const isDirty = useHasUnsaved(panel);
   const { openContextMenu, contextMenu } = useContextMenu();
   const dragHandlers = useTabDrag({ sourcePane: pane, panelId: id, label });
 
@@ -63,7 +61,7 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
         onClick={() => setActivePanel(id)}
         onKeyDown={closeByKey}
       >
-        <PanelTabIcon panel={panel} />
+        {panelKindOf(panel)?.icon(panel)}
         <span className={styles.name}>{label}</span>
         {isDirty && <span className={styles.dirty}>●</span>}
       </button>
@@ -83,13 +81,10 @@ export function PanelTab({ pane, panel, isActive, contentId }: PanelTabProps) {
   );
 }
 
-/** Changes only with the mark, and not with every letter that is typed into a canvas. */
-function useIsDirty(canvasId = Number.NaN): boolean {
-  const isDirtyAtom = useMemo(
-    () => atom((get) => get(canvasAggregatesAtom).get(canvasId)?.draft.isDirty ?? false),
-    [canvasId],
-  );
-  return useAtomValue(isDirtyAtom);
+const neverAtom = atom(false);
+
+function useHasUnsaved(panel: Panel): boolean {
+  return useAtomValue(useMemo(() => panelKindOf(panel)?.keeper?.hasUnsavedAtom(panel) ?? neverAtom, [panel]));
 }
 
 function useTabDrag({ sourcePane, panelId, label }: PanelTabDragItem & { label: string }) {

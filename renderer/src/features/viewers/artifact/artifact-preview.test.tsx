@@ -2,11 +2,12 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useAtomValue } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openPanel, panelMapAtom, switchArtifactVersion } from '#renderer/features/panels/panels.ts';
+import { asType, openPanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ArtifactPreview as Description } from '#shared/service-api/artifacts.ts';
-import { ArtifactPreview } from './artifact-preview.tsx';
+import { artifactPanelKind } from './artifact-panel.tsx';
+import { switchArtifactVersion } from './artifact-versions.ts';
 
 vi.mock('../excel/excel-viewer.tsx', () => ({
   ExcelViewer: ({ filePath, renderUrl }: Record<string, string>) => `excel ${filePath} ${renderUrl}`,
@@ -33,17 +34,15 @@ beforeEach(async () => {
   let count = 0;
   URL.createObjectURL = () => `blob:${++count}`;
   URL.revokeObjectURL = (url) => released.push(url);
-  openPanel({ id: 'panel', type: 'artifact-preview', label: '', artifactId: '7', filename: '매출 표.xlsx' });
+  const version = { artifactId: '7', filename: '매출 표.xlsx', versionNumber: 1 };
+  openPanel({ id: 'panel', type: 'artifact-preview', conversationId: '3', rootArtifactId: '7', ...version });
 });
 afterEach(() => vi.useRealTimers());
 
 /** As the workspace shows it: with what its panel says at the moment. */
 function Shown() {
-  const panel = useAtomValue(panelMapAtom).get('panel');
-  if (!panel) return null;
-  const { artifactId = '', filename = '', versionNumber, versionNotice } = panel;
-  const version = { artifactId, filename, versionNumber, versionNotice };
-  return <ArtifactPreview conversationId="3" rootArtifactId="7" panelId="panel" {...version} />;
+  const panel = asType('artifact-preview', useAtomValue(panelMapAtom).get('panel'));
+  return panel && <artifactPanelKind.Content panel={panel} pane="main" isFocused mouseEventsEnabled />;
 }
 
 async function show(): Promise<HTMLElement> {

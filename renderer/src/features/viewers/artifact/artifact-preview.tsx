@@ -1,6 +1,5 @@
 import { type ReactNode, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { ArtifactVersionNotice as Notice } from '#renderer/features/panels/panels.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import { ViewerErrorBoundary } from '../viewer-error-boundary.tsx';
@@ -8,6 +7,7 @@ import styles from './artifact-preview.module.css';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
 import { ArtifactTablePreview } from './artifact-table-preview.tsx';
 import { ArtifactVersionNotice } from './artifact-version-notice.tsx';
+import type { ArtifactVersionNotice as Notice } from './artifact-versions.ts';
 import { downloadArtifact } from './download-artifact.ts';
 import { usePreview } from './use-preview.ts';
 import { type PreviewFile, previewFilePath, usePreviewFile } from './use-preview-file.ts';

@@ -1,14 +1,14 @@
 import { X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import styles from './artifact-version-notice.module.css';
 import {
   type ArtifactVersion,
   dismissArtifactVersionNotice,
   type ArtifactVersionNotice as Notice,
   switchArtifactVersion,
-} from '#renderer/features/panels/panels.ts';
-import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import styles from './artifact-version-notice.module.css';
+} from './artifact-versions.ts';
 
 interface ArtifactVersionNoticeProps {
   panelId: string;

@@ -1,4 +1,4 @@
-import { saveAllPanels } from '#renderer/features/panels/panel-keepers.ts';
+import { saveAllPanels } from '#renderer/features/panels/saving.ts';
 import type { ClosePreparationRequest } from '#shared/ipc/namespaces/window.ts';
 
 /** Before the window closes, the main process asks whether everything is saved, and waits three seconds. */

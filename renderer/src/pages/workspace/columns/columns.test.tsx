@@ -8,7 +8,8 @@ import {
   rightSidebarWidthAtom,
   showChat,
 } from '#renderer/features/layout/layout.ts';
-import { filePanel, mouseEventsEnabledAtom, openPanel } from '#renderer/features/panels/panels.ts';
+import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
+import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-events-block.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { LeftSidebarContainer } from './left-sidebar-container.tsx';

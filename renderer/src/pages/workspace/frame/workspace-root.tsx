@@ -1,5 +1,4 @@
 import { useEffect } from 'react';
-import { PanelContentsContext } from '#renderer/features/panels/panel-contents-context.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
 import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.tsx';
@@ -9,16 +8,14 @@ import { OnboardingGuideDialog } from '../onboarding/onboarding-guide-dialog.tsx
 import { SettingsModal } from '../settings/settings-modal.tsx';
 import { runWorkspaceStartup } from '../startup/run-workspace-startup.ts';
 import { FileDropGuard } from './file-drop-guard.tsx';
-import { panelContents } from './panel-contents.ts';
+import './panel-kinds.ts';
 import { WorkspaceLayout } from './workspace-layout.tsx';
 
 export function WorkspaceRoot() {
   useEffect(() => runWorkspaceStartup(), []);
   return (
     <QueryProvider>
-      <PanelContentsContext value={panelContents}>
-        <WorkspaceModes modes={{ chat: WorkspaceLayout }} />
-      </PanelContentsContext>
+      <WorkspaceModes modes={{ chat: WorkspaceLayout }} />
       <OnboardingGuideDialog />
       <AnalysisErrorDialog />
       <CloseConfirmationDialog />

@@ -2,6 +2,7 @@ import { useAtomValue } from 'jotai';
 import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
 import { leftSidebarStateAtom } from '#renderer/features/layout/layout.ts';
 import { isSplitViewAtom } from '#renderer/features/panels/panels.ts';
+import { SplitViewButton } from '#renderer/features/panels/split-guide/split-view-button.tsx';
 import { WorkspacePane } from '#renderer/features/panels/workspace-pane.tsx';
 import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
 import { BrowserOpenButton } from '../home/browser-open-button.tsx';
@@ -10,7 +11,6 @@ import styles from './pane-area.module.css';
 import { ShowChatButton } from './show-chat-button.tsx';
 import { SplitDivider } from './split-divider.tsx';
 import { splitRatioAtom } from './split-ratio.ts';
-import { SplitViewButton } from './split-view-button.tsx';
 
 /** One pane, or two with a divider between them. */
 export function PaneArea() {

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test } from 'vitest';
-import { mouseEventsEnabledAtom } from '#renderer/features/panels/panels.ts';
+
+import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-events-block.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { SplitDivider } from './split-divider.tsx';

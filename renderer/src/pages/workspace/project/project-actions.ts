@@ -3,7 +3,7 @@ import { toast } from 'sonner';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { getBusyState } from '#renderer/features/document-sync/busy-state.ts';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
-import { afterSaving } from '#renderer/features/panels/after-saving.ts';
+import { afterSaving } from '#renderer/features/panels/saving.ts';
 import {
   md5ToDocumentAtom,
   pathToMd5Atom,

@@ -1,16 +1,10 @@
 import { useAtom, useAtomValue } from 'jotai';
 import { Calendar, House, MessageSquare, Search } from 'lucide-react';
-import { use } from 'react';
 import { useTranslation } from 'react-i18next';
 import { contextPanelAtom, rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
-import { PanelContentsContext } from '#renderer/features/panels/panel-contents-context.ts';
-import {
-  activePanelAtom,
-  hasNoPanelsAtom,
-  openPanel,
-  SCHEDULED_JOBS_PANEL_ID,
-} from '#renderer/features/panels/panels.ts';
+import { activePanelAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { scheduledJobsUnseenCountAtom } from '../scheduled/access/scheduled-inbox.ts';
+import { openScheduledJobs } from '../scheduled/scheduled-jobs-panel.tsx';
 import { type ContextPanelType, contextPanels } from './context-panels.tsx';
 import styles from './sidebar.module.css';
 import { SidebarNavItem } from './sidebar-nav-item.tsx';
@@ -23,7 +17,6 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
   const isChatHidden = useAtomValue(rightSidebarStateAtom) === 'minimized';
   const isScheduled = useAtomValue(activePanelAtom)?.type === 'scheduled-jobs';
   const unseenRuns = useAtomValue(scheduledJobsUnseenCountAtom) ?? 0;
-  const hasScheduledJobs = 'scheduled-jobs' in use(PanelContentsContext);
 
   const contextItem = (type: ContextPanelType, icon: typeof Search) =>
     contextPanels[type] && (
@@ -39,9 +32,9 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
     setContextPanel(null);
     onGoHome();
   };
-  const openScheduledJobs = () => {
+  const goToScheduledJobs = () => {
     setContextPanel(null);
-    openPanel({ id: SCHEDULED_JOBS_PANEL_ID, type: 'scheduled-jobs' });
+    openScheduledJobs();
   };
   return (
     <div className={styles.navigation}>
@@ -54,16 +47,14 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
       />
       {contextItem('search', Search)}
       {contextItem('chat', MessageSquare)}
-      {hasScheduledJobs && (
-        <SidebarNavItem
-          name={t('navigation.scheduled')}
-          icon={Calendar}
-          isSelected={isScheduled}
-          badge={unseenRuns}
-          dataUi="workspace-sidebar.nav-scheduled"
-          onClick={openScheduledJobs}
-        />
-      )}
+      <SidebarNavItem
+        name={t('navigation.scheduled')}
+        icon={Calendar}
+        isSelected={isScheduled}
+        badge={unseenRuns}
+        dataUi="workspace-sidebar.nav-scheduled"
+        onClick={goToScheduledJobs}
+      />
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { PanelLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { contextPanelAtom, minimizeLeftSidebar } from '#renderer/features/layout/layout.ts';
-import { afterSaving } from '#renderer/features/panels/after-saving.ts';
+import { afterSaving } from '#renderer/features/panels/saving.ts';
 import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';

@@ -1,31 +1,11 @@
 import { z } from 'zod';
 import { columnSettingsAtom } from '#renderer/features/layout/layout.ts';
-import { awaitFiles } from '#renderer/features/panels/close-unknown-files.ts';
-import {
-  allPanelsAtom,
-  hasNoPanelsAtom,
-  restorePanels,
-  withoutPanel,
-} from '#renderer/features/panels/panels.ts';
+import { allPanelsAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
+import { panelsToStore, restorePanels, storedPanelsSchema } from '#renderer/features/panels/stored-panels.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { keepLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { setSplitRatio, splitRatioAtom } from '../main/split-ratio.ts';
-
-const paneSchema = z.object({ panelIds: z.array(z.string()), activePanelId: z.string().nullable() });
-
-/** Panels that can be shown again by nothing but their record. */
-const panelSchema = z.object({
-  id: z.string(),
-  type: z.enum(['file', 'scheduled-jobs', 'artifact-preview']),
-  label: z.string().optional(),
-  filePath: z.string().optional(),
-  conversationId: z.string().nullish(),
-  artifactId: z.string().optional(),
-  filename: z.string().optional(),
-  rootArtifactId: z.string().optional(),
-  versionNumber: z.number().optional(),
-});
 
 const workspaceSchema = z.object({
   columns: z.object({
@@ -35,10 +15,7 @@ const workspaceSchema = z.object({
     chatWidth: z.number(),
   }),
   splitRatio: z.number(),
-  panels: z.array(panelSchema),
-  main: paneSchema,
-  sub: paneSchema,
-  focusedPane: z.enum(['main', 'sub']),
+  ...storedPanelsSchema.shape,
 });
 
 /** People find a folder's tabs and columns as they left them; the folder is another project for each of them. */
@@ -68,14 +45,10 @@ export function keepWorkspaceOfFolder(): () => void {
 }
 
 function write(projectId: number): void {
-  const { panelMap, ...panes } = [...pageStore.get(allPanelsAtom).panelMap.values()]
-    .filter((panel) => !panelSchema.safeParse(panel).success)
-    .reduce((panels, { id }) => withoutPanel(panels, id), pageStore.get(allPanelsAtom));
   const workspace = {
     columns: pageStore.get(columnSettingsAtom),
     splitRatio: pageStore.get(splitRatioAtom),
-    panels: [...panelMap.values()].map((panel) => panelSchema.parse(panel)),
-    ...panes,
+    ...panelsToStore(),
   };
   keepLocally(keyOf(projectId), JSON.stringify(workspace));
 }
@@ -83,13 +56,11 @@ function write(projectId: number): void {
 function restore(projectId: number): void {
   const workspace = read(projectId);
   if (!workspace) return;
-  const { columns, splitRatio, panels, ...panes } = workspace;
+  const { columns, splitRatio, ...panels } = workspace;
   pageStore.set(columnSettingsAtom, columns);
   setSplitRatio(splitRatio);
   // Whatever has been opened meanwhile is what its user wants to see.
-  if (!pageStore.get(hasNoPanelsAtom)) return;
-  awaitFiles(panels.flatMap(({ filePath }) => filePath ?? []));
-  restorePanels({ panelMap: new Map(panels.map((panel) => [panel.id, panel])), ...panes });
+  if (pageStore.get(hasNoPanelsAtom)) restorePanels(panels);
 }
 
 function read(projectId: number) {

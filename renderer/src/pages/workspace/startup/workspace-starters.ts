@@ -6,9 +6,9 @@ import { clearComposerOnProjectChange } from '#renderer/features/chat/quick-acti
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
 import { watchCloseActivePanelShortcut } from '#renderer/features/panels/close-shortcut.ts';
-import { closeUnknownFiles } from '#renderer/features/panels/close-unknown-files.ts';
 import { watchIntegratedProjects } from '#renderer/features/project/integrated-projects.ts';
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
+import { closeUnknownFiles } from '#renderer/features/viewers/close-unknown-files.ts';
 import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';

@@ -1,0 +1,46 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { allPanelKinds, panelKindOf } from './panel-kinds.ts';
+import { closePanel, panelMapAtom } from './panels.ts';
+
+/** Closes a panel once nothing in it can be lost. False: it stays open, or was not. */
+export async function closePanelSafely(panelId: string): Promise<boolean> {
+  const panel = pageStore.get(panelMapAtom).get(panelId);
+  if (!panel) return false;
+  const keeper = panelKindOf(panel)?.keeper;
+  if (keeper && !(await keeper.save(panel).catch(() => false))) return false;
+  closePanel(panelId);
+  keeper?.release(panel);
+  return true;
+}
+
+/** One after the other; one that stays open does not keep the others. */
+export async function closePanelsSafely(panelIds: readonly string[]): Promise<void> {
+  for (const panelId of panelIds) await closePanelSafely(panelId);
+}
+
+/** Tells whether nothing was left unsaved. Each kind gets its chance, also when another one fails. */
+export async function saveAllPanels(): Promise<boolean> {
+  const answers = await Promise.allSettled(
+    allPanelKinds().map(async ({ keeper }) => keeper?.saveAll() ?? true),
+  );
+  return answers.every((answer) => answer.status === 'fulfilled' && answer.value);
+}
+
+const QUESTION_ID = 'unsaved-panels';
+
+/** Goes on once everything in the panels is saved; what could not be saved is lost only if its user says so. */
+export async function afterSaving(goOn: () => void): Promise<void> {
+  if (await saveAllPanels()) {
+    toast.dismiss(QUESTION_ID);
+    goOn();
+    return;
+  }
+  toast.error(i18next.t('common:canvas.closeUnsaved'), {
+    id: QUESTION_ID,
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: i18next.t('common:canvas.closeRetry'), onClick: () => void afterSaving(goOn) },
+    cancel: { label: i18next.t('common:canvas.closeDiscard'), onClick: goOn },
+  });
+}

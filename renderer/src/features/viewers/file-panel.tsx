@@ -1,0 +1,50 @@
+import { useAtomValue } from 'jotai';
+import { useState } from 'react';
+import { z } from 'zod';
+import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
+import type { PanelContentProps, PanelKind } from '#renderer/features/panels/panel-kinds.ts';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
+import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
+import { baseName } from '#renderer/shared/paths.ts';
+import { awaitFile } from './close-unknown-files.ts';
+import { FileBreadcrumb } from './file-breadcrumb.tsx';
+import { FileContentView } from './file-content-view.tsx';
+import type { CitationNavigation, CitationTarget } from './passage/citation-target.ts';
+import { PathLineEnd } from './path-line-end.ts';
+
+declare module '#renderer/features/panels/panels.ts' {
+  interface PanelStates {
+    file: {
+      /** Relative to the project folder. */
+      filePath: string;
+      /** Show the text that was taken out of it. */
+      preferParsedText?: boolean;
+      /** What an answer cites in it, and the click that leads there as long as it goes on. */
+      citation?: CitationTarget;
+      navigation?: CitationNavigation;
+    };
+  }
+}
+
+export const filePanelKind: PanelKind<'file'> = {
+  name: ({ filePath }) => baseName(filePath),
+  icon: ({ filePath }) => <FileTypeIcon group={fileGroupOf(filePath)} />,
+  Content: FilePanel,
+  storedState: z.object({ filePath: z.string() }),
+  keeper: null,
+  onRestore: ({ filePath }) => awaitFile(filePath),
+  useMenuItems: ({ filePath }) => useFileContextMenuItems({ filePath, variant: 'panelTab' }),
+};
+
+function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'>) {
+  const pathToMd5 = useAtomValue(pathToMd5Atom);
+  const md5ToDocument = useAtomValue(md5ToDocumentAtom);
+  const [lineEnd, setLineEnd] = useState<HTMLElement | null>(null);
+  return (
+    <PathLineEnd value={lineEnd}>
+      <FileBreadcrumb activePanel={panel} endRef={setLineEnd} />
+      <FileContentView activePanel={panel} {...{ pane, pathToMd5, md5ToDocument, mouseEventsEnabled }} />
+    </PathLineEnd>
+  );
+}
