@@ -105,7 +105,8 @@ test('texts are read in the project and in the folders that it joins, nowhere el
 test.each([
   ['the Korean code page', [0xb0, 0xe8, 0xbe, 0xe0], '계약'],
   ['UTF-16', [0xff, 0xfe, 0x44, 0xc5], '\ufeff아'],
-  ['no encoding at all', [0x61, 0xff], 'a\ufffd'],
+  ['no encoding at all', [0x61, 0x81], 'a\ufffd'],
+  ['that of English Windows', [0x69, 0x74, 0x92, 0x73], 'it’s'],
 ])('a text in %s reads as on the service', async (_encoding, bytes, text) => {
   await writeFile(join(project, 'text.txt'), Uint8Array.from(bytes));
   expect(await readProjectTextFile(project, 'text.txt')).toBe(text);
