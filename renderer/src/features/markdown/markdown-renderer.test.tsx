@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import '#renderer/shared/testing/clean-dom.ts';
 import { render, waitFor } from '@testing-library/react';
-import type { ComponentProps } from 'react';
-import { expect, test } from 'vitest';
+import type { ComponentProps, ReactNode } from 'react';
+import { expect, test, vi } from 'vitest';
 import { MarkdownRenderer } from './markdown-renderer.tsx';
 
 type Options = Omit<ComponentProps<typeof MarkdownRenderer>, 'text'>;
@@ -97,4 +97,49 @@ test('parsed HTML keeps what documents need and loses what acts', () => {
   const addresses = [...shown.querySelectorAll('a')].map((link) => link.getAttribute('href'));
   expect(addresses).toEqual(['https://a.kr']);
   expect(shown.querySelector('script, style, form, iframe, svg, circle, [onclick], [id="root"]')).toBeNull();
+});
+
+test.each([
+  ['quotations', `${'>'.repeat(5000)} deep`],
+  ['lists', `${'- '.repeat(5000)}deep`],
+  ['emphasis', `${'*a '.repeat(5000)}deep${' a*'.repeat(5000)}`],
+  ['links', `${'['.repeat(5000)}deep${'](b)'.repeat(5000)}`],
+  ['elements', `${'<div>'.repeat(5000)}deep${'</div>'.repeat(5000)}`],
+])('%s within each other without end show as they are written, and the text goes on', (_name, text) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const shown = show(`**Before**\n\n${text}\n\n**After**`, { isGrowing: false, allowHtml: true });
+  expect(shown.textContent).toContain(text);
+  expect([...shown.querySelectorAll('strong')].map(({ textContent }) => textContent)).toEqual([
+    'Before',
+    'After',
+  ]);
+});
+
+test('of a long table that grows, only the end is drawn again', () => {
+  const rows = Array.from({ length: 500 }, (_, i) => `| Filter ${i} | ${i} |`);
+  const textOf = (count: number) =>
+    ['| Part | [Price][1] |', '|---|--:|', ...rows.slice(0, count), '', '[1]: https://a.kr'].join('\n');
+  const Cell = vi.fn(({ children }: { children?: ReactNode }) => <td>{children}</td>);
+  const components = { td: Cell };
+  const element = (count: number) => (
+    <MarkdownRenderer text={textOf(count)} isGrowing components={components} />
+  );
+  const { container, rerender } = render(element(499));
+  Cell.mockClear();
+  rerender(element(500));
+  expect(Cell.mock.calls.length).toBeLessThan(200);
+  expect(container.querySelectorAll('table, thead, th a[href="https://a.kr"]')).toHaveLength(3);
+  expect([...container.querySelectorAll('tbody tr')].map(({ textContent }) => textContent)).toEqual(
+    rows.map((_, i) => `Filter ${i}${i}`),
+  );
+});
+
+test('a long log without empty lines is one paragraph, with the cited words marked in it', () => {
+  const lines = Array.from({ length: 400 }, (_, i) => `[12:00:00] GET /item_${i} **ok** in ${i} ms`);
+  const text = lines.join('\n');
+  const start_byte = text.indexOf('/item_300');
+  const shown = show(text, { sourceHighlightRanges: [{ start_byte, end_byte: start_byte + 9 }] });
+  expect(shown.querySelectorAll('p')).toHaveLength(1);
+  expect(shown.textContent?.trim()).toBe(text.replaceAll('**', ''));
+  expect([...shown.querySelectorAll('mark')].map(({ textContent }) => textContent)).toEqual(['/item_300']);
 });

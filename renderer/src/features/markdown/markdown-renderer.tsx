@@ -1,5 +1,5 @@
 import { memo, type ReactNode, type Ref, useMemo } from 'react';
-import Markdown, { type Components, defaultUrlTransform, type UrlTransform } from 'react-markdown';
+import { type Components, defaultUrlTransform, type UrlTransform } from 'react-markdown';
 import rehypeRaw from 'rehype-raw';
 import rehypeSanitize from 'rehype-sanitize';
 import remarkCjkFriendly from 'remark-cjk-friendly';
@@ -7,20 +7,18 @@ import remarkGfm from 'remark-gfm';
 import remarkMath from 'remark-math';
 import type { PluggableList } from 'unified';
 import type { TextRange } from '#shared/service-api/conversations.ts';
-import { appendCaret } from './html/caret.ts';
-import { pairRawHtmlTags } from './html/raw-tags.ts';
+import { pairedTags, pairRawHtmlTags } from './html/raw-tags.ts';
 import { markdownSanitizeSchema } from './html/sanitize-schema.ts';
-import { citationSourceHighlight } from './html/source-highlight.ts';
 import { MarkdownImage } from './markdown-image.tsx';
 import { MarkdownLink } from './markdown-link.tsx';
 import styles from './markdown-renderer.module.css';
+import { type HtmlStage, MarkdownSection } from './markdown-section.tsx';
 import { useMathRendering } from './math-rendering.ts';
 import { repairAutolinks } from './syntax/autolink-repair.ts';
 import { markDisplayMath, tokenizeExtendedMath } from './syntax/extended-math.ts';
-import { finishLine } from './syntax/finish-line.ts';
-import { type MarkdownSection, splitSections } from './syntax/split-sections.ts';
+import { splitSections } from './syntax/split-sections.ts';
 import { withoutStrikethrough } from './syntax/without-strikethrough.ts';
-import { byteRangesToCodeUnitRanges, type CodeUnitRange } from './text-ranges.ts';
+import { byteRangesToCodeUnitRanges, rangesWithin } from './text-ranges.ts';
 
 interface MarkdownRendererProps {
   text: string;
@@ -52,6 +50,9 @@ const keepEmbeddedImages: UrlTransform = (url, key) =>
   key === 'src' && embeddedImage.test(url) ? url : defaultUrlTransform(url);
 
 const htmlParsing: PluggableList = [rehypeRaw, [rehypeSanitize, markdownSanitizeSchema]];
+
+/** Those that a document's own HTML can become. */
+const documentElements = new Set(markdownSanitizeSchema.tagNames);
 
 const ownComponents: Components = { a: MarkdownLink, img: MarkdownImage };
 
@@ -97,23 +98,24 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   // The less is drawn anew with each word, the better.
   const sectionLength = isGrowing === undefined ? undefined : 0;
   const sections = useMemo(
-    () =>
-      withCited(
-        splitSections(text, sectionLength),
-        byteRangesToCodeUnitRanges(text, sourceHighlightRanges ?? []),
-      ),
-    [text, sectionLength, sourceHighlightRanges],
+    () => splitSections(text, { sectionLength, htmlElements: allowHtml ? documentElements : pairedTags }),
+    [text, sectionLength, allowHtml],
+  );
+  const cited = useMemo(
+    () => byteRangesToCodeUnitRanges(text, sourceHighlightRanges ?? []),
+    [text, sourceHighlightRanges],
   );
 
   const allComponents = useMemo(() => ({ ...ownComponents, ...components }), [components]);
 
   return (
     <div ref={containerRef} className={`markdown-container ${styles.container} ${className}`}>
-      {sections.map(({ start, text, cited }, i) => (
-        <Section
+      {sections.map(({ start, text, definitions }, i) => (
+        <MarkdownSection
           key={start}
           text={text}
-          cited={cited}
+          definitions={definitions}
+          cited={rangesWithin(cited, start, text.length)}
           isGrowing={isGrowing && i === sections.length - 1}
           markdownStage={markdownStage}
           htmlStage={htmlStage}
@@ -125,50 +127,3 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
     </div>
   );
 });
-
-interface SectionProps {
-  text: string;
-  cited?: readonly CodeUnitRange[];
-  isGrowing?: boolean;
-  markdownStage: PluggableList;
-  htmlStage: HtmlStage;
-  components: Components;
-  urlTransform: UrlTransform;
-}
-
-/** What runs on the HTML tree before and after the highlight. */
-interface HtmlStage {
-  before: PluggableList;
-  after: PluggableList;
-}
-
-const Section = memo(function Section({
-  text,
-  cited,
-  isGrowing = false,
-  markdownStage,
-  htmlStage: { before, after },
-  ...output
-}: SectionProps) {
-  const highlight: PluggableList = cited ? [[citationSourceHighlight, cited]] : [];
-  const caret: PluggableList = isGrowing ? [[appendCaret, { className: styles.caret }]] : [];
-  return (
-    <Markdown
-      remarkPlugins={markdownStage}
-      rehypePlugins={[...before, ...highlight, ...after, ...caret]}
-      {...output}
-    >
-      {isGrowing ? finishLine(text) : text}
-    </Markdown>
-  );
-});
-
-/** The cited ranges of each section, counted from its beginning; none for the many that have none. */
-function withCited(sections: readonly MarkdownSection[], ranges: readonly CodeUnitRange[]) {
-  return sections.map(({ text, start }) => {
-    const cited = ranges
-      .filter((range) => range.start < start + text.length && range.end > start)
-      .map((range) => ({ start: range.start - start, end: range.end - start }));
-    return { text, start, cited: cited.length > 0 ? cited : undefined };
-  });
-}

@@ -23,6 +23,18 @@ export function byteRangesToCodeUnitRanges(text: string, ranges: readonly TextRa
     .sort((a, b) => a.start - b.start);
 }
 
+/** Those that reach into a part of the text, counted from its beginning; nothing where there are none. */
+export function rangesWithin(
+  ranges: readonly CodeUnitRange[],
+  start: number,
+  length: number,
+): CodeUnitRange[] | undefined {
+  const own = ranges
+    .filter((range) => range.start < start + length && range.end > start)
+    .map((range) => ({ start: range.start - start, end: range.end - start }));
+  return own.length > 0 ? own : undefined;
+}
+
 /** The character boundaries around each byte offset; an offset beyond the text has none. */
 function findBoundaries(text: string, offsets: readonly number[]) {
   const boundaries = new Map<number, { before: number; after: number }>();

@@ -2,7 +2,7 @@ import type { Element, ElementContent, Root, RootContent } from 'hast';
 import type {} from 'mdast-util-to-hast';
 
 /** Tags that models write into answers, and that cannot do more than shape a word or a line. */
-const pairedTags = new Set(
+export const pairedTags = new Set(
   'b strong i em u s del ins mark small sub sup kbd code q cite abbr span'.split(' '),
 );
 const voidTags = new Set(['br', 'wbr']);
