@@ -24,7 +24,9 @@ try {
   });
 
   // What the page fetches for answers is there long before anybody has written a question.
-  await page.waitForFunction(() => [...document.fonts].every(({ status }) => status === 'loaded'));
+  await page.waitForFunction(() =>
+    [...document.fonts].some(({ family, status }) => family === 'KaTeX_Size2' && status === 'loaded'),
+  );
   const field = page.getByRole('textbox').first();
   await field.fill('Everything, please');
   const streaming = await longestTask(browser, async () => {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { openServer } from '#service/http/open-server.ts';
 import { startService } from '#service/service.ts';
 import { ServiceSettings } from '#service/settings/service-settings.ts';
 import { askQuestion } from '#service/testing/ask-question.ts';
@@ -23,7 +24,13 @@ const samples = readSampleFiles().filter(({ content_type }) => !content_type);
 const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
 const settings = ServiceSettings.parse({ passwordCost: 2, wordDelayMs: 0 });
 // In this process, so that its computing time can be told; that of the uploads counts as well.
-const service = await startService({ folder, port: 0, isDevelopment: false, settings, print() {} });
+const service = await startService({
+  folder,
+  server: await openServer(0),
+  isDevelopment: false,
+  settings,
+  print() {},
+});
 try {
   const client = await TestClient.signedIn({ ...service, account: settings.firstAccount });
   const mixed = copies(samples, 1000);

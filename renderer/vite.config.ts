@@ -39,7 +39,7 @@ export default defineConfig(({ mode }) => ({
     emptyOutDir: true,
     target: 'esnext',
     // The engines of the viewers are large, and come when a document needs them.
-    chunkSizeWarningLimit: 4000,
+    chunkSizeWarningLimit: Infinity,
     license: { fileName: 'third-party-notices.md' },
     rolldownOptions: {
       input: (mode === 'development' ? [...pages, 'components'] : pages).map((page) =>

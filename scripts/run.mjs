@@ -2,7 +2,7 @@
 // version that the project brings. Plain JavaScript, since any Node.js from version 20 may start it.
 import { spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
-import { constants } from 'node:os';
+import { constants, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -29,10 +29,15 @@ if (!node) {
   }
 }
 
+// With the cache each file is compiled once, and not at every start of each of the project's processes.
 const child = spawn(
   node,
   ['--disable-warning=ExperimentalWarning', join(root, `scripts/commands/${command}.ts`), ...args],
-  { cwd: root, stdio: 'inherit' },
+  {
+    cwd: root,
+    stdio: 'inherit',
+    env: { NODE_COMPILE_CACHE: join(tmpdir(), 'node-compile-cache'), ...process.env },
+  },
 );
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
 if (process.env.npm_lifecycle_event) {

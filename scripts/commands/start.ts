@@ -1,44 +1,44 @@
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Browser } from 'playwright-core';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { projectRoot } from '../lib/project.ts';
 import { startService } from '../lib/service.ts';
 import { ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
-import { windowTypeOf } from '../running/attach.ts';
-import { startToFirstWindow } from '../running/first-window.ts';
 import { untilNoneRuns } from '../running/until-none-runs.ts';
-
-const SMOKE_TIME_LIMIT_MS = 60_000;
-
-const smoke = process.argv.includes('--smoke');
-const applicationArgs = process.argv.slice(2).filter((arg) => arg !== '--smoke');
 
 const stopping = new AbortController();
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stopping.abort());
 
 if (runsOnElectron()) ensureElectron();
 else ensureChromium();
-await build();
-process.exitCode = smoke ? await startForAMoment() : await start();
+if (process.argv.includes('--smoke')) {
+  // Only this needs what attaches to the application.
+  const { startForAMoment } = await import('../running/smoke.ts');
+  await build();
+  const applicationArgs = process.argv.slice(2).filter((arg) => arg !== '--smoke');
+  process.exitCode = await startForAMoment(applicationArgs, stopping.signal);
+} else {
+  process.exitCode = await start(process.argv.slice(2));
+}
 
 /** Runs until the application ends. Started again meanwhile, it reaches the running one. */
-async function start(): Promise<number> {
-  const folder = join(projectRoot, '.data');
+async function start(applicationArgs: string[]): Promise<number> {
+  const folder = resolve(process.env.TORVAN_DATA || join(projectRoot, '.data'));
   const userData = join(folder, 'application');
   mkdirSync(folder, { recursive: true });
   const running = await findRunningService(folder);
-  const service = running ? undefined : await startService(join(folder, 'service'));
+  const starting = running ? undefined : startService(join(folder, 'service'));
+  // The service starts meanwhile.
+  await build();
+  const service = await starting;
   const address = running ?? service?.address ?? '';
-  if (service) {
-    writeFileSync(join(folder, 'service.address'), address);
-    console.log(service.greeting);
-    announceHeadless();
-  }
   try {
+    if (service) {
+      writeFileSync(join(folder, 'service.address'), address);
+      announceHeadless();
+    }
     const application = launchApplication({
       userData,
       settings: {
@@ -47,6 +47,7 @@ async function start(): Promise<number> {
         firstFolder: join(projectRoot, 'service/samples'),
       },
       args: applicationArgs,
+      built: true,
     });
     stopping.signal.addEventListener('abort', () => application.kill('SIGTERM'));
     if (stopping.signal.aborted) application.kill('SIGTERM');
@@ -56,42 +57,6 @@ async function start(): Promise<number> {
   } finally {
     await service?.stop();
   }
-}
-
-/** Starts with empty folders, waits for the first window that can be used, says what it is and ends. */
-async function startForAMoment(): Promise<number> {
-  const folder = mkdtempSync(join(tmpdir(), 'torvan-smoke-'));
-  const service = await startService(join(folder, 'service'));
-  try {
-    const { browser, startMs, stop } = await startToFirstWindow(
-      {
-        userData: join(folder, 'application'),
-        settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
-        args: applicationArgs,
-      },
-      AbortSignal.any([stopping.signal, AbortSignal.timeout(SMOKE_TIME_LIMIT_MS)]),
-    );
-    const windows = await describeWindows(browser);
-    await stop();
-    console.log(JSON.stringify({ windows, startMs: Math.round(startMs) }));
-    return 0;
-  } catch (error) {
-    console.error(error instanceof Error ? error.message : error);
-    return 1;
-  } finally {
-    await service.stop();
-    rmSync(folder, { recursive: true, force: true });
-  }
-}
-
-function describeWindows(browser: Browser): Promise<{ type: string; url: string; title: string }[]> {
-  const pages = browser.contexts().flatMap((context) => context.pages());
-  return Promise.all(
-    pages.flatMap((page) => {
-      const type = windowTypeOf(page);
-      return type ? page.title().then((title) => ({ type, url: `app://local/${type}.html`, title })) : [];
-    }),
-  );
 }
 
 async function findRunningService(folder: string): Promise<string | undefined> {

@@ -1,23 +1,43 @@
-import { globSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { build as viteBuild } from 'vite';
-import { buildMain } from './build-main.ts';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+import type { InlineConfig } from 'vite';
 import { developmentPagesFolder, projectRoot } from './project.ts';
 
+/** Files, or folders with all that lies in them. */
 const preloadSources = [
   'main/src/preload.ts',
   'main/src/core/ipc/page-bridge.ts',
-  'shared/src/**/*.ts',
+  'shared/src',
   'scripts/lib/build.ts',
 ];
-const pageSources = [
-  'renderer/**/*.{ts,tsx,js,css,html,svg}',
-  'shared/src/**/*.{ts,json}',
-  'package-lock.json',
-];
+const pageSources = ['renderer', 'shared/src', 'package-lock.json'];
+const mainSources = ['main/src', 'shared/src', 'scripts/lib/build-main.ts'];
+const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/lib/build.ts'];
 
-const mainSources = ['main/src/**/*.ts', 'shared/src/**/*.{ts,json}', 'scripts/lib/build-main.ts'];
-const controlSources = ['e2e/shell/*.ts', 'chromium-shell/system/dialog/*.ts', 'scripts/lib/build.ts'];
+const NO_SOURCES = /(^|[\\/])dist[\\/]|\.test\./;
+
+interface Part {
+  /** Keeps the state of the sources from which it was built last. */
+  stamp: string;
+  sources: string[];
+  run(): Promise<void>;
+}
+
+const parts: Part[] = [
+  { stamp: 'main/dist/preload.stamp', sources: preloadSources, run: () => buildPreload() },
+  { stamp: 'renderer/dist/pages.stamp', sources: pageSources, run: buildPages },
+  {
+    stamp: 'main/dist/main.stamp',
+    sources: mainSources,
+    run: async () => (await import('./build-main.ts')).buildMain(),
+  },
+  { stamp: 'e2e/dist/control.stamp', sources: controlSources, run: buildControl },
+];
+const developmentPages: Part = {
+  stamp: 'out/development-pages/pages.stamp',
+  sources: [...pageSources, 'service/samples'],
+  run: buildDevelopmentPages,
+};
 
 /**
  * Builds the pages, the script that runs before them, the main process and what lets walks control it, each only
@@ -25,21 +45,26 @@ const controlSources = ['e2e/shell/*.ts', 'chromium-shell/system/dialog/*.ts', '
  */
 export async function build({ withDevelopmentPages = false } = {}): Promise<void> {
   const { NODE_ENV } = process.env;
-  await Promise.all([
-    whenChanged('main/dist/preload.stamp', preloadSources, buildPreload),
-    whenChanged('renderer/dist/pages.stamp', pageSources, buildPages),
-    withDevelopmentPages &&
-      whenChanged(
-        'out/development-pages/pages.stamp',
-        [...pageSources, 'service/samples/**/*.*'],
-        buildDevelopmentPages,
-      ),
-    whenChanged('main/dist/main.stamp', mainSources, buildMain),
-    whenChanged('e2e/dist/control.stamp', controlSources, buildControl),
-  ]);
+  const changed = [...parts, ...(withDevelopmentPages ? [developmentPages] : [])]
+    .map((part) => ({ ...part, stamp: join(projectRoot, part.stamp), state: stateOf(part.sources) }))
+    .filter(({ stamp, state }) => readIfThere(stamp) !== state);
+  if (changed.length > 0) console.error('Building…');
+  await Promise.all(
+    changed.map(async ({ stamp, state, run }) => {
+      await run();
+      mkdirSync(dirname(stamp), { recursive: true });
+      writeFileSync(stamp, state);
+    }),
+  );
   // Vite leaves "production" there, and tests that are started from here would load the pages' libraries without
   // their test helpers.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+}
+
+/** Most starts build nothing, and then do without the bundler, which takes a while to load. */
+async function viteBuild(config: InlineConfig): Promise<void> {
+  const { build: runBundler } = await import('vite');
+  await runBundler(config);
 }
 
 async function buildPages(): Promise<void> {
@@ -88,27 +113,22 @@ async function buildControl(): Promise<void> {
   });
 }
 
-async function whenChanged(stampFile: string, sources: string[], run: () => Promise<void>): Promise<void> {
-  const stamp = join(projectRoot, stampFile);
-  const state = stateOf(sources);
-  if (readIfThere(stamp) === state) return;
-  await run();
-  mkdirSync(dirname(stamp), { recursive: true });
-  writeFileSync(stamp, state);
-}
-
-function stateOf(patterns: string[]): string {
-  const files = globSync(patterns, {
-    cwd: projectRoot,
-    exclude: ['**/node_modules/**', '**/dist/**', '**/*.test.*'],
-  });
-  return files
-    .sort()
+function stateOf(sources: string[]): string {
+  return sources
+    .flatMap((source) => filesIn(join(projectRoot, source)))
+    .filter((file) => !NO_SOURCES.test(relative(projectRoot, file)))
     .map((file) => {
-      const { mtimeMs, size } = statSync(join(projectRoot, file));
+      const { mtimeMs, size } = statSync(file);
       return `${file} ${mtimeMs} ${size}`;
     })
     .join('\n');
+}
+
+function filesIn(source: string): string[] {
+  if (statSync(source).isFile()) return [source];
+  return readdirSync(source, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map(({ parentPath, name }) => join(parentPath, name));
 }
 
 function readIfThere(file: string): string | undefined {

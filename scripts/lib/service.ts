@@ -5,9 +5,8 @@ import type { Readable } from 'node:stream';
 import { projectRoot } from './project.ts';
 
 interface RunningService {
+  /** Whoever asks there waits until the service has started. */
   address: string;
-  /** What the service says of itself when it is ready: its address and the first account. */
-  greeting: string;
   stop(): Promise<void>;
   /** Ends it without a chance to tidy up. */
   kill(): Promise<void>;
@@ -17,11 +16,11 @@ export interface ServiceOptions {
   /** The system chooses, unless told. */
   port?: number;
   env?: NodeJS.ProcessEnv;
-  /** Gets what else the service prints, such as the mails that it would send. */
+  /** Gets what the service prints, such as its first account and the mails that it would send. */
   print?(line: string): void;
 }
 
-/** Starts the local service with its development switch and waits until it answers. */
+/** Starts the local service with its development switch, and waits for its address alone. */
 export async function startService(
   dataFolder: string,
   { port = 0, env, print = console.log }: ServiceOptions = {},
@@ -30,20 +29,19 @@ export async function startService(
   const child = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', ...args], {
     cwd: projectRoot,
     env: { ...process.env, ...env },
-    // By the channel the service learns when this process has gone.
+    // By the channel the service tells its address, and learns when this process has gone.
     stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
   });
+  createInterface({ input: child.stdout as Readable }).on('line', print);
   const exited = once(child, 'exit');
   const end = async (signal: NodeJS.Signals) => {
     child.kill(signal);
     await exited;
   };
-  const ready = Promise.withResolvers<{ greeting: string; address: string }>();
-  createInterface({ input: child.stdout as Readable }).on('line', (line) => {
-    const address = /ready at (http:\S+),/.exec(line)?.[1];
-    if (address) ready.resolve({ greeting: line, address });
-    else print(line);
+  const notStarted = exited.then(() => {
+    throw new Error('The local service did not start.');
   });
-  exited.then(() => ready.reject(new Error('The local service did not start.')), ready.reject);
-  return { ...(await ready.promise), stop: () => end('SIGTERM'), kill: () => end('SIGKILL') };
+  notStarted.catch(() => {});
+  const [address] = await Promise.race([once(child, 'message'), notStarted]);
+  return { address, stop: () => end('SIGTERM'), kill: () => end('SIGKILL') };
 }

@@ -1,6 +1,5 @@
 import { parseArgs } from 'node:util';
-import { startService } from './service.ts';
-import { readSettings } from './settings/service-settings.ts';
+import { openServer } from './http/open-server.ts';
 
 const { values } = parseArgs({
   options: { data: { type: 'string' }, port: { type: 'string' }, dev: { type: 'boolean', default: false } },
@@ -10,20 +9,25 @@ if (!values.data || !values.port) {
   process.exit(2);
 }
 
-const service = await startService({
-  folder: values.data,
-  port: Number(values.port),
-  isDevelopment: values.dev,
-  settings: readSettings(),
-  print: console.log,
-});
-console.log(`Torvan service ready at ${service.address}, sign in as ${service.firstAccount}`);
-
+const server = await openServer(Number(values.port));
+const starting = start(values.data);
 for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, close);
 // Whoever started the service over a channel takes it along, also when it ends without a word.
 process.once('disconnect', close);
+process.send?.(server.address);
+const { firstAccount } = await starting;
+console.log(`Torvan service ready at ${server.address}, sign in as ${firstAccount}`);
+
+/** The program is read only now, while whoever started it goes on with the address. */
+async function start(folder: string) {
+  const { startService } = await import('./service.ts');
+  const { readSettings } = await import('./settings/service-settings.ts');
+  const settings = readSettings();
+  return startService({ folder, server, isDevelopment: values.dev, settings, print: console.log });
+}
 
 async function close(): Promise<void> {
+  const service = await starting;
   await service.close();
   process.exit();
 }

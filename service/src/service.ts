@@ -1,7 +1,4 @@
-import { once } from 'node:events';
 import { mkdir } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { getRequestListener } from '@hono/node-server';
 import { AccountStore } from './accounts/account-store.ts';
 import { ensureFirstAccount } from './accounts/first-account.ts';
@@ -18,6 +15,7 @@ import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { DocumentReader } from './documents/document-reader.ts';
 import { DocumentStore } from './documents/document-store.ts';
 import { ProcessingQueue } from './documents/processing-queue.ts';
+import type { OpenServer } from './http/open-server.ts';
 import { IntegrationStore } from './integrations/integration-store.ts';
 import { Mailer } from './mails/mailer.ts';
 import { ProjectStore } from './projects/project-store.ts';
@@ -38,8 +36,7 @@ import { TeamStore } from './teams/team-store.ts';
 export interface ServiceOptions {
   /** Everything that the service keeps lies in here. */
   folder: string;
-  /** 0 lets the system choose. */
-  port: number;
+  server: OpenServer;
   isDevelopment: boolean;
   settings: ServiceSettings;
   /** Gets what whoever runs the service may want to know. */
@@ -56,7 +53,7 @@ export interface Service {
 /** Creates every part once; they are closed in the opposite order. */
 export async function startService({
   folder,
-  port,
+  server,
   isDevelopment,
   settings,
   print,
@@ -105,15 +102,8 @@ export async function startService({
   const scheduling = { ...answering, accounts, projects, runs, jobs, scheduledRuns };
   const scheduler = cleanup.adopt(new Scheduler(scheduling), (opened) => opened.close());
 
-  const server = createServer();
-  server.listen(port, '127.0.0.1');
-  await once(server, 'listening');
-  cleanup.defer(async () => {
-    server.close();
-    server.closeAllConnections();
-    await once(server, 'close');
-  });
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  cleanup.defer(() => server.close());
+  const { address } = server;
   const app = createApp({
     ...scheduling,
     scheduler,
@@ -128,7 +118,7 @@ export async function startService({
     diagnostics: new DiagnosticsStore(database, files),
     integrations: new IntegrationStore(database),
   });
-  server.on('request', getRequestListener(app.fetch));
+  server.answerWith(getRequestListener(app.fetch));
 
   const owned = cleanup.move();
   return { address, firstAccount, close: () => owned.disposeAsync() };

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { z } from 'zod';
+import { openServer } from '../http/open-server.ts';
 import { startService } from '../service.ts';
 import { ServiceSettings } from '../settings/service-settings.ts';
 
@@ -19,7 +20,13 @@ export interface TestService {
 export async function startTestService(changes: TestSettings = {}): Promise<TestService> {
   const folder = await makeDataFolder();
   const settings = testSettings(changes);
-  const service = await startService({ folder, port: 0, isDevelopment: true, settings, print() {} });
+  const service = await startService({
+    folder,
+    server: await openServer(0),
+    isDevelopment: true,
+    settings,
+    print() {},
+  });
   return {
     address: service.address,
     folder,
