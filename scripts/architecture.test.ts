@@ -14,7 +14,7 @@ const rules: readonly { part: RegExp; mayImport: readonly RegExp[] }[] = [
   },
   { part: /^main\/src\//, mayImport: [/^shared\/src\//, /^main\/src\//] },
   { part: /^renderer\/src\/shared\//, mayImport: [/^shared\/src\//] },
-  // Features build on each other; the second test keeps them from doing so in a circle.
+  // Features build on each other; another test keeps them from doing so in a circle.
   {
     part: /^renderer\/src\/features\//,
     mayImport: [/^shared\/src\//, /^renderer\/src\/shared\//],
@@ -55,6 +55,15 @@ test('no two files import each other in a circle', () => {
 
 test('no two folders import each other in a circle', () => {
   expect(circlesAmong(({ file, target }) => [dirname(file), dirname(target)], areApart)).toEqual([]);
+});
+
+test('no two features of the pages import each other in a circle', () => {
+  const partOf = (file: string) => /^renderer\/src\/features\/[^/]+/.exec(file)?.[0] ?? file;
+  const ends = ({ file, target }: (typeof imports)[number]): [string, string] => [
+    partOf(file),
+    partOf(target),
+  ];
+  expect(circlesAmong(ends, (from, to) => from !== to)).toEqual([]);
 });
 
 /** A folder and what lies within it are one thing. */
