@@ -83,17 +83,17 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
       refreshMenus: (): Promise<void> => menus.generateMenus(),
     }),
   );
-  const shell = features.attach(createShell(foundation));
-  const menus = createMenus({ ...foundation, ...shell, projectService });
-  features.attach(createLinkMetadata());
-  features.attach(createSimilaritySearch());
-
   const closeGuard = new CloseGuard({
     windowManager: early.windowManager,
     translate: i18nService.translate,
     projectService,
     busyStates: docSyncService,
   });
+  const shell = features.attach(createShell(foundation));
+  const menus = createMenus({ ...foundation, ...shell, projectService, closeGuard });
+  features.attach(createLinkMetadata());
+  features.attach(createSimilaritySearch());
+
   new ProjectMapping({ windowManager: early.windowManager, projectService, docSyncService }).listen(
     early.windowManager,
   );
@@ -152,6 +152,7 @@ function createShell({ windowManager, shortcutScopeManager, i18nService: { trans
 interface MenuNeeds extends Foundation {
   folderSelectDialog: FolderSelectDialog;
   projectService: RecentProjects;
+  closeGuard: CloseGuard;
 }
 
 function createMenus(options: MenuNeeds) {

@@ -262,6 +262,20 @@ describe('closing a window', () => {
   });
 });
 
+test('a page is loaded anew once it has saved, or its user has given up what it holds', async () => {
+  const reloads = async (window: FakeWindow) => {
+    const reloading = guard.reload(window.asBrowserWindow);
+    await vi.advanceTimersByTimeAsync(3000);
+    await reloading;
+    return window.webContents.reloadCount;
+  };
+  expect(await reloads(openWorkspace('/a'))).toBe(1);
+  expect(await reloads(windowManager.createWindow('auth') as unknown as FakeWindow)).toBe(1);
+  const window = openWorkspace('/b', 'fails');
+  showMessageBox.mockResolvedValueOnce({ response: CANCEL }).mockResolvedValueOnce({ response: DISCARD });
+  expect([await reloads(window), await reloads(window)]).toEqual([0, 1]);
+});
+
 test('only the page that was asked answers, and only true counts', async () => {
   const window = openWorkspace('/a', 'hangs');
   const isPrepared = guard.requestClosePreparation(window.asBrowserWindow, 'app');

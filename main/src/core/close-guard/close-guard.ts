@@ -125,6 +125,19 @@ export class CloseGuard {
     else this.forceClose(window);
   }
 
+  /** Loads the page of a window anew, once it has saved what it holds. */
+  async reload(window: BrowserWindow): Promise<void> {
+    if (this.#isPreparingQuit || this.#preparingWindows.has(window)) return;
+    const isWorkspace = this.#options.windowManager.getWorkspaceWindows().includes(window);
+    this.#preparingWindows.add(window);
+    try {
+      if (isWorkspace && !(await this.prepareWindowClose(window, 'window'))) return;
+    } finally {
+      this.#preparingWindows.delete(window);
+    }
+    if (!window.isDestroyed()) window.webContents.reload();
+  }
+
   /** One window after the other; false as soon as the user wants to stay. */
   async prepareWorkspaceWindowsClose(type: CloseType): Promise<boolean> {
     for (const window of this.#options.windowManager.getWorkspaceWindows()) {

@@ -14,6 +14,7 @@ function context(
     recentProjects: [],
     openFolderInCurrentWindow: vi.fn(),
     openFolderInNewWindow: vi.fn(),
+    reloadPage: vi.fn(),
     toggleDarkMode: vi.fn(),
     changeLanguage: vi.fn(),
     openLogFolder: vi.fn(),
@@ -39,7 +40,7 @@ test('on macOS', () => {
     'Torvan [about - services - hide hideOthers showAll - quit]',
     'file [openFolder [openInCurrentWindow (Cmd+O) openInNewWindow (Cmd+Shift+O)] recentProjects [] - closeWindow]',
     'edit [undo redo - cut copy paste pasteAndMatchStyle delete selectAll]',
-    `view [refresh developerTools - resetZoom (CommandOrControl+0) zoomIn (CommandOrControl+=) zoomOut (CommandOrControl+-) - toggleFullscreen - darkMode (Cmd+Shift+D) - ${language}]`,
+    `view [refresh (CommandOrControl+R) developerTools - resetZoom (CommandOrControl+0) zoomIn (CommandOrControl+=) zoomOut (CommandOrControl+-) - toggleFullscreen - darkMode (Cmd+Shift+D) - ${language}]`,
     'window [minimize zoomWindow - bringWindowToFront - window]',
     help,
   ]);
@@ -49,7 +50,7 @@ test('on Windows', () => {
   expect(outline(buildApplicationMenu(context('win32')))).toEqual([
     'file [openFolder [openInCurrentWindow (Ctrl+O) openInNewWindow (Ctrl+Shift+O)] recentProjects [] - quit]',
     'edit [undo redo - cut copy paste delete - selectAll]',
-    `view [refresh developerTools - resetZoom (CommandOrControl+0) zoomIn (CommandOrControl+=) zoomOut (CommandOrControl+-) - toggleFullscreen - darkMode (Ctrl+Shift+D) - ${language}]`,
+    `view [refresh (CommandOrControl+R) developerTools - resetZoom (CommandOrControl+0) zoomIn (CommandOrControl+=) zoomOut (CommandOrControl+-) - toggleFullscreen - darkMode (Ctrl+Shift+D) - ${language}]`,
     'window [minimize zoomWindow close]',
     help,
   ]);

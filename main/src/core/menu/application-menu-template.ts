@@ -12,6 +12,7 @@ export interface ApplicationMenuContext {
   recentProjects: MenuItemConstructorOptions[];
   openFolderInCurrentWindow(): void;
   openFolderInNewWindow(): void;
+  reloadPage(): void;
   toggleDarkMode(): void;
   changeLanguage(language: LanguageCode): void;
   openLogFolder(): void;
@@ -105,7 +106,11 @@ function viewMenu(context: ApplicationMenuContext): MenuItemConstructorOptions {
   return {
     label: translate('menu:view'),
     submenu: [
-      roleItem(translate, 'reload', 'menu:refresh'),
+      {
+        label: translate('menu:refresh'),
+        accelerator: 'CommandOrControl+R',
+        click: () => context.reloadPage(),
+      },
       roleItem(translate, 'toggleDevTools', 'menu:developerTools'),
       separator,
       { ...roleItem(translate, 'resetZoom', 'menu:resetZoom'), accelerator: 'CommandOrControl+0' },

@@ -9,6 +9,7 @@ const createWindow = vi.fn();
 let windows: Partial<Record<WindowType, BrowserWindow[]>>;
 const admission = { isGranted: true };
 const show = vi.fn();
+const reload = vi.fn();
 
 function menuService() {
   return new ApplicationMenuService({
@@ -24,6 +25,7 @@ function menuService() {
     folderSelectDialog: { show },
     settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
     admission,
+    closeGuard: { reload },
     platform: 'win32',
   });
 }
@@ -92,6 +94,13 @@ test('a folder chosen in a window that has no place for it opens in a new one', 
   click('menu:openInCurrentWindow');
   expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
   expect(sent).toEqual([]);
+});
+
+test('the page in front is loaded anew by whoever has it save first', async () => {
+  await menuService().generate();
+  focusedWindow();
+  click('menu:refresh');
+  expect(reload.mock.calls).toEqual([[BrowserWindow.getFocusedWindow()]]);
 });
 
 test('the recent projects are cleared only on the second button', async () => {

@@ -4,6 +4,7 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import type { Admission } from '../admission.ts';
+import type { CloseGuard } from '../close-guard/close-guard.ts';
 import type { ConfigService } from '../config/config-service.ts';
 import type { I18nService } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
@@ -21,6 +22,7 @@ export interface ApplicationMenuOptions {
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   settings: Pick<BuildSettings, 'docsBaseUrl' | 'learnMoreMenuEnabled'>;
   admission: Pick<Admission, 'isGranted'>;
+  closeGuard: Pick<CloseGuard, 'reload'>;
   platform?: NodeJS.Platform;
 }
 
@@ -50,6 +52,7 @@ export class ApplicationMenuService {
       recentProjects: this.buildOpenRecentSubmenu(folderPaths),
       openFolderInCurrentWindow: () => this.#openFolderInCurrentWindow(),
       openFolderInNewWindow: () => this.#openFolderInNewWindow(),
+      reloadPage: () => this.#reloadPage(),
       toggleDarkMode: () => void toggleDarkMode(),
       changeLanguage: (language) => this.changeLanguage(language),
       openLogFolder: () => void openLogFolder(),
@@ -78,6 +81,11 @@ export class ApplicationMenuService {
       openInNewWindow: (folderPath) => this.#openInNewWindow(folderPath),
       clearRecentProjects: () => void this.#confirmAndClearRecentProjects(),
     });
+  }
+
+  #reloadPage(): void {
+    const window = BrowserWindow.getFocusedWindow();
+    if (window) void this.#options.closeGuard.reload(window);
   }
 
   #openFolderInCurrentWindow(): void {
