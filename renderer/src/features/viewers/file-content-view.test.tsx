@@ -136,6 +136,12 @@ test.each([
   expect(answer).not.toHaveBeenCalled();
 });
 
+test('of a document that could not be processed it says what is wrong, where that can be told', async () => {
+  vi.mocked(window.torvan.docSync.findFileProblem).mockResolvedValue({ ok: true, data: 'PasswordProtected' });
+  await open({ filePath: 'a.pdf' }, { status: 'FAILED' });
+  expect(screen.getByRole('alert').textContent).toContain(i18next.t('fileStatus:PasswordProtected'));
+});
+
 test('a document that could not be processed can be sent again', async () => {
   await open({ filePath: 'a.txt' }, { status: 'FAILED' });
   fireEvent.click(screen.getByRole('button'));

@@ -1,4 +1,5 @@
 import { useAtomValue } from 'jotai';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   fileTreeLoadStatusAtom,
@@ -11,10 +12,16 @@ import { folderProblems } from '#renderer/features/project/folder-problem.ts';
 import { folderStateAtom, projectIdAtom } from '#renderer/features/project/project.ts';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
+import type { FileProblem } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { describeFailure } from '../document-sync/describe-state.ts';
 import { forceSync } from '../document-sync/force-sync.ts';
 import styles from './file-news.module.css';
+
+const problemHelp = {
+  PasswordProtected: 'passwordProtectedHelp',
+  DamagedFile: 'damagedFileHelp',
+} as const satisfies Record<FileProblem, string>;
 
 interface FileNewsProps {
   filePath: string;
@@ -33,11 +40,14 @@ export function FileNews({ filePath, status }: FileNewsProps) {
   const invalid = useAtomValue(invalidFilesAtom)?.find((file) => file.filePath === filePath);
   const failure = useAtomValue(jobFailuresAtom).get(filePath) ?? invalid;
 
+  const problem = useFileProblem(filePath, !failure && status === 'FAILED');
+  const reason = failure ?? (problem && { errorKey: problem });
+
   if (failure || status === 'FAILED') {
     return (
       <Failure
-        title={failure ? describeFailure(failure) : t('file:uploadFailed')}
-        description={t('displayFailedHelp')}
+        title={reason ? describeFailure(reason) : t('file:uploadFailed')}
+        description={t(problem ? problemHelp[problem] : 'displayFailedHelp')}
         onRetry={() => projectId !== null && forceSync(projectId, filePath)}
       />
     );
@@ -62,4 +72,21 @@ export function FileNews({ filePath, status }: FileNewsProps) {
       <Pending label={isFolderKnown ? t('common:processingStatus.title') : undefined} />
     </div>
   );
+}
+
+/** What is wrong with a file that the service could not read, where that can be told. */
+function useFileProblem(filePath: string, hasFailed: boolean): FileProblem | null {
+  const [problem, setProblem] = useState<FileProblem | null>(null);
+  useEffect(() => {
+    setProblem(null);
+    if (!hasFailed) return;
+    let isCurrent = true;
+    void window.torvan.docSync.findFileProblem(filePath).then((result) => {
+      if (isCurrent && result.ok) setProblem(result.data);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [filePath, hasFailed]);
+  return problem;
 }

@@ -126,11 +126,15 @@ export interface ProjectPathPage {
   truncated: boolean;
 }
 
+/** What is wrong with a file that the service could not read. */
+export type FileProblem = 'PasswordProtected' | 'DamagedFile';
+
 export const docSync = defineIpcContract('docSync', {
   refresh: ipcMethod<(projectId: number, request?: RefreshRequest) => void>(),
   forceRefresh: ipcMethod<(projectId: number) => void>(),
   forceRefreshFile: ipcMethod<(projectId: number, path: string) => void>(),
   readTextFile: ipcMethod<(path: string) => string>(),
+  findFileProblem: ipcMethod<(path: string) => FileProblem | null>(),
   fetchLatestDocuments: ipcMethod<(projectId: number) => ProjectDocument[]>(),
   validateGlobPattern: ipcMethod<(pattern: string) => boolean>(),
   requestDocumentRefresh: ipcMethod<(projectId: number) => void>(),

@@ -7,6 +7,7 @@ import { bindIpcHandlers, type IpcHandlerSet } from '../../../core/ipc/bind-hand
 import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
 import type { DocumentFolders } from '../../scanning/contract.ts';
 import type { DocSyncService } from '../service.ts';
+import { findFileProblem } from './find-file-problem.ts';
 import { findProjectPaths, listProjectFolder } from './project-paths.ts';
 import { toProjectDocument } from './renderer-event-sender.ts';
 import { readProjectTextFile } from './text-file.ts';
@@ -32,6 +33,7 @@ export function createDocSyncHandlers(
     forceRefresh: (_event, projectId) => service.forceRefresh(projectId),
     forceRefreshFile: (_event, projectId, path) => service.forceRefreshFile(projectId, path),
     readTextFile: (event, path) => readProjectTextFile(projectPathOf(event), path),
+    findFileProblem: (event, path) => findFileProblem(projectPathOf(event), path),
     fetchLatestDocuments: async (_event, projectId) =>
       (await service.fetchLatestDocuments(projectId)).map(toProjectDocument),
     validateGlobPattern: (_event, pattern) => options.documentFolders.validateGlobPattern(pattern),

@@ -5,12 +5,7 @@ import { resolveRootLinks } from './root-links.ts';
 
 /** The text of a file that lies in the project, or in a folder that the project links to. */
 export async function readProjectTextFile(projectPath: string, path: string): Promise<string> {
-  const root = await userFiles.realpath(projectPath);
-  const file = await userFiles.realpath(resolve(root, path));
-  const folders = [root, ...(await resolveRootLinks(root)).values()];
-  if (!folders.some((folder) => folder !== file && isWithin(folder, file))) {
-    throw new Error('Text viewer can only read files inside the project directory');
-  }
+  const file = await findProjectFile(projectPath, path);
   // Its tables of letters would delay the start.
   const { decodeText } = await import('#shared/service-api/decode-text.ts');
   const bytes = await userFiles.readFile(file);
@@ -20,4 +15,15 @@ export async function readProjectTextFile(projectPath: string, path: string): Pr
     // What can be read of it is better than nothing.
     return Buffer.from(bytes).toString('utf8');
   }
+}
+
+/** The place of a file on the disk; rejects where it lies outside of the project. */
+export async function findProjectFile(projectPath: string, path: string): Promise<string> {
+  const root = await userFiles.realpath(projectPath);
+  const file = await userFiles.realpath(resolve(root, path));
+  const folders = [root, ...(await resolveRootLinks(root)).values()];
+  if (!folders.some((folder) => folder !== file && isWithin(folder, file))) {
+    throw new Error('Text viewer can only read files inside the project directory');
+  }
+  return file;
 }

@@ -2,6 +2,7 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { CitationTarget } from '../passage/citation-target.ts';
 import { ExcelViewer } from './excel-viewer.tsx';
 import { SheetBuilder } from './worker/sheet-builder.ts';
@@ -123,6 +124,13 @@ test.each([
   expect((await screen.findByRole('alert')).textContent).toMatch(/불러오는데 실패/);
   await waitFor(() => expect(settled.mock.calls).toEqual([[expect.objectContaining(error)]]));
   expect(fetched).toHaveLength(tries);
+});
+
+test('a workbook that is too large is said to be so, and not fetched again', async () => {
+  parse.mockRejectedValue(new AppError({ code: ['ExcelViewer', 'WorkerTimeout'], isTooLarge: true }));
+  render(viewer('https://s/a', { renewRenderUrl: async () => 'https://s/b' }));
+  expect((await screen.findByRole('alert')).textContent).toContain('너무 큰 파일');
+  expect(fetched).toHaveLength(1);
 });
 
 test('a workbook that could not be read is read when its user tries again', async () => {

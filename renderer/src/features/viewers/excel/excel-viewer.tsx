@@ -7,7 +7,7 @@ import type { CitationTarget } from '../passage/citation-target.ts';
 import styles from './excel-viewer.module.css';
 import type { SheetControl } from './kit/sheet-control.ts';
 import type { SheetView } from './kit/sheet-view.ts';
-import type { WorkbookSource } from './load/load-workbook.ts';
+import { isTooLarge, type WorkbookSource } from './load/load-workbook.ts';
 import { describeCells, locateCells } from './locate-cells.ts';
 import { SheetTabs } from './sheet-tabs.tsx';
 import { useWorkbook } from './use-workbook.ts';
@@ -44,7 +44,8 @@ export function ExcelViewer({ citation, onContentSettled, ref, ...source }: Exce
   }, [view, error]);
 
   if (error) {
-    return <Failure title={t('fileLoadFailed')} description={t('tryAgainLater')} onRetry={retry} />;
+    const description = t(isTooLarge(error) ? 'workbookTooLarge' : 'tryAgainLater');
+    return <Failure title={t('fileLoadFailed')} description={description} onRetry={retry} />;
   }
   const sheets = view?.control.getAllSheets() ?? [];
   return (

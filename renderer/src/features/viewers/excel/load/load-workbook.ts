@@ -32,7 +32,7 @@ export async function loadWorkbook(
   } catch (error) {
     signal.throwIfAborted();
     console.warn('[ExcelViewer] 로드 실패, 재시도 시작...', serializeError(error));
-    if (!renewRenderUrl || /^(blob|data):/.test(renderUrl)) throw error;
+    if (!renewRenderUrl || /^(blob|data):/.test(renderUrl) || isTooLarge(error)) throw error;
     await renewRenderUrl()
       .then(loadFrom)
       .catch((retryError) => {
@@ -44,4 +44,9 @@ export async function loadWorkbook(
         });
       });
   }
+}
+
+/** Whether another try would fail the same. */
+export function isTooLarge(error: unknown): boolean {
+  return error instanceof AppError && error.meta.isTooLarge === true;
 }

@@ -80,6 +80,7 @@ function timeoutError(): AppError {
     code: ['ExcelViewer', 'WorkerTimeout'],
     message: 'Excel 파싱 타임아웃 (30초 초과)',
     timeoutMs: TIMEOUT_MS,
+    isTooLarge: true,
   });
 }
 
@@ -91,10 +92,16 @@ function workerError({ message, error }: ErrorEvent): AppError {
   });
 }
 
-function parseError({ error, stack, details }: Extract<ParseAnswer, { success: false }>): AppError {
+function parseError({
+  error,
+  stack,
+  details,
+  isTooLarge,
+}: Extract<ParseAnswer, { success: false }>): AppError {
   return new AppError({
     code: ['ExcelViewer', 'WorkerParse'],
     message: 'ExcelViewer Worker 파싱 실패',
     cause: details ?? { message: error, stack },
+    isTooLarge,
   });
 }

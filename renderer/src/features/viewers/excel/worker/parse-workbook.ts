@@ -4,6 +4,7 @@ import { type SerializedError, serializeError } from '../serialize-error.ts';
 import { readOoxml } from './ooxml/read-ooxml.ts';
 import { readAny } from './read-any.ts';
 import type { WorkbookSnapshot } from './snapshot.ts';
+import { WorkbookTooLarge } from './workbook-parts.ts';
 
 export interface ParseRequest {
   buffer: ArrayBuffer;
@@ -12,7 +13,7 @@ export interface ParseRequest {
 
 export type ParseAnswer =
   | { success: true; data: WorkbookSnapshot }
-  | { success: false; error: string; stack?: string; details: SerializedError };
+  | { success: false; error: string; stack?: string; details: SerializedError; isTooLarge?: boolean };
 
 /** Every failure is an answer. */
 export async function parseWorkbook({ buffer, textFormat }: ParseRequest): Promise<ParseAnswer> {
@@ -24,6 +25,7 @@ export async function parseWorkbook({ buffer, textFormat }: ParseRequest): Promi
       error: messageOf(error),
       stack: error instanceof Error ? error.stack : undefined,
       details: serializeError(error),
+      isTooLarge: error instanceof WorkbookTooLarge,
     };
   }
 }
@@ -35,6 +37,7 @@ async function readWorkbook(
   try {
     return await readOoxml(bytes);
   } catch (ooxmlError) {
+    if (ooxmlError instanceof WorkbookTooLarge) throw ooxmlError;
     const snapshot = readOtherwise(bytes, textFormat, ooxmlError);
     console.warn('[ExcelParser] OOXML 읽기 실패, 대체 리더 사용', serializeError(ooxmlError));
     return snapshot;

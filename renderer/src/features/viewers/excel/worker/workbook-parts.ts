@@ -6,6 +6,11 @@ const MAX_UNPACKED_BYTES = 512 * 1024 * 1024;
 const UNSEEN =
   /(^|\/)(media|drawings|charts|embeddings|tables|externalLinks|customXml|docProps|printerSettings)\/|(comments\d*\.\w+|vbaProject\.bin|\/)$/i;
 
+/** Of a file that holds more than can be shown. */
+export class WorkbookTooLarge extends Error {
+  override readonly name = 'WorkbookTooLarge';
+}
+
 export type WorkbookParts = Unzipped;
 
 /** The files of a zipped workbook. One that would unpack to an outrageous size is refused before it does. */
@@ -15,7 +20,7 @@ export function unpackWorkbook(bytes: Uint8Array): WorkbookParts {
     filter({ name, originalSize }) {
       if (UNSEEN.test(name)) return false;
       total += originalSize;
-      if (total > MAX_UNPACKED_BYTES) throw new Error('The workbook is too large');
+      if (total > MAX_UNPACKED_BYTES) throw new WorkbookTooLarge('The workbook is too large');
       return true;
     },
   });
