@@ -50,9 +50,11 @@ export interface FolderLook {
   readonly entries: readonly FolderScanEntry[];
   /** The same, followed by what could not be read. */
   readonly treeEntries: readonly FolderScanEntry[];
+  /** Files that can't become documents, by paths relative to the folder. */
+  readonly unsupportedPaths: readonly string[];
   /** Folders and files that could not be read, relative to the folder; "" for all of it. */
   readonly unreadablePaths: readonly string[];
-  /** What is missing may be there all the same. */
+  /** Nothing could be read, and nothing is known from before. */
   readonly reconcileBlocked: boolean;
   /** Of the files that were not seen this time, by path. */
   readonly retainedHashes: Readonly<Record<string, string>>;

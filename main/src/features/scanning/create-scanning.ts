@@ -28,7 +28,7 @@ export function createScanning({ settings, maxHashThreads }: ScanningOptions) {
   };
   const documentFolders: DocumentFolders = {
     open: (place) => new FollowedFolder(parts, place),
-    list: async (...folder) => validateScanEntries(await scanner.scan(...folder)),
+    list: async (...folder) => validateScanEntries((await scanner.scan(...folder)).entries),
     countSupportedFiles,
     validateGlobPattern,
   };

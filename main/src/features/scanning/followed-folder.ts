@@ -8,6 +8,7 @@ import { countSnapshotDiff, diffSnapshots, type SnapshotChange } from './snapsho
 import { type MergedScan, mergeScanWithSnapshot } from './snapshots/merge-scan.ts';
 import type { FolderSnapshot } from './snapshots/snapshot.ts';
 import { SnapshotStore } from './snapshots/store.ts';
+import { createPathFilter } from './workers/path-filter.ts';
 
 export interface FollowedFolderNeeds extends Omit<HashServiceParts, 'store'> {
   scanner: Pick<FolderScanner, 'scan'>;
@@ -39,7 +40,7 @@ export class FollowedFolder implements DocumentFolder {
 
   async look(options: FolderScanOptions): Promise<FolderLook> {
     const { projectId, folderPath: basePath } = this.#place;
-    const scanned = await this.#scanner.scan(basePath, options);
+    const { entries: scanned, unsupportedPaths } = await this.#scanner.scan(basePath, options);
     const previous = await this.#snapshots.getLatest(basePath);
     const { supportedExtensions, ...scope } = options;
     const merged = await mergeScanWithSnapshot({
@@ -47,6 +48,7 @@ export class FollowedFolder implements DocumentFolder {
       entries: scanned,
       previous,
       scopeKey: JSON.stringify([projectId, scope, supportedExtensions]),
+      isWanted: createPathFilter(options),
       hashStore: this.#hashStore,
     });
     const { entries, treeEntries, snapshot, reconcileBlocked, retainedHashes, unreadablePaths } = merged;
@@ -54,6 +56,7 @@ export class FollowedFolder implements DocumentFolder {
     return {
       entries,
       treeEntries,
+      unsupportedPaths,
       unreadablePaths,
       reconcileBlocked,
       retainedHashes,
@@ -84,7 +87,7 @@ function findChangedPaths(
 }
 
 function coversTheSame(previous: FolderSnapshot, current: FolderSnapshot): boolean {
-  const describe = ({ coverageComplete, scanScopeKey, deferredScopes = [] }: FolderSnapshot) =>
-    JSON.stringify([coverageComplete, scanScopeKey, deferredScopes]);
+  const describe = ({ scanScopeKey, deferredScopes = [] }: FolderSnapshot) =>
+    JSON.stringify([scanScopeKey, deferredScopes]);
   return describe(previous) === describe(current);
 }

@@ -90,7 +90,7 @@ test('files of a folder that cannot be read for a while stay as they are, and ar
   const scan = vi.spyOn(FolderScanner.prototype, 'scan');
   const docs = { path: 'docs', size: 0, mtimeMs: 0, error: { code: 'FolderPermissionDenied' } };
   const a = { path: 'a.pdf', ...statSync(path.join(folder, 'a.pdf')) };
-  scan.mockResolvedValue([docs, a]);
+  scan.mockResolvedValue({ entries: [docs, a], unsupportedPaths: [] });
   await run();
   expect([queued(), shownHashes]).toEqual([[], { 'docs/b.pdf': hash }]);
   await run({ forceSubmitAll: true });

@@ -7,6 +7,6 @@ export async function countSupportedFiles(
   folderPath: string,
   options: Pick<FolderScanOptions, 'include' | 'exclude' | 'supportedExtensions'> = {},
 ): Promise<number> {
-  const entries = validateScanEntries(await new FolderScanner().scan(folderPath, options));
-  return entries.filter((entry) => !entry.error).length;
+  const { entries } = await new FolderScanner().scan(folderPath, options);
+  return validateScanEntries(entries).filter((entry) => !entry.error).length;
 }

@@ -22,6 +22,7 @@ const scan = (basePath: string, reuse = false) =>
   cache.scan({ basePath, include: [], exclude: [], supportedExtensions: [], scopeFolders: [] }, reuse);
 const filesOf = (count: number): NativeScanResult => ({
   entries: Array.from({ length: count }, () => ({ path: 'a', size: 1, mtimeMs: 1 })),
+  unsupportedPaths: [],
   errors: [],
 });
 
@@ -47,7 +48,10 @@ test('the oldest results make room', async () => {
 });
 
 test('what is incomplete or failed is not kept', async () => {
-  answer = () => ({ entries: [], errors: [{ path: 'x', code: 'FolderPermissionDenied', message: '' }] });
+  answer = () => ({
+    ...filesOf(0),
+    errors: [{ path: 'x', code: 'FolderPermissionDenied', message: '' }],
+  });
   await scan('a');
   answer = () => {
     throw new Error('no thread');

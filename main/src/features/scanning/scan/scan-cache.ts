@@ -27,10 +27,10 @@ export function createScanSnapshotCache(scanner: typeof scanDirectoryScopedAsync
     stored.delete(key);
   };
   const store = (key: string, result: NativeScanResult) => {
-    if (result.errors.length > 0 || result.entries.length > MAX_ENTRIES) return;
+    if (result.errors.length > 0 || countFiles(result) > MAX_ENTRIES) return;
     stored.set(key, { result, expiry: setTimeout(() => forget(key), TIME_TO_LIVE_MS).unref() });
     for (const oldest of stored.keys()) {
-      const entryCount = stored.values().reduce((sum, { result }) => sum + result.entries.length, 0);
+      const entryCount = stored.values().reduce((sum, { result }) => sum + countFiles(result), 0);
       if (stored.size <= MAX_RESULTS && entryCount <= MAX_ENTRIES) break;
       forget(oldest);
     }
@@ -58,4 +58,8 @@ export function createScanSnapshotCache(scanner: typeof scanDirectoryScopedAsync
       return scan;
     },
   };
+}
+
+function countFiles({ entries, unsupportedPaths }: NativeScanResult): number {
+  return entries.length + unsupportedPaths.length;
 }

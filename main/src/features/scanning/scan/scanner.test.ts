@@ -20,8 +20,9 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 function scan(result: Partial<NativeScanResult>, basePath = '/project') {
-  const scanner = new FolderScanner({ scan: async () => ({ entries: [], errors: [], ...result }) });
-  return scanner.scan(basePath);
+  const empty = { entries: [], unsupportedPaths: [], errors: [] };
+  const scanner = new FolderScanner({ scan: async () => ({ ...empty, ...result }) });
+  return scanner.scan(basePath).then(({ entries }) => entries);
 }
 const errorAt = (path: string, code: string, more: Partial<ScanError> = {}) => ({
   path,
@@ -45,10 +46,14 @@ test('a folder that is gone and a broken rule end the scan, nothing else does', 
 });
 
 test('an earlier scan serves only who asks for it', async () => {
-  const answers = [1, 2, 3].map((size) => ({ entries: [{ path: 'a', size, mtimeMs: 1 }], errors: [] }));
+  const answers = [1, 2, 3].map((size) => ({
+    entries: [{ path: 'a', size, mtimeMs: 1 }],
+    unsupportedPaths: [],
+    errors: [],
+  }));
   const cache = createScanSnapshotCache(async () => answers.shift() as NativeScanResult);
   const sizeOf = async (reuseSnapshot?: boolean) =>
-    (await new FolderScanner(cache).scan('/project', {}, { reuseSnapshot }))[0]?.size;
+    (await new FolderScanner(cache).scan('/project', {}, { reuseSnapshot })).entries[0]?.size;
   expect([await sizeOf(), await sizeOf(true), await sizeOf()]).toEqual([1, 1, 2]);
 });
 

@@ -23,6 +23,11 @@ const MIB = 1024 * 1024;
 /** One for the process, so that whoever asks for the same folder at the same time shares a scan. */
 const scanCache = createScanSnapshotCache(scanDirectoryScopedAsync);
 
+export interface FolderScan {
+  entries: FolderScanEntry[];
+  unsupportedPaths: readonly string[];
+}
+
 /** Lists the documents of a folder. What could not be read is an entry too; only a missing folder is a failure. */
 export class FolderScanner {
   readonly #cache: ScanSnapshotCache;
@@ -35,7 +40,7 @@ export class FolderScanner {
     basePath: string,
     options: FolderScanOptions = {},
     { reuseSnapshot = false }: { reuseSnapshot?: boolean } = {},
-  ): Promise<FolderScanEntry[]> {
+  ): Promise<FolderScan> {
     const request: ScanRequest = {
       basePath,
       include: options.include ?? [],
@@ -49,7 +54,7 @@ export class FolderScanner {
       const result = await this.#cache.scan(request, reuseSnapshot);
       const durationMs = roundTo(performance.now() - startedAt);
       await logScan(request, result, durationMs, sampler.finish(durationMs));
-      return toEntries(basePath, result);
+      return { entries: toEntries(basePath, result), unsupportedPaths: result.unsupportedPaths };
     } catch (error) {
       throw error instanceof AppError ? error : AppError.wrap({ code: ['FolderScan', 'Fatal'] }, error);
     } finally {

@@ -16,7 +16,9 @@ const hashStore = {
 };
 
 function merge(entries: FolderScanEntry[], previous?: MergedScan, scopeKey = 'all', basePath = '/p') {
-  return mergeScanWithSnapshot({ basePath, entries, previous: previous?.snapshot, scopeKey, hashStore });
+  const isWanted = (path: string) => !path.includes('excluded');
+  const scan = { basePath, entries, previous: previous?.snapshot, scopeKey, isWanted, hashStore };
+  return mergeScanWithSnapshot(scan);
 }
 const pathsOf = (entries: readonly FolderScanEntry[]) => entries.map(({ path }) => path);
 
@@ -38,7 +40,7 @@ test('files of a folder that cannot be read stay, and are submitted again when i
     reconcileBlocked: false,
     unreadablePaths: ['docs'],
     retainedHashes: { 'docs/b.pdf': 'hash of docs/b.pdf', 'docs/sub/c.pdf': 'hash of docs/sub/c.pdf' },
-    snapshot: { coverageComplete: true, deferredScopes: ['docs'] },
+    snapshot: { deferredScopes: ['docs'] },
   });
   expect(pathsOf([...during.snapshot.entries.values()])).toEqual(['a.pdf', 'docs/b.pdf', 'docs/sub/c.pdf']);
 
@@ -54,25 +56,30 @@ test('a single file that cannot be read keeps its line and shows why', async () 
     { path: 'a.pdf', isFolder: false },
     { path: 'new.pdf', isFolder: false, deferred: true, errorKey: 'FolderPermissionDenied', errorParams: {} },
   ]);
-  // Its hash is not known, so the documents in use cannot be told.
-  expect(during.reconcileBlocked).toBe(true);
+  // It had not been read before either, so the service has no document of it.
+  expect(during).toMatchObject({ reconcileBlocked: false, retainedHashes: {} });
 });
 
-test('an unreadable project folder defers everything', async () => {
+test('an unreadable project folder defers everything, and tells nothing when nothing is known of it', async () => {
   const before = await merge([file('a.pdf'), file('docs/b.pdf')]);
   const during = await merge([unreadable('/p', 'directory')], before);
   expect(during.entries.map(({ deferred }) => deferred)).toEqual([true, true]);
   expect(during.treeEntries.at(-1)).toMatchObject({ path: '', kind: 'directory' });
+  const first = await merge([unreadable('/p', 'directory')]);
+  expect([during.reconcileBlocked, first.reconcileBlocked]).toEqual([false, true]);
 });
 
-test('without an earlier scan, or after one of another scope, a gap stays a gap', async () => {
+test('a folder that was never read keeps nobody from hearing what the others hold', async () => {
   const first = await merge([unreadable('docs', 'directory'), file('a.pdf')]);
-  const before = await merge([file('a.pdf'), file('docs/b.pdf')], undefined, 'another scope');
-  const changed = await merge([unreadable('docs', 'directory'), file('a.pdf')], before);
-  for (const merged of [first, changed]) {
-    expect(pathsOf(merged.treeEntries)).toEqual(['a.pdf', 'docs']);
-    expect(merged).toMatchObject({ reconcileBlocked: true, snapshot: { coverageComplete: false } });
-  }
+  expect(pathsOf(first.treeEntries)).toEqual(['a.pdf', 'docs']);
+  expect(first.reconcileBlocked).toBe(false);
+});
+
+test('after a scan by other rules an unreadable folder keeps the files that are still wanted', async () => {
+  const before = await merge([file('a.pdf'), file('docs/b.pdf'), file('docs/excluded.pdf')]);
+  const entries = [unreadable('docs', 'directory'), file('a.pdf')];
+  const changed = await merge(entries, before, 'other rules');
+  expect(pathsOf(changed.treeEntries)).toEqual(['a.pdf', 'docs/b.pdf', 'docs']);
 });
 
 test('Windows paths compare without their letter case and are shown with it', async () => {

@@ -3,7 +3,7 @@ import type { FolderScanEntry, ScanEntryError } from '../contract.ts';
 import type { HashStore } from '../hash/store.ts';
 import { validateScanEntries } from '../scan/validate.ts';
 import { normalizePathKey } from './path-key.ts';
-import { buildSnapshot, type FolderSnapshot } from './snapshot.ts';
+import { buildSnapshot, type FolderSnapshot, type SnapshotEntry } from './snapshot.ts';
 
 export interface ScanToMerge {
   basePath: string;
@@ -11,6 +11,8 @@ export interface ScanToMerge {
   previous?: FolderSnapshot;
   /** Tells what the scan was asked for. */
   scopeKey: string;
+  /** Whether a file was asked for. An earlier scan may have followed other rules. */
+  isWanted(path: string): boolean;
   hashStore?: Pick<HashStore, 'get'>;
 }
 
@@ -20,7 +22,7 @@ export interface MergedScan {
   /** The same, followed by what could not be read. */
   treeEntries: FolderScanEntry[];
   snapshot: FolderSnapshot;
-  /** What is missing may be there all the same. */
+  /** Nothing could be read, and nothing is known from before. */
   reconcileBlocked: boolean;
   /** Of the files that were not seen this time, by path. */
   retainedHashes: Record<string, string>;
@@ -48,39 +50,33 @@ interface Carried {
  * deleted.
  */
 export async function mergeScanWithSnapshot(scan: ScanToMerge): Promise<MergedScan> {
-  const { basePath, scopeKey, hashStore } = scan;
+  const { basePath, previous, scopeKey, hashStore } = scan;
   const toKey = normalizePathKey(basePath);
   const errors = scan.entries.filter((entry) => entry.error);
   const failedScopes: FailedScopes = new Map(errors.map((entry) => [toKey(entry.path), entry.error]));
-  const previous = errors.length === 0 || isComparable(scan) ? scan.previous : undefined;
 
   const seen = validateScanEntries(await leaveOutFailed(scan.entries, failedScopes, toKey));
   const resumedPaths = await findResumed(seen, new Set(previous?.deferredScopes), toKey);
-  const carried = previous ? await carryOver(previous, failedScopes, toKey, hashStore) : [];
+  const isWanted = previous?.scanScopeKey === scopeKey ? () => true : scan.isWanted;
+  const known = previous?.entries.values().filter(({ path }) => isWanted(path)) ?? [];
+  const carried = await carryOver(known, failedScopes, toKey, hashStore);
   const entries = [...seen, ...carried.map(({ entry }) => entry)];
 
-  const coverageComplete = errors.length === 0 || previous?.coverageComplete === true;
   return {
     entries,
     treeEntries: [...entries, ...describeFailed(basePath, errors, carried, toKey)],
     snapshot: {
       ...(await buildSnapshot(basePath, entries)),
       scanScopeKey: scopeKey,
-      coverageComplete,
       deferredScopes: [...failedScopes.keys()],
     },
-    reconcileBlocked: !coverageComplete || carried.some(({ hash }) => hash === undefined),
+    reconcileBlocked: failedScopes.has('') && entries.length === 0,
     retainedHashes: Object.fromEntries(
       carried.flatMap(({ entry, hash }) => (hash === undefined ? [] : [[entry.path, hash]])),
     ),
     unreadablePaths: errors.map(({ path }) => normalizePathKey(basePath, { display: true })(path)),
     resumedPaths,
   };
-}
-
-/** A scan that was asked for something else cannot say what belongs into the gaps of this one. */
-function isComparable({ previous, scopeKey }: ScanToMerge): boolean {
-  return previous?.scanScopeKey === undefined || previous.scanScopeKey === scopeKey;
 }
 
 async function leaveOutFailed(
@@ -114,7 +110,7 @@ async function findResumed(
 }
 
 async function carryOver(
-  previous: FolderSnapshot,
+  known: Iterable<SnapshotEntry>,
   failedScopes: FailedScopes,
   toKey: ToKey,
   hashStore: ScanToMerge['hashStore'],
@@ -122,7 +118,7 @@ async function carryOver(
   const carried: Carried[] = [];
   if (failedScopes.size === 0) return carried;
   const slices = new TimeSlices();
-  for (const entry of previous.entries.values()) {
+  for (const entry of known) {
     if (slices.isOver) await slices.next();
     const key = toKey(entry.path);
     const scope = findScope(failedScopes, key);

@@ -15,8 +15,6 @@ export interface FolderSnapshot {
   readonly takenAt: number;
   /** Tells what the scan was asked for. */
   readonly scanScopeKey?: string;
-  /** Whether every folder that belongs to it was read at least once. */
-  readonly coverageComplete?: boolean;
   /** Keys of folders that could not be read; their files are those of an earlier scan. */
   readonly deferredScopes?: readonly string[];
 }

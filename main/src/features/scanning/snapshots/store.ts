@@ -28,7 +28,7 @@ export class SnapshotStore {
   }
 
   async save(snapshot: FolderSnapshot): Promise<void> {
-    const { basePath, takenAt, scanScopeKey, coverageComplete, deferredScopes } = snapshot;
+    const { basePath, takenAt, scanScopeKey, deferredScopes } = snapshot;
     this.#latest.set(basePath, snapshot);
     if (this.#databasePath === null) return;
     try {
@@ -38,7 +38,7 @@ export class SnapshotStore {
         basePath,
         entries: await toJsonParts(snapshot.entries.values()),
         takenAt,
-        scanMetadata: JSON.stringify({ scanScopeKey, coverageComplete, deferredScopes }),
+        scanMetadata: JSON.stringify({ scanScopeKey, deferredScopes }),
       });
     } catch (error) {
       errorConsoleLogger.warn(AppError.wrap({ code: ['SnapshotStore', 'Save'], basePath }, error));

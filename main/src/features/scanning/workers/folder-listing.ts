@@ -26,11 +26,15 @@ export interface ScanError {
 /** Few enough for the main thread to take them in without a pause that anybody feels. */
 const MAX_FILES = 5000;
 
+/** What systems and programs keep for themselves. */
+const HIDDEN = /(?:^|[\\/])(?:\.|(?:thumbs\.db|desktop\.ini|icon\r)$)/i;
+
 /** In columns, which cross between threads several times faster than records do. */
 export interface FoundFiles {
   paths: string[];
   sizes: Float64Array;
   mtimesMs: Float64Array;
+  unsupportedPaths: string[];
   errors: ScanError[];
   hasMissedSomething: boolean;
 }
@@ -43,6 +47,7 @@ export class FolderListing {
   #paths: string[] = [];
   #sizes: number[] = [];
   #mtimesMs: number[] = [];
+  #unsupportedPaths: string[] = [];
   #errors: ScanError[] = [];
   #hasMissedSomething = false;
 
@@ -71,12 +76,14 @@ export class FolderListing {
       paths: this.#paths,
       sizes: Float64Array.from(this.#sizes),
       mtimesMs: Float64Array.from(this.#mtimesMs),
+      unsupportedPaths: this.#unsupportedPaths,
       errors: this.#errors,
       hasMissedSomething: this.#hasMissedSomething,
     };
     this.#paths = [];
     this.#sizes = [];
     this.#mtimesMs = [];
+    this.#unsupportedPaths = [];
     this.#errors = [];
     return found;
   }
@@ -92,6 +99,10 @@ export class FolderListing {
       if (type?.isDirectory()) {
         if (!this.#isExcluded(toGlobPath(entryPath), name)) folders.push(entryPath);
       } else if (type?.isFile() && this.#isWanted(entryPath, name)) {
+        if (!this.#isSupported(name)) {
+          if (!HIDDEN.test(entryPath)) this.#unsupportedPaths.push(entryPath);
+          continue;
+        }
         const stat = this.#statOf(entryPath);
         if (!stat) continue;
         this.#paths.push(entryPath);
@@ -104,10 +115,13 @@ export class FolderListing {
   }
 
   #isWanted(filePath: string, name: string): boolean {
-    const dot = name.lastIndexOf('.');
-    if (dot <= 0 || !this.#extensions.has(name.slice(dot + 1).toLowerCase())) return false;
     const globPath = toGlobPath(filePath);
     return !this.#isExcluded(globPath, name) && this.#isIncluded(globPath, name);
+  }
+
+  #isSupported(name: string): boolean {
+    const dot = name.lastIndexOf('.');
+    return dot > 0 && this.#extensions.has(name.slice(dot + 1).toLowerCase());
   }
 
   #read(folder: string): Dirent[] {

@@ -20,14 +20,17 @@ async function scan({ include = [] as string[], exclude = [] as string[], scopes
 test('lists supported files with size and time, and nothing that systems keep for themselves', async () => {
   writeFiles(
     folder,
-    ...['a.PDF', 'b/c/보고서.txt', 'b/photo.raw', '.txt', 'b/~$open.txt', '._a.txt'],
+    ...['a.PDF', 'b/c/보고서.txt', 'b/photo.raw', 'LICENSE', '.txt', 'b/~$open.txt', '._a.txt'],
+    ...['b/Thumbs.db', '.idea/settings.json', '$RECYCLE.BIN/film.mp4'],
     ...['b/node_modules/x.txt', '$RECYCLE.BIN/y.pdf'],
   );
-  const { entries, errors, paths } = await scan();
+  const { entries, unsupportedPaths, errors, paths } = await scan();
   expect(paths).toEqual(['a.PDF', 'b/c/보고서.txt']);
   const { size, mtimeMs } = statSync(path.join(folder, 'a.PDF'));
   expect(entries).toContainEqual({ path: 'a.PDF', size, mtimeMs });
-  expect(errors).toEqual([]);
+  expect([unsupportedPaths.toSorted(), errors]).toEqual([['LICENSE', 'b/photo.raw'], []]);
+  const photosOnly = await scan({ include: ['*.raw'] });
+  expect([photosOnly.paths, photosOnly.unsupportedPaths]).toEqual([[], ['b/photo.raw']]);
 });
 
 test('finds everything when threads share a large folder', async () => {

@@ -2,10 +2,10 @@ import { lstat, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { AnsweringThreads } from '../../../core/threads/answering-threads.ts';
-import { createExclusionTest } from './exclusion.ts';
-import { type FileRules, type ScanError, toGlobPath } from './folder-listing.ts';
+import type { FileRules, ScanError } from './folder-listing.ts';
 import { validateGlobPattern } from './globs.ts';
 import type { FoldersToList, ListedFolders } from './list-folders.ts';
+import { createPathFilter, withAncestors } from './path-filter.ts';
 
 export interface ScannedFile {
   /** Relative to the scanned folder, with the platform's separator. */
@@ -16,6 +16,8 @@ export interface ScannedFile {
 
 export interface NativeScanResult {
   readonly entries: readonly ScannedFile[];
+  /** Files of the folder whose extension is not among those asked for. */
+  readonly unsupportedPaths: readonly string[];
   readonly errors: readonly ScanError[];
 }
 
@@ -44,21 +46,20 @@ export async function scanDirectoryScopedAsync(
   const invalidPattern = [...include, ...exclude].find((pattern) => !validateGlobPattern(pattern));
   if (invalidPattern !== undefined) {
     const error = { path: invalidPattern, code: 'GlobPatternInvalid', message: 'Not a glob pattern' };
-    return { entries: [], errors: [error] };
+    return { entries: [], unsupportedPaths: [], errors: [error] };
   }
-  const isExcluded = createExclusionTest(exclude);
-  const roots = outermostFolders(scopeFolders).filter(
-    (root) => !withAncestors(root).some((folder) => isExcluded(toGlobPath(folder), path.basename(folder))),
-  );
+  const roots = outermostFolders(scopeFolders).filter(createPathFilter({ exclude }));
   const walk = new FolderWalk(basePath, { include, exclude, supportedExtensions });
   await walk.run(roots);
   const cutOff = walk.hasMissedSomething ? await findCutOffFolders(basePath, roots) : [];
-  return { entries: walk.entries, errors: [...walk.errors, ...cutOff] };
+  const { entries, unsupportedPaths, errors } = walk;
+  return { entries, unsupportedPaths, errors: [...errors, ...cutOff] };
 }
 
 /** Spreads folders over threads as soon as one thread would be long busy with them. */
 class FolderWalk {
   readonly entries: ScannedFile[] = [];
+  readonly unsupportedPaths: string[] = [];
   readonly errors: ScanError[] = [];
   hasMissedSomething = false;
   readonly #basePath: string;
@@ -102,10 +103,11 @@ class FolderWalk {
     }
   }
 
-  #add({ paths, sizes, mtimesMs, errors, hasMissedSomething }: ListedFolders): void {
+  #add({ paths, sizes, mtimesMs, unsupportedPaths, errors, hasMissedSomething }: ListedFolders): void {
     for (const [index, filePath] of paths.entries()) {
       this.entries.push({ path: filePath, size: sizes[index] ?? 0, mtimeMs: mtimesMs[index] ?? 0 });
     }
+    for (const filePath of unsupportedPaths) this.unsupportedPaths.push(filePath);
     for (const error of errors) this.errors.push(error);
     this.hasMissedSomething ||= hasMissedSomething;
   }
@@ -146,12 +148,6 @@ async function isLinkWithoutTarget(absolutePath: string): Promise<boolean> {
       () => false,
     );
   return (await exists(lstat(absolutePath))) && !(await exists(stat(absolutePath)));
-}
-
-/** The folder and those above it, from the top down; none for the scanned folder itself. */
-function withAncestors(folder: string): string[] {
-  const parts = folder.split(path.sep).filter(Boolean);
-  return parts.map((_, index) => parts.slice(0, index + 1).join(path.sep));
 }
 
 /** Those that lie neither within another one nor outside of the scanned folder. */
