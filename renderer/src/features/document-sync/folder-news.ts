@@ -36,7 +36,7 @@ import { buildFileTreeFromEntries } from './tree/build.ts';
 export class FolderNews {
   readonly #hashes = new ActiveHashes();
   readonly #scope = new Scope(() => this.#dropTree());
-  /** Another one stands here as soon as another tree is awaited. */
+  /** Replaced as soon as another tree is awaited: what was begun for the former one is discarded. */
   #awaited = {};
 
   changeProject(): void {
@@ -92,8 +92,7 @@ export class FolderNews {
     if (awaited !== this.#awaited) return;
 
     // Whoever follows the tree finds the rest of the values in place.
-    this.#hashes.retain(retainedHashes);
-    this.#hashes.follow({ all: syncable, deferred }, reconcileBlocked);
+    this.#hashes.follow({ all: syncable, deferred }, retainedHashes, reconcileBlocked);
     pageStore.set(syncablePathsAtom, syncable);
     pageStore.set(totalFileCountAtom, fileCount);
     pageStore.set(validFileCountAtom, syncable.size);
@@ -197,6 +196,7 @@ export class FolderNews {
 
   #dropTree(): void {
     this.#awaited = {};
+    this.#hashes.dropPaths();
   }
 }
 

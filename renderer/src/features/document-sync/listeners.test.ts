@@ -13,7 +13,7 @@ import {
   pathToMd5Atom,
   syncablePathsAtom,
 } from '#renderer/features/project/documents.ts';
-import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
+import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupIdAtom,
   scopeGroupListAtom,
@@ -94,42 +94,66 @@ test('the service hears of the contents once every file has a hash, equal files 
   expect(reported.at(-1)).toEqual(['x2']);
 });
 
-test('a file that has vanished ends the waiting, but may be seen again by the next look', async () => {
-  sendTree([file('a.pdf'), file('gone.pdf')]);
-  sendHashes({ 'a.pdf': 'x1' });
-  sendFailure('gone.pdf');
+test.each(['HashComputeError', 'HashFatal', 'Unknown'])(
+  'a file that can not be read (%s) keeps nobody from hearing what else the folder holds',
+  async (errorKey) => {
+    sendTree([file('a.pdf'), file('locked.pdf')]);
+    sendHashes({ 'a.pdf': 'x1' });
+    sendFailure('locked.pdf', errorKey);
+    await settled();
+    expect([isSyncing(), reported]).toEqual([false, [['x1']]]);
+    bridge.emit('docSync', 'jobFailures', { ...own, failures: {}, clearedPaths: ['locked.pdf'] });
+    sendHashes({ 'locked.pdf': 'x3' });
+    await settled();
+    expect(reported.at(-1)).toEqual(['x1', 'x3']);
+  },
+);
+
+test('a file that has changed is not answered from its former content while the new one is locked', async () => {
+  sendTree([file('a.pdf'), file('prices.xlsx')]);
+  sendHashes({ 'a.pdf': 'x1', 'prices.xlsx': 'former' });
   await settled();
-  expect([isSyncing(), reported]).toEqual([false, []]);
-  sendHashes({ 'gone.pdf': 'x3' });
+  sendFailure('prices.xlsx', 'HashComputeError');
   await settled();
-  expect(reported).toEqual([['x1', 'x3']]);
+  expect(reported).toEqual([['former', 'x1'], ['x1']]);
 });
 
-test('a locked file keeps nobody from hearing what else the folder holds', async () => {
-  sendTree([file('a.pdf'), file('locked.pdf')]);
-  sendHashes({ 'a.pdf': 'x1' });
-  sendFailure('locked.pdf', 'HashComputeError');
+test('a changed file is told before all others are read, which may only have been moved', async () => {
+  sendTree([file('prices.xlsx'), file('plans/a.pdf')]);
+  sendHashes({ 'prices.xlsx': 'former', 'plans/a.pdf': 'x1' });
   await settled();
-  expect([isSyncing(), reported]).toEqual([false, [['x1']]]);
-  sendHashes({ 'locked.pdf': 'x3' });
+  sendTree([file('prices.xlsx'), file('moved/a.pdf')]);
+  sendHashes({ 'prices.xlsx': 'present' });
   await settled();
-  expect(reported.at(-1)).toEqual(['x1', 'x3']);
+  expect(reported.slice(1)).toEqual([['present', 'x1']]);
+  sendTree([file('prices.xlsx')]);
+  await settled();
+  expect(reported.at(-1)).toEqual(['present']);
 });
 
-test('files out of reach count with the hashes that they had, unless others may be missing', async () => {
-  const away = file('away/a.pdf', { deferred: true, errorKey: 'FolderPermissionDenied' });
-  sendTree([away], { retainedHashes: { 'away/a.pdf': 'x1' }, reconcileBlocked: true });
+test('files out of reach count with the hashes that they had, and hide nothing of the others', async () => {
+  const away = ['away/a.pdf', 'away/changed.pdf', 'away/new.pdf'].map((path) =>
+    file(path, { deferred: true, errorKey: 'FolderPermissionDenied' }),
+  );
+  sendTree([file('b.pdf'), file('away/changed.pdf')]);
+  sendHashes({ 'b.pdf': 'former', 'away/changed.pdf': 'outdated' });
   await settled();
+  sendTree([file('b.pdf'), ...away], { retainedHashes: { 'away/a.pdf': 'x1' } });
+  sendHashes({ 'b.pdf': 'present' });
+  await settled();
+  expect([isSyncing(), reported.at(-1)]).toEqual([false, ['present', 'x1']]);
+  expect(pageStore.get(syncablePathsAtom)).toContain('away/new.pdf');
+});
+
+test('what a folder holds is not told while all of it is out of reach', async () => {
+  sendTree([], { reconcileBlocked: true });
+  await settled();
+  pageStore.set(folderStateAtom, 'missing');
+  sendTree([file('a.pdf')]);
+  sendFailure('a.pdf');
+  await settled();
+  pageStore.set(folderStateAtom, 'readable');
   expect([isSyncing(), reported]).toEqual([false, []]);
-  expect(pageStore.get(syncablePathsAtom)).toEqual(new Set(['away/a.pdf']));
-  sendTree([away], { retainedHashes: { 'away/a.pdf': 'x1' } });
-  await settled();
-  expect(reported).toEqual([['x1']]);
-  pageStore.set(hashClearRequestAtom, 'away/a.pdf');
-  pageStore.set(isLocalSyncingAtom, true);
-  sendHashes({});
-  await settled();
-  expect(isSyncing()).toBe(false);
 });
 
 test('forgotten hashes have to come again', async () => {

@@ -15,6 +15,12 @@ export function isAlreadyProcessed(error: unknown): boolean {
   return area === 'UploadTicket' && kind === 'AlreadyProcessed';
 }
 
+/** Whether the file is there, but its content can't be read. */
+export function isLocked(error: unknown): boolean {
+  const [area, kind] = codesOf(error);
+  return area === 'Hash' && kind === 'ComputeError';
+}
+
 /** Whether a new ticket would help. */
 export function isTicketExpired(error: unknown): boolean {
   const [area, kind] = codesOf(error);

@@ -128,6 +128,16 @@ test('a file that is gone is known as such, whichever step misses it', async () 
   expect(results).toMatchObject([{ isGone: true }, { isGone: true }]);
 });
 
+test('a file that is read anew while it is locked keeps its known hash', async () => {
+  const { job, needs } = startJob({});
+  const { calculate, calculateForced } = needs.hashService;
+  vi.mocked(calculateForced).mockRejectedValue(new AppError({ code: ['Hash', 'ComputeError'] }));
+  vi.mocked(calculate).mockResolvedValue({ ...entry, hash: 'known' });
+  expect(await job.hash(entry, { forceHash: true, signal })).toMatchObject({ hash: 'known' });
+  vi.mocked(calculateForced).mockRejectedValue(new AppError({ code: ['Hash', 'StatMtimeMismatch'] }));
+  expect(await job.hash(entry, { forceHash: true, signal })).toMatchObject({ tag: 'FileChanged' });
+});
+
 test('a cancelled job ends at once and says nothing', async () => {
   const { job, needs } = startJob({});
   vi.mocked(needs.hashService.calculate).mockReturnValue(new Promise(() => {}));

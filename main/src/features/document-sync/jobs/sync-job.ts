@@ -14,7 +14,7 @@ import type { DocumentRegistry } from '../server/registry.ts';
 import { shouldUpload } from '../server/should-upload.ts';
 import type { UploadTicketService } from '../server/tickets.ts';
 import type { FileUploader } from '../upload/uploader.ts';
-import { isAlreadyProcessed, isTicketExpired, mapJobError } from './error-mapping.ts';
+import { isAlreadyProcessed, isLocked, isTicketExpired, mapJobError } from './error-mapping.ts';
 import type { CancelledJob, FailedJob, HashResult, PostponedJob, UploadJobResult } from './job-result.ts';
 
 const MAX_TICKET_RENEWALS = 2;
@@ -50,9 +50,14 @@ export class DocumentSyncJob {
   ): Promise<HashResult> {
     const { projectId, basePath, hashService } = this.#needs;
     return runStep({ phase: 'hash', projectId, entry, signal }, async () => {
-      const { hash } = forceHash
-        ? await hashService.calculateForced(basePath, entry, signal)
-        : await hashService.calculate(basePath, entry, signal);
+      const calculate = () => hashService.calculate(basePath, entry, signal);
+      const readAnew = () =>
+        hashService.calculateForced(basePath, entry, signal).catch((error) => {
+          // As long as another program locks an unchanged file, its known hash holds.
+          if (isLocked(error)) return calculate();
+          throw error;
+        });
+      const { hash } = forceHash ? await readAnew() : await calculate();
       return { tag: 'Hashed', path: entry.path, hash };
     });
   }

@@ -1,5 +1,5 @@
 import { isLocalSyncingAtom, jobFailuresAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
-import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { folderStateAtom, projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { sortInSlices } from '#renderer/shared/sort-in-slices.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
@@ -13,12 +13,12 @@ export interface SyncablePaths {
   deferred: ReadonlySet<string>;
 }
 
-/** The file itself keeps its content to itself: it is locked, or written all the time. */
-const unreadable = new Set(['HashComputeError', 'FileChangedRetryExhausted']);
+/** The file has changed, and its present content can't be read: it is locked, say, or written all the time. */
+const readFailures = new Set(['HashFatal', 'HashComputeError', 'FileChangedRetryExhausted']);
 
 /**
- * The content hashes of the open folder's files. Once every file that can be read has one, the service hears
- * which contents the folder holds.
+ * The content hashes of the open folder's files, of which the service hears: answers may use these contents and
+ * no others. What can't be read at present stays as it was, unless it is known to have changed.
  */
 export class ActiveHashes {
   readonly #resolution = new HashResolution();
@@ -28,6 +28,10 @@ export class ActiveHashes {
   /** Paths without a hash. Made anew with every tree and whenever hashes are forgotten. */
   #missing = new Set<string>();
   #isBlocked = false;
+  /** The paths whose hashes were last reported when none was missing. */
+  #reportedPaths: ReadonlySet<string> | undefined;
+  /** A file that was reported has another content now. */
+  #hasOutdated = false;
 
   get counts(): HashCounts {
     const syncablePathCount = this.#paths?.all.size ?? 0;
@@ -41,10 +45,15 @@ export class ActiveHashes {
 
   reset(): void {
     this.#hashes = new Map();
-    this.#paths = undefined;
-    this.#isBlocked = false;
-    this.#findMissing();
+    this.dropPaths();
     this.#resolution.reset();
+  }
+
+  /** Another tree is awaited, which need not have any of these files. */
+  dropPaths(): void {
+    this.#paths = undefined;
+    this.#reportedPaths = undefined;
+    this.#findMissing();
   }
 
   /** Asked for by a forced refresh: all of them, or that of one path. */
@@ -52,17 +61,21 @@ export class ActiveHashes {
     const hashes = new Map(request === 'all' ? [] : this.#hashes);
     hashes.delete(request);
     this.#hashes = hashes;
+    if (request === 'all') this.#reportedPaths = undefined;
     this.#findMissing();
   }
 
-  /** Those that the main process kept of files that can't be read now. */
-  retain(hashes: Record<string, string>): void {
-    const entries = Object.entries(hashes);
-    if (entries.length > 0) this.#publish(new Map([...this.#hashes, ...entries]));
-  }
-
-  /** The files of a new tree. A blocked one is no complete picture: what it lacks need not be gone. */
-  follow(paths: SyncablePaths, isBlocked: boolean): void {
+  /**
+   * The files of a new tree. The main process knows the hashes of those that can't be read now, but for files
+   * that had changed before. A blocked tree says nothing of what the folder holds.
+   */
+  follow(paths: SyncablePaths, retainedHashes: Readonly<Record<string, string>>, isBlocked: boolean): void {
+    if (paths.deferred.size > 0) {
+      const hashes = new Map(this.#hashes);
+      for (const path of paths.deferred) hashes.delete(path);
+      for (const [path, hash] of Object.entries(retainedHashes)) hashes.set(path, hash);
+      this.#publish(hashes);
+    }
     this.#paths = paths;
     this.#isBlocked = isBlocked;
     this.#findMissing();
@@ -75,6 +88,7 @@ export class ActiveHashes {
     if (news.length === 0) return 0;
     const hashes = new Map(this.#hashes);
     for (const [path, hash] of news) {
+      if (hashes.has(path)) this.#hasOutdated = true;
       hashes.set(path, hash);
       this.#missing.delete(path);
     }
@@ -87,23 +101,35 @@ export class ActiveHashes {
     this.#resolution.progress('file_tree_update', this.counts);
   }
 
-  /** Reports the folder's contents if they are all known. */
+  /** Reports the folder's contents once they are all known, and before that what has changed since. */
   async settle(): Promise<void> {
     if (!this.#paths) return;
-    if (this.#isSettled()) pageStore.set(isLocalSyncingAtom, false);
-    const missing = this.#missing;
-    if (!this.#isComplete()) {
-      this.#reporter.invalidate();
-      return;
+    const { all } = this.#paths;
+    const isComplete = this.#isComplete();
+    if (isComplete) {
+      pageStore.set(isLocalSyncingAtom, false);
+      this.#resolution.finish(this.counts);
     }
-    this.#resolution.finish(this.counts);
+    if (this.#isBlocked || pageStore.get(folderStateAtom) !== 'readable') return;
+    if (isComplete) {
+      this.#reportedPaths = all;
+      await this.#report(all);
+    } else if (!this.#reportedPaths) this.#reporter.invalidate();
+    // What is gone may only have been moved to where its hash is still missing.
+    else if (this.#hasOutdated) await this.#report(this.#reportedPaths.union(all));
+  }
+
+  async #report(paths: ReadonlySet<string>): Promise<void> {
     const projectId = pageStore.get(projectIdAtom);
-    if (projectId === null || this.#isBlocked) return;
+    if (projectId === null) return;
+    this.#hasOutdated = false;
+    const missing = this.#missing;
+    const failures = pageStore.get(jobFailuresAtom);
     const slices = new TimeSlices();
     const hashes: string[] = [];
-    for (const path of this.#paths.all) {
+    for (const path of paths) {
       const hash = this.#hashes.get(path);
-      if (hash) hashes.push(hash);
+      if (hash && !readFailures.has(failures.get(path)?.errorKey ?? '')) hashes.push(hash);
       if (slices.isOver) await slices.next();
     }
     const sorted = await sortInSlices(hashes, compareHashes, slices);
@@ -112,19 +138,10 @@ export class ActiveHashes {
   }
 
   /** Files that failed, or that are out of reach, get no hash however long one waits. */
-  #isSettled(): boolean {
-    const failures = pageStore.get(jobFailuresAtom);
-    for (const path of this.#missing) {
-      if (!failures.has(path) && !this.#paths?.deferred.has(path)) return false;
-    }
-    return true;
-  }
-
-  /** One locked file must not keep what was deleted beside it in the answers. */
   #isComplete(): boolean {
     const failures = pageStore.get(jobFailuresAtom);
     for (const path of this.#missing) {
-      if (!unreadable.has(failures.get(path)?.errorKey ?? '')) return false;
+      if (!failures.has(path) && !this.#paths?.deferred.has(path)) return false;
     }
     return true;
   }
