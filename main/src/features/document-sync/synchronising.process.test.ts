@@ -139,7 +139,9 @@ test('a file that is replaced between its hash and its upload arrives, though it
     await utimes(file, 1_700_000_000, 1_700_000_000);
   };
   await writePrice(100);
-  const { failures } = await open({ beforeTickets: () => writePrice(200) });
+  const replaced = Promise.withResolvers<void>();
+  const { failures } = await open({ beforeTickets: () => writePrice(200).then(replaced.resolve) });
+  await replaced.promise;
   await untilHeld();
   expect(failures).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { AppError, codePartsOf } from '#shared/errors/app-error.ts';
-import { classifyStorageError } from '../upload/storage-errors.ts';
+import { classifyStorageError, WRONG_HASH } from '../upload/storage-errors.ts';
 import { summarizeCause } from './failure-cause.ts';
 import type { FailedJob, PostponedJob } from './job-result.ts';
 
@@ -45,10 +45,9 @@ export function mapJobError(path: string, error: unknown): PostponedJob | Failed
   };
 }
 
-/** The storage compares what arrives with the hash that was announced. */
 function isHashWrong(error: unknown): boolean {
   const body = error instanceof AppError && typeof error.meta.body === 'string' ? error.meta.body : undefined;
-  return classifyStorageError(body)?.code === 'BadDigest';
+  return classifyStorageError(body)?.code === WRONG_HASH;
 }
 
 /** The text that tells people why a file failed. */

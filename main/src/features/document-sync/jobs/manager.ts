@@ -139,7 +139,7 @@ export class DocumentSyncJobManager {
       } else {
         if (this.#jobs.cancel(file)) counts.cancelled++;
         if (resetFailure) this.#jobs.reset(file);
-        this.#jobs.queueForHash(file, { forceHash, isFirst });
+        this.#jobs.queueForHash(file, { forceHash: forceHash || file.isHashWrong, isFirst });
         counts.enqueued++;
       }
     }

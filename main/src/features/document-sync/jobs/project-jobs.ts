@@ -27,6 +27,8 @@ export interface FileJob {
   setbacks: Readonly<Setbacks>;
   /** When a failed file is due again. */
   retryAt?: number;
+  /** The known hash was refused as that of another content. */
+  isHashWrong?: boolean;
 }
 
 export type Lane = 'hash' | 'upload';
@@ -98,7 +100,7 @@ export class ProjectJobs {
     file.setbacks = NO_SETBACKS;
   }
 
-  queueForHash(file: FileJob, { forceHash = false, isFirst = false } = {}): void {
+  queueForHash(file: FileJob, { forceHash = !!file.isHashWrong, isFirst = false } = {}): void {
     if (file.outcome === 'completed') this.reset(file);
     this.#queue('hash', file, { stage: 'pending', entry: file.entry, forceHash }, isFirst);
   }

@@ -123,6 +123,7 @@ export class JobRunner {
 
   #handleSetback(file: FileJob, result: FailedJob | PostponedJob): void {
     if (isOutdated(file.setbacks, result)) this.#needs.onFolderChanged();
+    file.isHashWrong = result.tag === 'Failed' && result.isHashWrong;
     const { setbacks, retryAfterMs, failure } = judgeSetback(file.setbacks, result);
     if (failure) this.#reportFailure(file, failure);
     if (failure || file.outcome === 'failed') {
@@ -130,8 +131,7 @@ export class JobRunner {
       this.#watchFailedFiles();
     } else {
       file.setbacks = setbacks;
-      const forceHash = result.tag === 'Failed' && result.isHashWrong;
-      this.#needs.background.start(this.#retryLater(file, retryAfterMs, forceHash));
+      this.#needs.background.start(this.#retryLater(file, retryAfterMs));
     }
     this.wake();
     this.checkIdle();
@@ -173,7 +173,7 @@ export class JobRunner {
     docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event: 'job_queue_idle', payload });
   }
 
-  async #retryLater(file: FileJob, delayMs: number, forceHash = false): Promise<void> {
+  async #retryLater(file: FileJob, delayMs: number): Promise<void> {
     const controller = new AbortController();
     const work: Work = { stage: 'retrying', entry: file.entry, controller };
     this.#jobs.assign(file, work);
@@ -185,7 +185,7 @@ export class JobRunner {
     });
     await pause(delayMs, controller.signal).catch(() => {});
     if (file.work !== work) return;
-    if (isSyncable(file.entry)) this.#jobs.queueForHash(file, { forceHash });
+    if (isSyncable(file.entry)) this.#jobs.queueForHash(file);
     else this.#jobs.assign(file, undefined);
     this.wake();
     this.checkIdle();

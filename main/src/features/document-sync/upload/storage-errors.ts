@@ -9,6 +9,8 @@ export interface StorageErrorDocument {
 }
 
 export const INSUFFICIENT_STORAGE = 507;
+/** What arrived is not the content whose hash was announced. */
+export const WRONG_HASH = 'BadDigest';
 const RETRYABLE_STORAGE_CODES: readonly unknown[] = [
   'RequestTimeout',
   'SlowDown',

@@ -8,7 +8,7 @@ import type { UploadTicket } from '../server/client.ts';
 import { FullStorage, RefusedContents, UnstableFiles } from './cooldowns.ts';
 import { assertSendable, UnsendableFile } from './file-check.ts';
 import { AdaptiveUploadLimiter, type UploadPermit } from './pace/limiter.ts';
-import { classifyStorageError, isPolicyExpired, isSuccess } from './storage-errors.ts';
+import { classifyStorageError, isPolicyExpired, isSuccess, WRONG_HASH } from './storage-errors.ts';
 import { type UploadResult, uploadBatchTelemetry } from './telemetry.ts';
 import { transferFile } from './transfer.ts';
 import {
@@ -155,7 +155,9 @@ export class FileUploader {
 
     const isFinal =
       statusCode > 0 && statusCode < 500 && !isRetryable && !isPolicyExpired(statusCode, errorBody);
-    if (isFinal && document?.code) this.#refusedContents.add(hash, statusCode, document);
+    // It says nothing of the content, which is that of another file.
+    const isOtherContent = document?.code === WRONG_HASH;
+    if (isFinal && document?.code && !isOtherContent) this.#refusedContents.add(hash, statusCode, document);
     throw failure;
   }
 

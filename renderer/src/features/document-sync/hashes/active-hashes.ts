@@ -116,7 +116,7 @@ export class ActiveHashes {
       await this.#report(all);
     } else if (!this.#reportedPaths) this.#reporter.invalidate();
     // What is gone may only have been moved to where its hash is still missing.
-    else if (this.#hasOutdated) await this.#report(this.#reportedPaths.union(all));
+    else if (this.#hasOutdated) await this.#report(new Set([...this.#reportedPaths, ...all]));
   }
 
   async #report(paths: ReadonlySet<string>): Promise<void> {
