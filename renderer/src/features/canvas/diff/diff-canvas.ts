@@ -1,0 +1,142 @@
+import { type AlignmentStep, alignSequences } from './common-subsequence.ts';
+import {
+  type CanvasDiffItem,
+  type DiffBlock,
+  type DiffTable,
+  type DiffTag,
+  extractDiffItems,
+} from './diff-items.ts';
+import {
+  type DiffKind,
+  type DiffTableRow,
+  diffTableByPosition,
+  diffTableByStructure,
+} from './diff-tables.ts';
+import { type DiffTextPart, diffText } from './diff-text.ts';
+
+export interface DiffBlockRow {
+  type: 'block';
+  id: string;
+  kind: DiffKind;
+  tagName: DiffTag;
+  beforeText: string | null;
+  afterText: string | null;
+  /** Of a changed text, unless too much of it changed. */
+  textParts: DiffTextPart[] | null;
+}
+
+export type CanvasDiffRow = DiffBlockRow | DiffTableRow;
+
+/** The rows in which the change from one version to another is drawn. */
+export function diffCanvasHtml(beforeHtml: string, afterHtml: string): CanvasDiffRow[] {
+  const [before, after] = [extractDiffItems(beforeHtml), extractDiffItems(afterHtml)];
+  return buildDiffRows(before, after, alignDiffItems(before, after));
+}
+
+/** Items match by their node id, or else by all that they say. */
+function alignDiffItems(
+  before: readonly CanvasDiffItem[],
+  after: readonly CanvasDiffItem[],
+): AlignmentStep[] {
+  const [ofBefore, ofAfter] = [before.map(keysOf), after.map(keysOf)];
+  return alignSequences(before.length, after.length, (i, j) => {
+    const [a, b] = [ofBefore[i] as Keys, ofAfter[j] as Keys];
+    return a.content === b.content || (a.nid !== null && a.nid === b.nid);
+  });
+}
+
+interface Keys {
+  nid: string | null;
+  content: string;
+}
+
+function keysOf(item: CanvasDiffItem): Keys {
+  const content = item.type === 'table' ? JSON.stringify(item.rows) : item.text;
+  return { nid: item.nid && `${item.type}:${item.nid}`, content: `${item.type}:${content}` };
+}
+
+function buildDiffRows(
+  before: readonly CanvasDiffItem[],
+  after: readonly CanvasDiffItem[],
+  steps: readonly AlignmentStep[],
+): CanvasDiffRow[] {
+  const rows: CanvasDiffRow[] = [];
+  let deleted: CanvasDiffItem[] = [];
+  let inserted: CanvasDiffItem[] = [];
+  const flush = () => {
+    const pairs = Math.min(deleted.length, inserted.length);
+    for (let k = 0; k < pairs; k += 1) {
+      rows.push(...rowsOfPair('replace', deleted[k] as CanvasDiffItem, inserted[k] as CanvasDiffItem, k));
+    }
+    for (const [k, item] of deleted.entries()) if (k >= pairs) rows.push(wholeItemRow('delete', item, k));
+    for (const [k, item] of inserted.entries()) if (k >= pairs) rows.push(wholeItemRow('insert', item, k));
+    deleted = [];
+    inserted = [];
+  };
+  let [i, j] = [0, 0];
+  for (const step of steps) {
+    if (step === 'equal') {
+      flush();
+      rows.push(...rowsOfPair('match', before[i] as CanvasDiffItem, after[j] as CanvasDiffItem, 0));
+    }
+    if (step === 'delete') deleted.push(before[i] as CanvasDiffItem);
+    if (step === 'insert') inserted.push(after[j] as CanvasDiffItem);
+    if (step !== 'insert') i += 1;
+    if (step !== 'delete') j += 1;
+  }
+  flush();
+  return rows;
+}
+
+function rowsOfPair(
+  relation: 'match' | 'replace',
+  before: CanvasDiffItem,
+  after: CanvasDiffItem,
+  index: number,
+): CanvasDiffRow[] {
+  if (before.type === 'table' && after.type === 'table') {
+    if (hasSameSpans(before, after)) return [diffTableByPosition('replace', before, after)];
+    if (before.nid && before.nid === after.nid) return [diffTableByStructure(before, after)];
+  }
+  if (before.type === 'block' && after.type === 'block') return [blockRow(relation, before, after, index)];
+  return [wholeItemRow('delete', before, index), wholeItemRow('insert', after, index)];
+}
+
+function blockRow(
+  relation: 'match' | 'replace',
+  before: DiffBlock,
+  after: DiffBlock,
+  index: number,
+): DiffBlockRow {
+  const isEqual = relation === 'match' && before.text === after.text;
+  return {
+    type: 'block',
+    id: `${relation}:${before.id}:${after.id}${relation === 'match' ? '' : `:${index}`}`,
+    kind: isEqual ? 'equal' : 'replace',
+    tagName: after.tagName,
+    beforeText: before.text,
+    afterText: after.text,
+    textParts: isEqual ? null : diffText(before.text, after.text),
+  };
+}
+
+function wholeItemRow(kind: 'delete' | 'insert', item: CanvasDiffItem, index: number): CanvasDiffRow {
+  if (item.type === 'table') return diffTableByPosition(kind, item, item);
+  return {
+    type: 'block',
+    id: `${kind}:${item.id}:${index}`,
+    kind,
+    tagName: item.tagName,
+    beforeText: kind === 'delete' ? item.text : null,
+    afterText: kind === 'insert' ? item.text : null,
+    textParts: null,
+  };
+}
+
+function hasSameSpans(a: DiffTable, b: DiffTable): boolean {
+  return spansOf(a) === spansOf(b);
+}
+
+function spansOf({ rows }: DiffTable): string {
+  return JSON.stringify(rows.map((row) => row.map(({ rowSpan, colSpan }) => [rowSpan, colSpan])));
+}

@@ -1,0 +1,128 @@
+import i18next from 'i18next';
+import { canonicalizeCanvasHtml } from '../model/html.ts';
+
+export type DiffTag = 'h1' | 'h2' | 'h3' | 'blockquote' | 'pre' | 'li' | 'p';
+
+export interface DiffBlock {
+  type: 'block';
+  id: string;
+  nid: string | null;
+  tagName: DiffTag;
+  text: string;
+}
+
+export interface DiffTableCell {
+  text: string;
+  rowSpan: number;
+  colSpan: number;
+}
+
+export interface DiffTable {
+  type: 'table';
+  id: string;
+  nid: string | null;
+  rows: readonly (readonly DiffTableCell[])[];
+}
+
+export type CanvasDiffItem = DiffBlock | DiffTable;
+
+const blockTags: Readonly<Record<string, DiffTag>> = {
+  H1: 'h1',
+  H2: 'h2',
+  H3: 'h3',
+  H4: 'p',
+  H5: 'p',
+  H6: 'p',
+  P: 'p',
+  LI: 'li',
+  BLOCKQUOTE: 'blockquote',
+  PRE: 'pre',
+};
+
+/** What two versions are compared by: blocks and tables with their texts, whatever these look like. */
+export function extractDiffItems(html: string): CanvasDiffItem[] {
+  const { body } = new DOMParser().parseFromString(canonicalizeCanvasHtml(html), 'text/html');
+  const items: CanvasDiffItem[] = [];
+
+  const addBlock = (element: Element, kind: string, tagName: DiffTag, text: string) => {
+    if (!text) return;
+    const nid = kind === 'image' ? null : nodeIdOf(element);
+    items.push({ type: 'block', id: nid ? `nid:${nid}` : `${kind}:${items.length}`, nid, tagName, text });
+  };
+
+  const walk = (parent: Element) => {
+    for (const element of parent.children) {
+      const tagName = blockTags[element.tagName];
+      if (element instanceof HTMLTableElement) {
+        const nid = nodeIdOf(element);
+        const rows = rowsOf(element);
+        const id = nid ? `nid:${nid}` : `table:${items.length}`;
+        if (rows.length > 0) items.push({ type: 'table', id, nid, rows });
+      } else if (tagName) {
+        addBlock(
+          element,
+          element.tagName.toLowerCase(),
+          tagName,
+          normalizeDiffText(elementDiffText(element)),
+        );
+      } else if (element instanceof HTMLImageElement) {
+        addBlock(element, 'image', 'p', describeImageForDiff(element));
+      } else walk(element);
+    }
+  };
+  walk(body);
+  if (items.length > 0) return items;
+  const text = normalizeDiffText(elementDiffText(body));
+  return text ? [{ type: 'block', id: 'fallback:0', nid: null, tagName: 'p', text }] : [];
+}
+
+function nodeIdOf(element: Element): string | null {
+  return element.getAttribute('data-nid')?.trim() || null;
+}
+
+/** Rows without any text are no content. */
+function rowsOf(table: HTMLTableElement): DiffTableCell[][] {
+  return Array.from(table.querySelectorAll('tr'), (row) =>
+    Array.from(row.querySelectorAll<HTMLTableCellElement>('th, td'), (cell) => ({
+      text: normalizeDiffText(elementDiffText(cell)),
+      rowSpan: cell.rowSpan || 1,
+      colSpan: cell.colSpan || 1,
+    })),
+  ).filter((row) => row.some(({ text }) => text !== ''));
+}
+
+function elementDiffText(element: Element): string {
+  return Array.from(element.childNodes, (node) => {
+    if (node instanceof Text) return node.data;
+    if (node instanceof HTMLBRElement) return '\n';
+    if (node instanceof HTMLImageElement) return describeImageForDiff(node);
+    return node instanceof Element ? elementDiffText(node) : '';
+  }).join('');
+}
+
+/** Blanks at the ends of lines and runs of them are no differences; empty lines are. */
+function normalizeDiffText(text: string): string {
+  return text
+    .replaceAll('\u00a0', ' ')
+    .replace(/\r\n?/g, '\n')
+    .split('\n')
+    .map((line) => line.replace(/[ \t\f\v]+/g, ' ').trim())
+    .join('\n')
+    .trim();
+}
+
+/** Tells pictures apart by what is shown of them, and by a short name for where they come from. */
+function describeImageForDiff(image: HTMLImageElement): string {
+  const size = [image.getAttribute('width'), image.getAttribute('height')].filter(Boolean).join('×');
+  const id = hash(image.getAttribute('src') ?? '').toString(16);
+  return i18next.t('common:canvas.imageDiffLabel', { alt: image.getAttribute('alt') ?? '', size, id });
+}
+
+/** 32-bit FNV-1a over UTF-16 code units. */
+function hash(text: string): number {
+  let value = 2_166_136_261;
+  for (let index = 0; index < text.length; index += 1) {
+    value = Math.imul(value ^ text.charCodeAt(index), 16_777_619);
+  }
+  return value >>> 0;
+}
