@@ -18,6 +18,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { bytesOfHashes, bytesOfProgress, bytesOfTree } from '#shared/documents/payload-sizes.ts';
 import type {
+  FileTreeEntry,
   FileTreeUpdate,
   HashUpdate,
   JobFailuresUpdate,
@@ -70,7 +71,8 @@ export class FolderNews {
   }
 
   async onFileTreeUpdate(update: FileTreeUpdate): Promise<void> {
-    const { entries, reconcileBlocked, retainedHashes } = update;
+    const { unsupportedPaths, reconcileBlocked, retainedHashes } = update;
+    const entries = [...update.entries, ...unsupportedPaths.map(toUnsupportedEntry)];
     const entryCount = entries.length;
     const folderCount = entries.filter(({ isFolder }) => isFolder).length;
     const isOwn = isOfOpenFolder('file_tree_update_received', update, {
@@ -198,6 +200,10 @@ export class FolderNews {
     this.#awaited = {};
     this.#hashes.dropPaths();
   }
+}
+
+function toUnsupportedEntry(path: string): FileTreeEntry {
+  return { path, isFolder: false, errorKey: 'UnsupportedExtension' };
 }
 
 /** As `Object.entries`, which takes its time for the files of a large folder. */

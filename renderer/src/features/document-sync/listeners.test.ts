@@ -9,6 +9,7 @@ import {
   isServiceAwayAtom,
   jobFailuresAtom,
   localJobProgressAtom,
+  md5ToDocumentAtom,
   md5ToPathsAtom,
   pathToMd5Atom,
   syncablePathsAtom,
@@ -16,6 +17,7 @@ import {
 import { folderStateAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupIdAtom,
+  isEmptyFolderAtom,
   scopeGroupListAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/project/scope-groups.ts';
@@ -26,6 +28,7 @@ import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/tes
 import type { FileTreeEntry, FileTreeUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { startDocSyncRendererSync } from './listeners.ts';
+import { type ProcessingFigures, processingFiguresAtom } from './processing-figures.ts';
 
 // Its separator parts the paths.
 vi.hoisted(() => vi.stubGlobal('platform', 'linux'));
@@ -59,7 +62,8 @@ afterEach(() => {
 });
 
 function sendTree(entries: FileTreeEntry[], more: Partial<FileTreeUpdate> = {}) {
-  const update = { ...own, entries, reconcileBlocked: false, retainedHashes: {}, ...more };
+  const complete = { unsupportedPaths: [], reconcileBlocked: false, retainedHashes: {} };
+  const update = { ...own, entries, ...complete, ...more };
   bridge.emit('docSync', 'updateFileTree', update);
 }
 const sendHashes = (updates: Record<string, string>) =>
@@ -154,6 +158,23 @@ test('what a folder holds is not told while all of it is out of reach', async ()
   await settled();
   pageStore.set(folderStateAtom, 'readable');
   expect([isSyncing(), reported]).toEqual([false, []]);
+});
+
+test('files of other kinds are shown and counted, but keep nothing waiting', async () => {
+  sendTree([], { unsupportedPaths: ['film.mp4', 'data/LICENSE'] });
+  await settled();
+  expect([treeNames(), pageStore.get(isEmptyFolderAtom), isSyncing()]).toEqual([
+    ['data', 'film.mp4'],
+    false,
+    false,
+  ]);
+  const { promise, resolve } = Promise.withResolvers<ProcessingFigures | null>();
+  pageStore.set(md5ToDocumentAtom, new Map());
+  const stopReading = pageStore.sub(processingFiguresAtom, () =>
+    resolve(pageStore.get(processingFiguresAtom)),
+  );
+  expect((await promise)?.stats).toMatchObject({ total: 0, invalid: 2 });
+  stopReading();
 });
 
 test('forgotten hashes have to come again', async () => {

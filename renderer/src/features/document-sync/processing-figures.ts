@@ -96,6 +96,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
   /** What keeps files from being read whose documents may be there all the same. */
   const obstacles = new Map<string, FileFailure>();
   for (const { filePath: path, ...reason } of state.invalidFiles) {
+    if (slices.isOver) await slices.next();
     if (syncablePaths.has(path)) obstacles.set(path, reason);
     else
       filesByCategory[unsuitable.has(reason.errorKey) ? 'invalid' : 'fileReadFailed'].push({ path, reason });

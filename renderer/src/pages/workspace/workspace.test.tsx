@@ -199,7 +199,13 @@ test('the open folder shows how far its documents are, and can be searched', asy
   const entries = [{ path: 'a.pdf', isFolder: false }];
   const documents = [{ documentId: 1, md5Hash: 'h', status: 'COMPLETED' as const }];
   const meta = { ...own.meta, projectId: '/papers'.length, reason: 'changed' as const };
-  bridge.emit('docSync', 'updateFileTree', { ...own, entries, reconcileBlocked: true, retainedHashes: {} });
+  bridge.emit('docSync', 'updateFileTree', {
+    ...own,
+    entries,
+    unsupportedPaths: [],
+    reconcileBlocked: true,
+    retainedHashes: {},
+  });
   bridge.emit('docSync', 'hashUpdate', { ...own, updates: { 'a.pdf': 'h' } });
   bridge.emit('docSync', 'documentUpdate', { ...own, documents, meta });
   const summary = await screen.findByRole('button', { name: i18next.t('processingStatus.expand') });

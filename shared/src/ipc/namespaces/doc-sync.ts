@@ -37,8 +37,10 @@ interface OfProject {
 export interface FileTreeUpdate extends OfProject {
   /** The whole tree, not a difference. */
   entries: FileTreeEntry[];
+  /** Files of other kinds than documents. Paths alone, since a folder may hold very many of them. */
+  unsupportedPaths: readonly string[];
   meta: EventMeta;
-  /** The tree is not a complete picture of the folder: what is missing in it need not be gone. */
+  /** Nothing could be read, and nothing is known from before: the tree says nothing of what the folder holds. */
   reconcileBlocked: boolean;
   /** Content hashes of the deferred entries, by path. */
   retainedHashes: Record<string, string>;

@@ -65,9 +65,9 @@ async function runPhases(
     return { kind: 'discarded' };
   }
 
-  const { entries, treeEntries, reconcileBlocked, retainedHashes, diff } = look;
+  const { entries, treeEntries, unsupportedPaths, reconcileBlocked, retainedHashes, diff } = look;
   await log.time('broadcastFileTree', () => {
-    const options = { force: forceSubmitAll, reconcileBlocked, retainedHashes };
+    const options = { force: forceSubmitAll, unsupportedPaths, reconcileBlocked, retainedHashes };
     return broadcaster.updateFileTree(treeEntries, options);
   });
   await log.time('replaceEntries', () => jobManager.replaceEntries(entries));

@@ -31,6 +31,8 @@ test('a tree goes out when the pages would show another', async () => {
     [[{ path: 'a.txt', size: 0, mtimeMs: 4, error: { code: 'EmptyFile' } }], { reconcileBlocked: true }],
     [[{ path: 'b.txt', size: 1, mtimeMs: 1 }]],
     [[{ path: 'b.txt', size: 1, mtimeMs: 1 }], { force: true }],
+    [[{ path: 'b.txt', size: 1, mtimeMs: 1 }], { unsupportedPaths: ['c.mp4'] }],
+    [[{ path: 'b.txt', size: 1, mtimeMs: 1 }], { unsupportedPaths: ['c.mp4'] }],
   ];
   const wasSent: boolean[] = [];
   for (const [entries, options] of trees) {
@@ -38,7 +40,7 @@ test('a tree goes out when the pages would show another', async () => {
     await broadcaster.updateFileTree(entries, options);
     wasSent.push(sent.length > before);
   }
-  expect(wasSent).toEqual([true, false, true, false, true, true, true]);
+  expect(wasSent).toEqual([true, false, true, false, true, true, true, true, false]);
 });
 
 test('hashes go out after a second of silence, and every three seconds while they keep coming', () => {

@@ -9,7 +9,7 @@ const DEFAULT_PACE = { debounceMs: 1000, maxWaitMs: 3000 };
 const FAILURE_PACE = { debounceMs: 500, maxWaitMs: 500 };
 
 export interface FileTreeOptions
-  extends Partial<Pick<FileTreeUpdate, 'reconcileBlocked' | 'retainedHashes'>> {
+  extends Partial<Pick<FileTreeUpdate, 'unsupportedPaths' | 'reconcileBlocked' | 'retainedHashes'>> {
   /** Sends also a tree that the pages have already. */
   force?: boolean;
 }
@@ -48,12 +48,17 @@ export class RendererBroadcaster {
   }
 
   async updateFileTree(entries: readonly FolderScanEntry[], options: FileTreeOptions = {}): Promise<void> {
-    const { force = false, reconcileBlocked = false, retainedHashes = {} } = options;
+    const { force = false, ...rest } = options;
+    const { unsupportedPaths = [], reconcileBlocked = false, retainedHashes = {} } = rest;
     const key = JSON.stringify([reconcileBlocked, retainedHashes]);
-    const signature = await signTree(entries);
+    const signature = await signTree(entries, unsupportedPaths);
     const sent = this.#sentTree;
     if (!force && sent?.key === key && isSameTree(sent.signature, signature)) return;
-    this.#sender.sendFileTree(entries.map(toFileTreeEntry), { reconcileBlocked, retainedHashes });
+    this.#sender.sendFileTree(entries.map(toFileTreeEntry), {
+      unsupportedPaths,
+      reconcileBlocked,
+      retainedHashes,
+    });
     this.#sentTree = { signature, key };
   }
 

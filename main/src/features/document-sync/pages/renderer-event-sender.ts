@@ -38,7 +38,7 @@ export class RendererEventSender {
 
   sendFileTree(
     entries: FileTreeEntry[],
-    extra: Pick<FileTreeUpdate, 'reconcileBlocked' | 'retainedHashes'>,
+    extra: Pick<FileTreeUpdate, 'unsupportedPaths' | 'reconcileBlocked' | 'retainedHashes'>,
   ): void {
     const meta = startMeta('file_tree_update');
     const folderCount = entries.filter(({ isFolder }) => isFolder).length;

@@ -5,13 +5,20 @@ import { toFileTreeEntry } from './tree-entry.ts';
 /** What the pages show of a tree, by path. Nearly all files are plain, and of these the path tells all. */
 export type TreeSignature = ReadonlyMap<string, string>;
 
-export async function signTree(entries: readonly FolderScanEntry[]): Promise<TreeSignature> {
+export async function signTree(
+  entries: readonly FolderScanEntry[],
+  unsupportedPaths: readonly string[],
+): Promise<TreeSignature> {
   const signature = new Map<string, string>();
   const slices = new TimeSlices();
   for (const entry of entries) {
     if (slices.isOver) await slices.next();
     const isPlain = !entry.kind && !entry.error && !entry.deferred && !entry.deferredError;
     signature.set(entry.path, isPlain ? '' : JSON.stringify(toFileTreeEntry(entry)));
+  }
+  for (const path of unsupportedPaths) {
+    if (slices.isOver) await slices.next();
+    signature.set(path, 'unsupported');
   }
   return signature;
 }

@@ -68,7 +68,7 @@ export function findFolder(nodes: readonly FileTreeNode[], path: string): readon
   return [];
 }
 
-/** In the order in which they stand in the tree. */
+/** In the order in which they stand in the tree; without files of other kinds than documents. */
 function* walk(nodes: readonly FileTreeNode[]): Generator<FileTreeNode> {
   const open = [nodes.values()];
   for (let level = open.at(-1); level; level = open.at(-1)) {
@@ -77,7 +77,7 @@ function* walk(nodes: readonly FileTreeNode[]): Generator<FileTreeNode> {
       open.pop();
       continue;
     }
-    yield node;
+    if (node.reasonKey !== 'UnsupportedExtension') yield node;
     if (node.isDirectory) open.push(node.children.values());
   }
 }

@@ -64,6 +64,7 @@ export function openSmallFolder(): void {
       { path: empty, isFolder: false, errorKey: 'EmptyFile', errorParams: {} },
       { path: '대표이사', isFolder: true, errorKey: 'FolderPermissionDenied', errorParams: {} },
     ],
+    unsupportedPaths: [joinPath('인사', '근태 기록.ods'), '제품 소개.mp4'],
     reconcileBlocked: true,
     retainedHashes: {},
   });
@@ -95,7 +96,12 @@ export function createLargeFolder(fileCount: number): () => void {
   const updates = Object.fromEntries(paths.map((path) => [path, path]));
   const documents = paths.map((path, documentId) => ({ documentId, md5Hash: path, status: 'COMPLETED' }));
   return () => {
-    tell('updateFileTree', { entries, reconcileBlocked: true, retainedHashes: {} });
+    tell('updateFileTree', {
+      entries,
+      unsupportedPaths: [],
+      reconcileBlocked: true,
+      retainedHashes: {},
+    });
     tell('hashUpdate', { updates });
     tell('documentUpdate', { documents });
   };
