@@ -1,0 +1,64 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+
+/**
+ * Ends processes with all that they started, for certain. Stopped first, they can start nothing new between being
+ * found and being killed; members of their groups go even where their parents have ended before.
+ */
+export const END_TREES = `
+tree_of() {
+  ps -A -o pid= -o ppid= | awk -v roots="$*" '
+    BEGIN { count = split(roots, list, " "); for (i = 1; i <= count; i++) found[list[i]] = 1 }
+    { parent[$1] = $2 }
+    END {
+      do { more = 0; for (pid in parent) if (!(pid in found) && parent[pid] in found) { found[pid] = 1; more = 1 } } while (more)
+      for (pid in found) if (pid in parent) print pid
+    }' | sort
+}
+end_trees() {
+  [ $# -gt 0 ] || return 0
+  known=
+  pids=$(tree_of "$@")
+  while [ "$pids" != "$known" ]; do
+    kill -STOP $pids
+    known=$pids
+    pids=$(tree_of "$@")
+  done
+  kill -KILL $pids
+  for root; do kill -KILL "-$root"; done
+} 2>/dev/null
+`;
+
+/** Whoever ends in time may leave others behind: they are known before. */
+const END_GENTLY = `${END_TREES}
+end_gently() {
+  root=$1; tenths=$2
+  pids=$(tree_of "$root")
+  kill -TERM "$root"
+  while [ "$tenths" -gt 0 ] && kill -0 "$root"; do sleep 0.1; tenths=$((tenths - 1)); done
+  end_trees $pids
+} 2>/dev/null
+end_gently "$@"
+`;
+
+/** Asks a process to end, and kills it with all that it started once the time is over. Windows can only kill. */
+export async function endTree(pid: number, graceMs: number): Promise<void> {
+  if (process.platform === 'win32') {
+    endTreesNow([pid]);
+    return;
+  }
+  const args = ['-c', END_GENTLY, 'sh', `${pid}`, `${Math.ceil(graceMs / 100)}`];
+  await once(spawn('/bin/sh', args, { stdio: 'ignore' }), 'exit');
+}
+
+/** The process waits until they are gone, so that it can do so at its very end. */
+export function endTreesNow(pids: readonly number[]): void {
+  if (pids.length === 0) return;
+  const roots = pids.map(String);
+  if (process.platform === 'win32') {
+    const options = roots.flatMap((pid) => ['/PID', pid]);
+    spawnSync('taskkill', [...options, '/T', '/F'], { stdio: 'ignore', windowsHide: true });
+  } else {
+    spawnSync('/bin/sh', ['-c', `${END_TREES}\nend_trees "$@"`, 'sh', ...roots], { stdio: 'ignore' });
+  }
+}
