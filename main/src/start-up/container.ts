@@ -13,6 +13,7 @@ import { ApplicationMenuService } from '../core/menu/application-menu.ts';
 import { MenuLanguageRefresher } from '../core/menu/language-refresher.ts';
 import type { RecentProjects } from '../core/menu/recent-projects.ts';
 import { TaskbarMenuService } from '../core/menu/taskbar-menu.ts';
+import { Processes } from '../core/processes/processes.ts';
 import { AppShellCommands } from '../core/shell/commands.ts';
 import { FolderSelectDialog } from '../core/shell/folder-select-dialog.ts';
 import { createAppHandlers } from '../core/shell/handlers.ts';
@@ -41,7 +42,9 @@ export type ServiceContainer = ReturnType<typeof createServiceContainer>;
  */
 export function createServiceContainer(early: EarlyServices, settings: BuildSettings) {
   const features = new Features();
-  const foundation = { ...early, settings, ...features.attach(createStore()) };
+  const processes = new Processes();
+  features.attach({ services: processes, dispose: () => processes.dispose() });
+  const foundation = { ...early, settings, processes, ...features.attach(createStore()) };
   const { configService, i18nService, errorReporter } = foundation;
   features.attach({ services: errorReporter, dispose: () => errorReporter.flush() });
 
