@@ -5,6 +5,7 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+import { CrashGuard, endOpening } from './crash-guard.tsx';
 import { EmptyPane } from './empty-pane.tsx';
 import { FileNews } from './file-news.tsx';
 import { useRenderUrl } from './rendering/use-render-url.ts';
@@ -46,8 +47,16 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   const hasNoAddress = needsRenderUrl && isAsked && !renderUrl && !isText && !isWebPage;
   const isCitedOne = citation?.documentId === undefined || citation.documentId === documentId;
 
-  const settle = useCallback((error?: Error) => navigation?.settle(error), [navigation]);
-  const settleContent = useCallback((error?: Error) => navigation?.settle(error, 'content'), [navigation]);
+  const documentKey = `${filePath}\n${documentId}`;
+
+  const settle = useCallback(
+    (error?: Error, phase?: 'content') => {
+      endOpening(documentKey);
+      navigation?.settle(error, phase);
+    },
+    [navigation, documentKey],
+  );
+  const settleContent = useCallback((error?: Error) => settle(error, 'content'), [settle]);
 
   const obstacle = obstacleOf({ isCitedOne, hasFailed: status === 'FAILED', hasNoAddress });
   useEffect(() => {
@@ -60,7 +69,6 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   }
   if (!isText && !isWebPage && !renderUrl) return <EmptyPane isLoading={needsRenderUrl} />;
 
-  const documentKey = `${filePath}\n${documentId}`;
   const file = { filePath, citation: isCitedOne && !navigation?.signal.aborted ? citation : undefined };
   const kind = viewerKindForPath(filePath, renderUrl);
   let viewer: ReactNode;
@@ -84,7 +92,9 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   }
   return (
     <ViewerErrorBoundary key={documentKey} onError={settle}>
-      <Suspense fallback={<EmptyPane isLoading />}>{viewer}</Suspense>
+      <CrashGuard document={documentKey}>
+        <Suspense fallback={<EmptyPane isLoading />}>{viewer}</Suspense>
+      </CrashGuard>
     </ViewerErrorBoundary>
   );
 }

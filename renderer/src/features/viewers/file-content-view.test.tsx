@@ -194,3 +194,32 @@ test('a click that leads to a file without a document does not end there', async
   await open({ filePath: 'a.txt', navigation: click }, null);
   expect(click.settle).not.toHaveBeenCalled();
 });
+
+test('a document that took its page down waits for its user, and one that another window opens does not', async () => {
+  const held: { name: string }[] = [];
+  vi.stubGlobal('navigator', {
+    language: 'ko',
+    locks: {
+      query: async () => ({ held }),
+      request: async (name: string) => void held.push({ name }),
+    },
+  });
+  const view = await open({ filePath: 'a.txt' });
+  await waitFor(() => expect(view.textContent).toBe('plain '));
+
+  // Another window shows it at the same time.
+  const second = await open({ filePath: 'a.txt' });
+  await waitFor(() => expect(second.textContent).toBe('plain '));
+  // Its page ends without a word.
+  held.length = 0;
+  const third = await open({ filePath: 'a.txt' });
+  await screen.findByRole('alert');
+  fireEvent.click(screen.getByRole('button'));
+  await waitFor(() => expect(third.textContent).toBe('plain '));
+
+  shown.at(-1)?.onContentSettled();
+  const last = await open({ filePath: 'a.txt' });
+  await waitFor(() => expect(last.textContent).toBe('plain '));
+  expect(screen.queryByRole('alert')).toBeNull();
+  vi.unstubAllGlobals();
+});
