@@ -12,8 +12,9 @@ interface PaneContentProps {
 }
 
 export function PaneContent({ pane, isFocused, ...props }: PaneContentProps) {
-  // The tab answers at once, whatever its document takes.
-  const panel = useDeferredValue(props.panel);
+  // The tab answers at once, whatever its document takes. What changes within a panel does not wait.
+  const deferred = useDeferredValue(props.panel);
+  const panel = deferred.id === props.panel.id ? props.panel : deferred;
   const mouseEventsEnabled = useAtomValue(mouseEventsEnabledAtom);
   const kind = panelKindOf(panel);
   if (!kind) return null;
