@@ -58,6 +58,16 @@ test('hashes go out after a second of silence, and every three seconds while the
   ]);
 });
 
+test('news of very many files go out in parts', () => {
+  const { broadcaster, sent } = startBroadcaster();
+  const paths = Array.from({ length: 10_000 }, (_, index) => `${index}`);
+  for (const path of paths) broadcaster.reportJobProgress(path, 'pending');
+  vi.advanceTimersByTime(1000);
+  const parts = sent.map(([, progress]) => Object.keys((progress as { updates: object }).updates));
+  expect(parts.map(({ length }) => length)).toEqual([4000, 4000, 2000]);
+  expect(parts.flat()).toEqual(paths);
+});
+
 test('a clock that is set back holds nothing up', () => {
   const { broadcaster, sent } = startBroadcaster();
   broadcaster.reportHash('a', 'h');

@@ -5,8 +5,10 @@ import type { JobProgress, RendererEventSender } from './renderer-event-sender.t
 import { toFileTreeEntry } from './tree-entry.ts';
 import { isSameTree, signTree, type TreeSignature } from './tree-signature.ts';
 
-const DEFAULT_PACE = { debounceMs: 1000, maxWaitMs: 3000 };
-const FAILURE_PACE = { debounceMs: 500, maxWaitMs: 500 };
+/** A message with more files holds up everything else for longer than people overlook, here and in the pages. */
+const MAX_FILES_PER_MESSAGE = 4000;
+const DEFAULT_PACE = { debounceMs: 1000, maxWaitMs: 3000, maxCount: MAX_FILES_PER_MESSAGE };
+const FAILURE_PACE = { debounceMs: 500, maxWaitMs: 500, maxCount: MAX_FILES_PER_MESSAGE };
 
 export interface FileTreeOptions
   extends Partial<Pick<FileTreeUpdate, 'unsupportedPaths' | 'reconcileBlocked' | 'retainedHashes'>> {

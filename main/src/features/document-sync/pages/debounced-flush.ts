@@ -1,10 +1,12 @@
-export type FlushReason = 'debounce' | 'max_wait';
+export type FlushReason = 'debounce' | 'max_wait' | 'full';
 
 export interface FlushPace {
   /** The silence after which what has come is passed on. */
   debounceMs: number;
   /** The longest that anything waits. */
   maxWaitMs: number;
+  /** So many go at once, however little time has passed. */
+  maxCount: number;
 }
 
 /** Passes on in one go what comes in bursts. */
@@ -14,15 +16,22 @@ export class DebouncedFlush {
   #timer: NodeJS.Timeout | undefined;
   #firstAt = 0;
   #lastAt = 0;
+  #count = 0;
 
   constructor(pace: FlushPace, flush: (reason: FlushReason) => void) {
     this.#pace = pace;
     this.#flush = flush;
   }
 
-  /** May be called for every file: the timer stays as it is. */
+  /** To be called for every file that has news; the timer stays as it is. */
   schedule(): void {
     this.#lastAt = performance.now();
+    this.#count++;
+    if (this.#count === this.#pace.maxCount) {
+      this.cancel();
+      this.#flush('full');
+      return;
+    }
     if (this.#timer) return;
     this.#firstAt = this.#lastAt;
     this.#wait(Math.min(this.#pace.debounceMs, this.#pace.maxWaitMs));
@@ -31,6 +40,7 @@ export class DebouncedFlush {
   cancel(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
+    this.#count = 0;
   }
 
   #wait(delayMs: number): void {
@@ -42,7 +52,7 @@ export class DebouncedFlush {
         this.#wait(remainingMs);
         return;
       }
-      this.#timer = undefined;
+      this.cancel();
       this.#flush(silentAt <= latestAt ? 'debounce' : 'max_wait');
     }, delayMs).unref();
   }
