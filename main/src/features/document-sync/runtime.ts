@@ -99,8 +99,9 @@ export function startProjectRuntime(
       basePath: folderPath,
       jobManager,
       runCycle: (request) => runSyncCycle(cycleDeps, projectId, folderPath, request),
-      async reportMissingFolder(error) {
-        await reportMissingFolder({ ...needs, projectId, basePath: folderPath }, error);
+      async reportMissingFolder(error, found) {
+        sender.sendFolderMissing();
+        await reportMissingFolder({ ...needs, projectId, basePath: folderPath, found }, error);
         // Drives often return before anybody has read that they are gone.
         await flow.refresh({ source: 'folder_not_found_dialog', mode: 'changed_only' });
       },

@@ -213,8 +213,10 @@ test('a folder that is gone is told in a dialog, whose end has it looked for aga
   renameSync(docs, join(place, 'elsewhere'));
   await sync.service.refresh(PROJECT);
   const detail = `${docs}\n\nerrors:folderNotFoundDescription`;
-  const box = { type: 'warning', message: 'errors:folderNotFoundTitle', detail };
+  const signal = expect.any(AbortSignal);
+  const box = { type: 'warning', message: 'errors:folderNotFoundTitle', detail, signal };
   await expect.poll(() => showMessageBox.mock.calls).toEqual([[box]]);
+  expect(window.webContents.sent).toContainEqual(['docSync:folderMissing', { projectPath: docs }]);
 
   writeFileSync(join(place, 'elsewhere', 'c.pdf'), 'c');
   renameSync(join(place, 'elsewhere'), docs);

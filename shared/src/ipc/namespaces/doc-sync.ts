@@ -151,5 +151,7 @@ export const docSync = defineIpcContract('docSync', {
   jobProgress: ipcEvent<[update: JobProgressUpdate]>({ addsUp: true }),
   documentUpdate: ipcEvent<[update: DocumentUpdate]>(),
   serviceReach: ipcEvent<[update: ServiceReachUpdate]>(),
+  /** The folder is not there: the main process waits until somebody asks for it again. */
+  folderMissing: ipcEvent<[folder: OfProject]>(),
   scopeChanged: ipcEvent<[update: ScopeUpdate]>(),
 });

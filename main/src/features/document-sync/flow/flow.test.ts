@@ -152,9 +152,12 @@ test('a folder that has gone is told once, and looked for when somebody asks', a
   void flow.refresh();
   await wait(0);
   expect([cycles.length, reportMissingFolder.mock.calls.length]).toEqual([3, 1]);
+  const found: AbortSignal = reportMissingFolder.mock.calls[0]?.[1];
+  expect(found.aborted).toBe(false);
   next.result = applied;
   void flow.refresh();
   await wait(10_000);
+  expect(found.aborted).toBe(true);
   expect(jobManager.retryFailed).toHaveBeenCalledTimes(1);
   next.result = new AppError({ code: ['SyncFlow', 'FolderScan', 'BasePathNotFound'] });
   await wait(10_000);

@@ -32,7 +32,8 @@ export interface FlowNeeds {
   basePath: string;
   runCycle(request: SyncCycleRequest): Promise<SyncCycleResult>;
   jobManager: Pick<DocumentSyncJobManager, 'hasLocalWork' | 'forceFile' | 'retryFailed' | 'shutdown'>;
-  reportMissingFolder(error: unknown): void;
+  /** The signal comes as soon as the folder has been scanned again. */
+  reportMissingFolder(error: unknown, found: AbortSignal): void;
 }
 
 /** Looks at a project's folder again and again, sooner when somebody asks or a setting has changed. */
@@ -52,7 +53,8 @@ export class DocumentSyncFlow {
   /** Rises with every change of what the folder is looked at for. */
   #scanRevision = 0;
   #slowUnchangedScans = 0;
-  #isFolderMissing = false;
+  /** There while the folder is not. */
+  #missingFolder: AbortController | undefined;
   #rest = new AbortController();
 
   constructor(needs: FlowNeeds, config: DocSyncStartConfig) {
@@ -84,6 +86,7 @@ export class DocumentSyncFlow {
   /** Resolves once nothing goes on any more. */
   async stop(): Promise<void> {
     this.#stopping.abort();
+    this.#missingFolder?.abort();
     this.#wake();
     await this.#loop;
     this.#needs.jobManager.shutdown();
@@ -111,7 +114,7 @@ export class DocumentSyncFlow {
 
   /** Asked by every file that is found gone or changed; one look tells of all of them. */
   rescan(): void {
-    if (this.#pending || this.#isFolderMissing) return;
+    if (this.#pending || this.#missingFolder) return;
     void this.refresh({ source: 'folder_changed', mode: 'changed_only' });
   }
 
@@ -193,8 +196,9 @@ export class DocumentSyncFlow {
     debug('poll', '사이클 완료', { projectId, elapsed: `${Math.round(performance.now() - startedAt)}ms` });
     if (result.kind === 'applied') {
       // Files that were to be read meanwhile have failed only because of that.
-      if (this.#isFolderMissing) await this.#needs.jobManager.retryFailed();
-      this.#isFolderMissing = false;
+      if (this.#missingFolder) await this.#needs.jobManager.retryFailed();
+      this.#missingFolder?.abort();
+      this.#missingFolder = undefined;
       this.#isInitial = false;
     } else this.#unfinished = request;
     return result;
@@ -230,16 +234,16 @@ export class DocumentSyncFlow {
 
   #handleFailure(error: unknown): void {
     errorConsoleLogger.error(error);
-    if (this.#isFolderMissing || !codePartsOf(AppError.from(error).code).includes('BasePathNotFound')) return;
-    this.#isFolderMissing = true;
-    this.#needs.reportMissingFolder(error);
+    if (this.#missingFolder || !codePartsOf(AppError.from(error).code).includes('BasePathNotFound')) return;
+    this.#missingFolder = new AbortController();
+    this.#needs.reportMissingFolder(error, this.#missingFolder.signal);
   }
 
   /** 0 rests until somebody wakes the loop, as it does while the folder is missing. */
   #nextDelayMs(result: SyncCycleResult | undefined): number {
     const isSlow = result !== undefined && isSlowUnchangedScan(result);
     this.#slowUnchangedScans = isSlow ? this.#slowUnchangedScans + 1 : 0;
-    if (this.#isFolderMissing) return 0;
+    if (this.#missingFolder) return 0;
     const { delayMs, reason } = computePollingDelay({
       configuredIntervalMs: this.#pollingIntervalMs,
       isScopeGroupWaiting: result === undefined,

@@ -8,13 +8,15 @@ export interface MissingFolderOptions {
   basePath: string;
   translate: Translate;
   dialogs: Pick<Dialog, 'showMessageBox'>;
+  /** Closes the message: the folder is back. */
+  found: AbortSignal;
 }
 
 const SOURCE = { channel: 'document-sync', module: 'sync-flow' } as const;
 
 /** Tells the user that the project's folder is gone. */
 export async function reportMissingFolder(
-  { projectId, basePath, translate, dialogs }: MissingFolderOptions,
+  { projectId, basePath, translate, dialogs, found }: MissingFolderOptions,
   error: unknown,
 ): Promise<void> {
   const folder = { projectId, basePath };
@@ -25,6 +27,7 @@ export async function reportMissingFolder(
       type: 'warning',
       message: translate('errors:folderNotFoundTitle'),
       detail: `${basePath}\n\n${translate('errors:folderNotFoundDescription')}`,
+      signal: found,
     });
     const payload = { ...folder, response, checkboxChecked };
     docSyncLog.info({ ...SOURCE, event: 'folder_not_found_dialog_finished', payload });

@@ -106,6 +106,10 @@ export class RendererEventSender {
     this.#send((docSync, projectPath) => docSync.serviceReach({ projectPath, isAway }));
   }
 
+  sendFolderMissing(): void {
+    this.#send((docSync, projectPath) => docSync.folderMissing({ projectPath }));
+  }
+
   /** Each window is addressed by the path under which it shows the folder: its page drops what goes to another. */
   #send(send: (docSync: IpcSenders['docSync'], projectPath: string) => void): void {
     const { windowManager } = this.#options;

@@ -18,10 +18,17 @@ export function watchFolderState(): () => void {
     pageStore.set(folderStateAtom, 'readable');
     look();
   });
+  const stopListening = window.torvan.docSync.setListener('folderMissing', ({ projectPath }) => {
+    if (projectPath !== pageStore.get(projectPathAtom)) return;
+    // It may be back already, which has to be seen as its return.
+    pageStore.set(folderStateAtom, 'missing');
+    look();
+  });
   window.addEventListener('focus', look);
   look();
   return () => {
     stop();
+    stopListening();
     window.removeEventListener('focus', look);
     clearTimeout(nextLook);
   };

@@ -14,12 +14,15 @@ import {
 } from '#renderer/features/project/scope-groups.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { FolderState } from '#shared/ipc/namespaces/project.ts';
 import { watchFolderState } from '../folder-state/watch-folder-state.ts';
 import { ProjectHeader } from './project-header.tsx';
 
+let bridge: TestBridge;
+
 beforeEach(async () => {
-  await openTestPage();
+  bridge = await openTestPage();
   window.diagnostics = { logBatch: () => {} };
   pageStore.set(projectPathAtom, '/papers');
   pageStore.set(projectIdAtom, 7);
@@ -98,6 +101,23 @@ test('a drive that is plugged in again is noticed', async () => {
   await vi.advanceTimersByTimeAsync(5000);
   expect(pageStore.get(folderStateAtom)).toBe('readable');
   expect(window.torvan.docSync.refresh).toHaveBeenCalledOnce();
+  stop();
+});
+
+test('a folder that goes before the eyes of its user is told of, and taken up when it is back at once', async () => {
+  const stop = watchFolderState();
+  render(<ProjectHeader />);
+  await vi.waitFor(() => expect(window.torvan.project.getFolderState).toHaveBeenCalled());
+  answer('missing');
+  bridge.emit('docSync', 'folderMissing', { projectPath: '/other' });
+  expect(screen.queryByRole('alert')).toBeNull();
+  bridge.emit('docSync', 'folderMissing', { projectPath: '/papers' });
+  await screen.findByText(i18next.t('errors:folderNotFoundTitle'));
+  expect(window.torvan.docSync.refresh).not.toHaveBeenCalled();
+  answer('readable');
+  bridge.emit('docSync', 'folderMissing', { projectPath: '/papers' });
+  await vi.waitFor(() => expect(window.torvan.docSync.refresh).toHaveBeenCalledOnce());
+  expect(screen.queryByRole('alert')).toBeNull();
   stop();
 });
 
