@@ -15,7 +15,7 @@ test.each([
   document.body.addEventListener('keydown', other, { once: true });
   document
     .querySelector(target)
-    ?.dispatchEvent(new KeyboardEvent('keydown', { key: 'f', bubbles: true, ...keys }));
+    ?.dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyF', key: 'ㄹ', bubbles: true, ...keys }));
   stop();
   expect([openFind.mock.calls.length, other.mock.calls.length]).toEqual(isHeard ? [1, 0] : [0, 1]);
 });

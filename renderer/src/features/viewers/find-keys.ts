@@ -6,8 +6,9 @@ const TEXT_FIELDS = 'input, textarea, [contenteditable]:not([contenteditable="fa
  */
 export function listenToFindKeys(viewer: HTMLElement, openFind: () => void): () => void {
   const listen = (event: KeyboardEvent) => {
-    const { key, ctrlKey, metaKey, altKey, shiftKey, target } = event;
-    if (key.toLowerCase() !== 'f' || !(ctrlKey || metaKey) || altKey || shiftKey) return;
+    const { code, ctrlKey, metaKey, altKey, shiftKey, target } = event;
+    // By its place on the keyboard: with Korean input on, the same key gives another letter.
+    if (code !== 'KeyF' || !(ctrlKey || metaKey) || altKey || shiftKey) return;
     const isInside = target instanceof Node && viewer.contains(target);
     const pane = viewer.closest<HTMLElement>('[data-workspace-pane]');
     const hasFocus = pane ? pane.dataset.paneFocused === 'true' : isInside;

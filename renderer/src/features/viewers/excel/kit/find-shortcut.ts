@@ -18,8 +18,9 @@ export function bindFindShortcut(viewer: HTMLElement, openFindDialog: () => void
   return { [Symbol.dispose]: () => listening.abort() };
 }
 
-function isFindChord({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  return key.toLowerCase() === 'f' && (ctrlKey || metaKey) && !altKey && !shiftKey;
+/** By its place on the keyboard: with Korean input on, the same key gives another letter. */
+function isFindChord({ code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  return code === 'KeyF' && (ctrlKey || metaKey) && !altKey && !shiftKey;
 }
 
 function isMeant(viewer: HTMLElement, target: EventTarget | null): boolean {

@@ -30,7 +30,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals());
 
 function pressFind(target: Element, init: KeyboardEventInit = {}): boolean {
-  const keys = { key: 'F', ctrlKey: true, bubbles: true, cancelable: true, ...init };
+  const keys = { code: 'KeyF', key: 'ㄹ', ctrlKey: true, bubbles: true, cancelable: true, ...init };
   return !target.dispatchEvent(new KeyboardEvent('keydown', keys));
 }
 
