@@ -5,6 +5,7 @@ import { chromium } from 'playwright-core';
 import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { startService } from '#scripts/lib/service.ts';
+import { BUILT_PROGRAM } from '#scripts/running/application.ts';
 import { startToFirstWindow } from '#scripts/running/first-window.ts';
 
 /** The time to a first window that can be used, beside the same browser opening an empty page. */
@@ -54,7 +55,7 @@ async function openFirstWindow(): Promise<number> {
       userData: mkdtempSync(join(folder, 'application-')),
       settings: { apiBaseUrl: service.address, autoUpdateEnabled: false },
       env: { TORVAN_HEADLESS: '1' },
-      built: true,
+      program: BUILT_PROGRAM,
     },
     AbortSignal.timeout(30_000),
   );

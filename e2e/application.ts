@@ -23,7 +23,7 @@ interface ApplicationOptions {
   userData: string;
   settings: Partial<BuildSettings>;
   environment?: NodeJS.ProcessEnv;
-  built?: boolean;
+  program?: string;
 }
 
 /** The running application as a person has it before them: its windows, its menus, its links. */
@@ -128,14 +128,14 @@ export class Application {
 
   #launch(args: string[]): ChildProcess {
     this.#stopping.signal.throwIfAborted();
-    const { userData, settings, environment, built } = this.#options;
+    const { userData, settings, environment, program } = this.#options;
     const child = launchApplication({
       userData,
       settings,
       // Before anybody has chosen one, the language is the system's. People's systems have a key ring.
       args: ['--lang=en-US', '--password-store=gnome-libsecret', OPEN_TO_ATTACH, ...args],
       env: { TORVAN_HEADLESS: '1', ...environment },
-      built,
+      program,
       preload: join(projectRoot, 'e2e/dist/control-server.cjs'),
       stdio: 'pipe',
     });

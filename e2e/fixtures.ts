@@ -10,8 +10,8 @@ interface Fixtures {
   /** Settings of this walk beside the address of the service. */
   settings: Partial<BuildSettings>;
   environment: NodeJS.ProcessEnv;
-  /** Runs the program that people install, not the sources. */
-  built: boolean;
+  /** The main module of a built application, in place of the sources. */
+  program: string | undefined;
   /** Not started yet, with an empty user-data folder. */
   application: Application;
   /** An empty one of the user's own. */
@@ -39,15 +39,15 @@ export const test = base.extend<Fixtures, WorkerFixtures>({
 
   settings: [{}, { option: true }],
   environment: [{}, { option: true }],
-  built: [false, { option: true }],
+  program: [undefined, { option: true }],
 
-  application: async ({ service, settings, environment, built }, use, testInfo) => {
+  application: async ({ service, settings, environment, program }, use, testInfo) => {
     const userData = await mkdtemp(join(tmpdir(), 'torvan-walk-'));
     const application = new Application({
       userData,
       settings: { apiBaseUrl: service.address, autoUpdateEnabled: false, ...settings },
       environment,
-      built,
+      program,
     });
     await use(application);
     if (testInfo.status !== testInfo.expectedStatus) {

@@ -1,7 +1,16 @@
+import { runsOnElectron } from '#scripts/running/application.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
+import { unpackedApplication } from './steps/unpacked-application.ts';
 
-test.use({ built: true });
+test.skip(runsOnElectron(), 'Electron runs what is built here, and not another one');
+test.use({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+  program: async ({}, use) => {
+    await using application = await unpackedApplication();
+    await use(application.program);
+  },
+});
 
 test('what people install opens for its user and finds a file by its name', async ({
   application,

@@ -29,12 +29,12 @@ try {
 async function startMainProcess(): Promise<void> {
   applyBackendStateNamespace(settings.backendStateNamespace);
   errorReporter = await configureLogging(settings);
-  loadSystemCertificates();
   const early = createEarlyServices(programFiles, settings, errorReporter);
   if (!early.deepLinkService.requestSingleInstanceLock()) {
     app.quit();
     return;
   }
+  void loadSystemCertificates();
   if (process.platform === 'darwin') process.setFdLimit(MAX_OPEN_FILES);
   app.setAppUserModelId('com.kelbrin.torvan');
   // Without a listener the platform would quit by itself, whatever the window manager says.

@@ -1,9 +1,15 @@
-import { join } from 'node:path';
 import { build } from '../lib/build.ts';
-import { projectRoot } from '../lib/project.ts';
-import { writeThirdPartyNotices } from '../lib/third-party-notices.ts';
-import { runTool } from '../lib/tool.ts';
+import { pack } from '../lib/pack.ts';
 
+/** For trying them out on one's own machines, without certificates. */
+const UNSIGNED = '--unsigned';
+
+const args = process.argv.slice(2).filter((arg) => arg !== UNSIGNED);
+if (process.argv.includes(UNSIGNED)) {
+  console.warn('Without a signature: the systems warn of these installers, and they find no updates.');
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: The packager fills it in.
+  const name = '${productName}-${version}-${arch}-unsigned.${ext}';
+  args.push('-c.forceCodeSigning=false', `-c.artifactName=${name}`);
+}
 await build();
-writeThirdPartyNotices(join(projectRoot, 'out/licenses/THIRD_PARTY_NOTICES.txt'));
-runTool('electron-builder', '--config', 'packaging/electron-builder.yml', '--publish', 'never');
+process.exitCode = await pack(args);

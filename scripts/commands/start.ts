@@ -5,7 +5,7 @@ import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { projectRoot } from '../lib/project.ts';
 import { startService } from '../lib/service.ts';
-import { ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
+import { BUILT_PROGRAM, ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
 import { untilNoneRuns } from '../running/until-none-runs.ts';
 
 const stopping = new AbortController();
@@ -47,7 +47,7 @@ async function start(applicationArgs: string[]): Promise<number> {
         firstFolder: join(projectRoot, 'service/samples'),
       },
       args: applicationArgs,
-      built: true,
+      program: BUILT_PROGRAM,
     });
     stopping.signal.addEventListener('abort', () => application.kill('SIGTERM'));
     if (stopping.signal.aborted) application.kill('SIGTERM');

@@ -9,8 +9,8 @@ export interface LaunchOptions {
   settings: Partial<BuildSettings>;
   args?: string[];
   env?: NodeJS.ProcessEnv;
-  /** Run the built main process, as the packaged application does, where the sources would do. */
-  built?: boolean;
+  /** The built main module to run, as the packaged application does, where the sources would do. */
+  program?: string;
   /** A script to load before the application, in the old module form. */
   preload?: string;
   stdio?: 'inherit' | 'pipe';
@@ -44,6 +44,9 @@ export function ensureElectron(): string {
   return join(folder, 'dist', readFileSync(pathFile, 'utf8'));
 }
 
+/** From the project's folder. */
+export const BUILT_PROGRAM = 'main/dist/index.js';
+
 type Command = [program: string, ...args: string[]];
 
 function onElectron({ preload }: LaunchOptions): Command {
@@ -56,12 +59,12 @@ function onElectron({ preload }: LaunchOptions): Command {
   ];
 }
 
-function onChromium({ built, preload }: LaunchOptions): Command {
+function onChromium({ program = 'main/src/index.ts', preload }: LaunchOptions): Command {
   return [
     process.execPath,
     '--disable-warning=ExperimentalWarning',
     '--import=./chromium-shell/register.mjs',
     ...(preload ? [`--import=${preload}`] : []),
-    built ? 'main/dist/index.js' : 'main/src/index.ts',
+    program,
   ];
 }

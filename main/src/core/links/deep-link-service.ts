@@ -1,7 +1,7 @@
-import path from 'node:path';
 import { app, type BrowserWindow } from 'electron';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { Admission } from '../admission.ts';
+import { launchArguments } from '../launch-arguments.ts';
 import { normalizeFolderPath } from '../paths/normalize-folder-path.ts';
 import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import { focusWindow } from '../windows/focus-window.ts';
@@ -83,14 +83,8 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
   }
 
   registerProtocol(): void {
-    const [, entryScript] = process.argv;
-    if (process.defaultApp && entryScript) {
-      app.setAsDefaultProtocolClient(PROTOCOL, process.execPath, [path.resolve(entryScript)]);
-      console.log('[DEEP-LINK] 개발 환경 프로토콜 등록:', PROTOCOL);
-    } else {
-      app.setAsDefaultProtocolClient(PROTOCOL);
-      console.log('[DEEP-LINK] 프로토콜 등록:', PROTOCOL);
-    }
+    app.setAsDefaultProtocolClient(PROTOCOL, process.execPath, launchArguments());
+    console.log('[DEEP-LINK] 프로토콜 등록:', PROTOCOL);
     const launchLink = linkOf(process.argv);
     if (launchLink) this.#afterStartUp(() => this.handleDeepLink(launchLink));
   }

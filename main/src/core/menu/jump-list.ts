@@ -8,6 +8,8 @@ const MAX_DESCRIPTION_LENGTH = 260;
 
 interface JumpListOptions {
   program: string;
+  /** What the program needs before what a task asks for. */
+  launchArguments: readonly string[];
   /** By the user, since the last list: Windows hides all folders where one of these comes back at once. */
   removedItems: readonly JumpListItem[];
   translate: Translate;
@@ -16,12 +18,13 @@ interface JumpListOptions {
 /** The menu of the Windows taskbar button. Each task starts the program again, which reaches the running one. */
 export function buildJumpList(
   folderPaths: readonly string[],
-  { program, removedItems, translate }: JumpListOptions,
+  { program, launchArguments, removedItems, translate }: JumpListOptions,
 ): JumpListCategory[] {
+  const argsFor = (request: string) => [...launchArguments.map(quote), request].join(' ');
   const newWindow: JumpListItem = {
     type: 'task',
     program,
-    args: '--open-project',
+    args: argsFor('--open-project'),
     iconPath: program,
     iconIndex: 0,
     title: translate('menu:jumpList.newWindow'),
@@ -31,7 +34,7 @@ export function buildJumpList(
       (folderPath): JumpListItem => ({
         type: 'task',
         program,
-        args: `--open-project="${escapeClosingQuote(folderPath)}"`,
+        args: argsFor(`--open-project=${quote(folderPath)}`),
         ...FOLDER_ICON,
         title: folderName(folderPath, 'win32'),
         description: folderPath.slice(0, MAX_DESCRIPTION_LENGTH),
@@ -47,6 +50,6 @@ export function buildJumpList(
 }
 
 /** Before a quote Windows reads a backslash as its escape: the one at the end of "D:\" has to be doubled. */
-function escapeClosingQuote(folderPath: string): string {
-  return folderPath.replace(/\\+$/, '$&$&');
+function quote(text: string): string {
+  return `"${text.replace(/\\+$/, '$&$&')}"`;
 }

@@ -1,6 +1,7 @@
 import { app, Menu } from 'electron';
 import type { Admission } from '../admission.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
+import { launchArguments } from '../launch-arguments.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 import { buildDockMenu } from './dock-menu.ts';
 import { buildJumpList } from './jump-list.ts';
@@ -39,7 +40,14 @@ export class TaskbarMenuService {
   setupWindowsJumpList(folderPaths: readonly string[]): void {
     const { translate } = this.#options;
     const { removedItems } = app.getJumpListSettings();
-    app.setJumpList(buildJumpList(folderPaths, { program: process.execPath, removedItems, translate }));
+    app.setJumpList(
+      buildJumpList(folderPaths, {
+        program: process.execPath,
+        launchArguments: launchArguments(),
+        removedItems,
+        translate,
+      }),
+    );
   }
 
   setupMacOSDockMenu(folderPaths: readonly string[]): void {

@@ -6,6 +6,7 @@ import { TaskbarMenuService } from './taskbar-menu.ts';
 
 const program = 'C:\\Torvan\\Torvan.exe';
 const translate = (key: string) => key;
+const options = { program, launchArguments: [], removedItems: [], translate };
 
 const createMenu = (folderPaths: string[], admission = { isGranted: true }) =>
   new TaskbarMenuService({
@@ -18,7 +19,7 @@ const createMenu = (folderPaths: string[], admission = { isGranted: true }) =>
   });
 
 test('jump list: the folders first, then a new window', () => {
-  expect(buildJumpList(['C:\\Docs'], { program, removedItems: [], translate })).toEqual([
+  expect(buildJumpList(['C:\\Docs'], options)).toEqual([
     {
       type: 'custom',
       name: 'menu:jumpList.recentFolders',
@@ -48,7 +49,7 @@ test('jump list: the folders first, then a new window', () => {
       ],
     },
   ]);
-  expect(buildJumpList([], { program, removedItems: [], translate })).toMatchObject([{ type: 'tasks' }]);
+  expect(buildJumpList([], options)).toMatchObject([{ type: 'tasks' }]);
 });
 
 test.each([
@@ -56,12 +57,22 @@ test.each([
   // Windows reads a single backslash before the quote as its escape.
   ['D:\\', String.raw`--open-project="D:\\"`],
 ])('%s is handed over whole', (folderPath, args) => {
-  const [folders] = buildJumpList([folderPath], { program, removedItems: [], translate });
+  const [folders] = buildJumpList([folderPath], options);
   expect(folders?.items?.[0]?.args).toBe(args);
 });
 
+test('in development a task starts the program on the same application', () => {
+  const launchArguments = ['C:\\My Code\\torvan', '--user-data-dir=D:\\'];
+  const [folders, tasks] = buildJumpList(['C:\\Docs'], { ...options, launchArguments });
+  const start = String.raw`"C:\My Code\torvan" "--user-data-dir=D:\\" --open-project`;
+  expect([folders, tasks].map((category) => category?.items?.[0]?.args)).toEqual([
+    `${start}="C:\\Docs"`,
+    start,
+  ]);
+});
+
 test('a folder that the user has taken off the taskbar does not come back at once', async () => {
-  const [folders] = buildJumpList(['C:\\A', 'C:\\B'], { program, removedItems: [], translate });
+  const [folders] = buildJumpList(['C:\\A', 'C:\\B'], options);
   const removedItems = folders?.items?.slice(0, 1) ?? [];
   vi.spyOn(app, 'getJumpListSettings').mockReturnValue({ minItems: 0, removedItems });
   const setJumpList = vi.spyOn(app, 'setJumpList').mockReturnValue('ok');

@@ -2,11 +2,12 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import tls from 'node:tls';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { loadSystemCertificates } from './system-certificates.ts';
+import { loadSystemCertificates, readInThread } from './system-certificates.ts';
 import { companyCertificate } from './testing/company-certificate.ts';
 
 const builtIn = tls.getCACertificates('default');
 const server = createServer(companyCertificate, (_request, response) => response.end('reached'));
+const readFromSystem = async () => [companyCertificate.cert];
 let address: string;
 
 beforeEach(async () => {
@@ -14,9 +15,6 @@ beforeEach(async () => {
   address = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  vi.spyOn(tls, 'getCACertificates').mockImplementation((type) =>
-    type === 'system' ? [companyCertificate.cert] : builtIn,
-  );
 });
 afterEach(() => {
   server.closeAllConnections();
@@ -27,16 +25,17 @@ afterEach(() => {
 test('requests trust what the system trusts', async () => {
   const setDefault = vi.spyOn(tls, 'setDefaultCACertificates');
   await expect(fetch(address)).rejects.toThrow();
-  loadSystemCertificates('darwin');
+  await loadSystemCertificates('darwin', readFromSystem);
   expect(await (await fetch(address)).text()).toBe('reached');
   expect(setDefault).toHaveBeenCalledWith([...builtIn, companyCertificate.cert]);
 });
 
 test('elsewhere, and where the system cannot be read, the built-in list stays', async () => {
-  loadSystemCertificates('linux');
-  vi.mocked(tls.getCACertificates).mockImplementation(() => {
-    throw new Error('no keychain');
-  });
-  loadSystemCertificates('win32');
+  await loadSystemCertificates('linux', readFromSystem);
+  await loadSystemCertificates('win32', () => Promise.reject(new Error('no keychain')));
   await expect(fetch(address)).rejects.toThrow();
+});
+
+test("a thread reads the system's certificates", async () => {
+  expect(await readInThread()).toEqual(tls.getCACertificates('system'));
 });

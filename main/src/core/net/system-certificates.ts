@@ -1,19 +1,32 @@
+import { once } from 'node:events';
 import tls from 'node:tls';
+import { Worker } from 'node:worker_threads';
 
 const systemNames: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows', darwin: 'macOS' };
 
 /**
- * Makes every request of the process trust what the operating system trusts. Company networks that look
- * into their traffic install their root certificate there, and only there.
+ * Makes every request of the process trust what the operating system trusts, once that is known. Company networks
+ * that look into their traffic install their root certificate there, and only there.
  */
-export function loadSystemCertificates(platform = process.platform): void {
+export async function loadSystemCertificates(
+  platform = process.platform,
+  read = readInThread,
+): Promise<void> {
   const systemName = systemNames[platform];
   if (!systemName) return;
   try {
-    const certificates = tls.getCACertificates('system');
+    const certificates = await read();
     console.log(`[SYSTEM_CERTS] ${systemName} 시스템 인증서 ${certificates.length}개 로드됨`);
     tls.setDefaultCACertificates([...tls.getCACertificates('default'), ...certificates]);
   } catch (error) {
     console.error('[SYSTEM_CERTS] 시스템 인증서 로드 실패', error);
   }
+}
+
+/** Some keychains take ten seconds, which no window should wait for. */
+export async function readInThread(): Promise<string[]> {
+  const thread = new Worker(new URL('./system-certificates-worker.ts', import.meta.url));
+  thread.unref();
+  const [certificates] = await once(thread, 'message');
+  return certificates;
 }

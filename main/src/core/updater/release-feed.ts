@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
 import { app, type Session } from 'electron';
 import type { ProgressInfo } from 'electron-updater';
 import { AppError } from '#shared/errors/app-error.ts';
@@ -19,11 +21,13 @@ export type ReleaseFeedSettings = Pick<
 export class ReleaseFeed implements UpdateSource {
   readonly #settings: ReleaseFeedSettings;
   readonly #load: () => Promise<UpdaterModule>;
+  readonly #platform: NodeJS.Platform;
   #configured: UpdaterModule | undefined;
 
-  constructor(settings: ReleaseFeedSettings, load = loadUpdater) {
+  constructor(settings: ReleaseFeedSettings, load = loadUpdater, platform = process.platform) {
     this.#settings = settings;
     this.#load = load;
+    this.#platform = platform;
   }
 
   async findLatestVersion(): Promise<LatestVersion | null> {
@@ -64,6 +68,7 @@ export class ReleaseFeed implements UpdateSource {
     if (this.#configured) return this.#configured;
     const { onPremisesUpdateOrigin, differentialDownloadEnabled } = this.#settings;
     const url = feedAddress(this.#settings);
+    if (this.#platform === 'win32') await requirePublisher();
     const updaterModule = await this.#load();
     const { autoUpdater } = updaterModule;
     autoUpdater.autoDownload = false;
@@ -109,6 +114,18 @@ function feedAddress({ updateFeedUrl, onPremisesUpdateOrigin }: ReleaseFeedSetti
       throw new Error('앱 업데이트에는 현재 장비의 HTTPS 주소가 필요합니다.');
   }
   return address;
+}
+
+/**
+ * On Windows the updater compares who has signed an installer with the name that the packager has left here, and takes
+ * any installer where there is none. macOS compares by itself.
+ */
+async function requirePublisher(): Promise<void> {
+  const file = app.isPackaged
+    ? path.join(process.resourcesPath, 'app-update.yml')
+    : path.join(app.getAppPath(), 'dev-app-update.yml');
+  const hasPublisher = /^publisherName:\s*(?!null)[^\s~[]/m.test(await readFile(file, 'utf8'));
+  if (!hasPublisher) throw new Error('앱 업데이트에는 설치 파일에 서명한 게시자의 이름이 필요합니다.');
 }
 
 /** Redirects are requests of their own, so they are stopped as well. */
