@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { app, BrowserWindow, dialog } from 'electron';
@@ -28,9 +28,8 @@ afterEach(() => {
 const readTrace = () =>
   readFileSync(path.join(userData, 'diagnostics/fallback/anonymous-latest.txt'), 'utf8');
 
-test('a damaged database ends the start: the user is told, and the trace stays on disk', async () => {
-  mkdirSync(userData, { recursive: true });
-  writeFileSync(path.join(userData, 'local.db'), 'damaged'.repeat(1000));
+test('a database that cannot be opened ends the start: the user is told, and the trace stays on disk', async () => {
+  mkdirSync(path.join(userData, 'local.db'), { recursive: true });
   const exit = vi.spyOn(app, 'exit').mockImplementation(() => {});
   const errorBox = vi.spyOn(dialog, 'showErrorBox').mockImplementation(() => {});
   vi.spyOn(process.stderr, 'write').mockReturnValue(true);
@@ -44,7 +43,7 @@ test('a damaged database ends the start: the user is told, and the trace stays o
     endFailedStart(error, silentErrorReporter),
   );
 
-  expect(errorBox.mock.lastCall?.[1]).toContain('file is not a database');
+  expect(errorBox.mock.lastCall?.[1]).toContain('unable to open database file');
   expect(exit).toHaveBeenCalledWith(1);
   expect(BrowserWindow.getAllWindows()).toEqual([]);
   expect(readTrace()).toContain('"event":"container_init_failed"');
