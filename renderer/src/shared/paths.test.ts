@@ -52,6 +52,7 @@ const elsewhere: Case[] = [
   ['parentPath', ['docs/a.txt'], 'docs'],
   ['toProjectRelativePath', ['/Users/A/x', '/users/a'], '/Users/A/x'],
   ['toProjectRelativePath', ['/docs/a.txt', '/'], 'docs/a.txt'],
+  ['toProjectRelativePath', [`/${'계약'.normalize('NFD')}/a.txt`, '/계약'], 'a.txt'],
   ['toProjectRelativePath', ['/docs/a.txt', undefined], 'docs/a.txt'],
   ['resolveInProject', ['/elsewhere/a.txt', '/p'], '/elsewhere/a.txt'],
   ['relativeWithin', ['/a', null], '/a'],

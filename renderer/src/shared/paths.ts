@@ -1,3 +1,5 @@
+import { comparableName } from '#shared/documents/names.ts';
+
 /**
  * Paths as the main process reports them, taken apart and put together as text. Nothing here touches
  * the file system or throws. Letter case is ignored where the platform's file system ignores it.
@@ -42,10 +44,6 @@ export function joinPath(base: string, ...parts: string[]): string {
     .reduce((path, part) => (path === '' ? part : asFolder(path) + part), trimTrailingSeparators(base));
 }
 
-export function normalizeNfc(path: string): string {
-  return path.normalize('NFC');
-}
-
 export function baseName(path: string): string {
   const trimmed = trimTrailingSeparators(path);
   return trimmed.slice(trimmed.lastIndexOf(pathSeparator) + 1) || path;
@@ -77,7 +75,7 @@ export function resolveInProject(path: string, projectPath: string | null | unde
 /** The form in which relative paths serve as keys, or nothing when the value cannot be one. */
 export function validateRelativeKey(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined;
-  const key = normalizeNfc(value);
+  const key = comparableName(value);
   if (key === '') return key;
   const leadsElsewhere =
     /^[a-z]:/i.test(key) || key.split('/').some((segment) => ['', '.', '..'].includes(segment));
@@ -94,7 +92,12 @@ export function relativeWithin(path: string, root: string | null | undefined): s
   const [inner, outer] = [path, root].map(trimTrailingSeparators) as [string, string];
   if (pathCompareKey(inner) === pathCompareKey(outer)) return '';
   const folder = asFolder(outer);
-  return pathCompareKey(inner).startsWith(pathCompareKey(folder)) ? inner.slice(folder.length) : undefined;
+  if (!pathCompareKey(inner).startsWith(pathCompareKey(folder))) return undefined;
+  // By parts: in another form or case the same folder may be longer.
+  return inner
+    .split(pathSeparator)
+    .slice(folder.split(pathSeparator).length - 1)
+    .join(pathSeparator);
 }
 
 export function isStrictlyInside(path: string, root: string | null | undefined): boolean {
@@ -138,8 +141,10 @@ function isDriveRoot(path: string): boolean {
   return isWindows && /^[a-z]:\\$/i.test(path);
 }
 
-function pathCompareKey(path: string): string {
-  return isWindows ? path.toLowerCase() : path;
+/** Equal for paths that lead to the same file. */
+export function pathCompareKey(path: string): string {
+  const comparable = comparableName(path);
+  return isWindows ? comparable.toLowerCase() : comparable;
 }
 
 /** A root ends with a separator already; a second one would match nothing. */

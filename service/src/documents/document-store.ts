@@ -1,3 +1,4 @@
+import { comparableName } from '#shared/documents/names.ts';
 import type { ServerDocument, UploadTicketRequest } from '#shared/service-api/documents.ts';
 import { kindOf } from '../processing/document-kinds.ts';
 import type { Database } from '../storage/database.ts';
@@ -39,7 +40,7 @@ export class DocumentStore {
   link(accountId: number, ticket: UploadTicketRequest): StoredDocument & { isNewTry: boolean } {
     const { project_id, md5_hash, content_type } = ticket;
     // Some systems take the letters of names apart, which nobody does who types them.
-    const filename = ticket.filename.normalize('NFC');
+    const filename = comparableName(ticket.filename);
     this.#sql.run`
       insert into documents (account_id, md5_hash, filename, content_type)
       values (${accountId}, ${md5_hash}, ${filename}, ${content_type}) on conflict do nothing`;

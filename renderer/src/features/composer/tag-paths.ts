@@ -8,6 +8,8 @@ import {
   extensionOf,
   isAbsolutePath,
   isStrictlyInside,
+  pathCompareKey,
+  pathSeparator,
   toProjectRelativePath,
 } from '#renderer/shared/paths.ts';
 import { type Composer, composers, type FileMeta } from './composer.ts';
@@ -39,10 +41,11 @@ type Refusal =
   | 'fileTagProcessingRequired'
   | 'folderTagEmpty';
 
-function toFileMeta(path: string): FileMeta | Refusal {
-  if (path === '') return 'projectFolderTagNotAllowed';
-  if (isAbsolutePath(path)) return 'fileTagOutsideProject';
+function toFileMeta(given: string): FileMeta | Refusal {
+  if (given === '') return 'projectFolderTagNotAllowed';
+  if (isAbsolutePath(given)) return 'fileTagOutsideProject';
   const hashes = pageStore.get(pathToMd5Atom) ?? new Map<string, string>();
+  const path = hashes.has(given) ? given : spellingInProject(given, hashes.keys());
   const documents = pageStore.get(md5ToDocumentAtom);
   const isReady = (md5: string) => documents?.get(md5)?.status === 'COMPLETED';
   const md5 = hashes.get(path);
@@ -50,4 +53,17 @@ function toFileMeta(path: string): FileMeta | Refusal {
   const isFolder = [...hashes].some(([file, hash]) => isReady(hash) && isStrictlyInside(file, path));
   if (isFolder) return { path, isFolder };
   return extensionOf(baseName(path)) === '' ? 'folderTagEmpty' : 'fileNotInProject';
+}
+
+/** What is dropped comes with its name as the system writes it, which may be another form of the same letters. */
+function spellingInProject(path: string, files: Iterable<string>): string {
+  const key = pathCompareKey(path);
+  const depth = path.split(pathSeparator).length;
+  for (const file of files) {
+    const parts = file.split(pathSeparator);
+    if (parts.length < depth) continue;
+    const spelling = parts.slice(0, depth).join(pathSeparator);
+    if (pathCompareKey(spelling) === key) return spelling;
+  }
+  return path;
 }

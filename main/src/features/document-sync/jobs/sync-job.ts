@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path';
 import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
+import { comparableName } from '#shared/documents/names.ts';
 import { CONTENT_TYPE_BY_EXTENSION, UNKNOWN_CONTENT_TYPE } from '#shared/documents/types.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
@@ -111,7 +112,7 @@ function toTicketRequest(
   hash: string,
 ): TicketRequest {
   // macOS may keep names in another Unicode form than the one in which people search for them.
-  const filePath = join(basePath, path).normalize('NFC');
+  const filePath = comparableName(join(basePath, path));
   return {
     filename: basename(filePath),
     contentType: CONTENT_TYPE_BY_EXTENSION[`.${extensionOf(path)}`] ?? UNKNOWN_CONTENT_TYPE,

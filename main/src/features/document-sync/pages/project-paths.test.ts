@@ -53,6 +53,12 @@ test('a search finds whatever has the text in its path, page after page', async 
   });
 });
 
+test('a search finds Korean names that the disk holds in their letters', async () => {
+  const name = '계약서.pdf'.normalize('NFD');
+  writeFiles(join(folder, 'letters'), name);
+  expect(await pathsOf(findProjectPaths(join(folder, 'letters'), { query: '계약' }))).toEqual([name]);
+});
+
 test('a folder is listed from the top down, as deep as asked', async () => {
   expect(await pathsOf(listProjectFolder(project, {}))).toEqual(['2024', 'a', 'joined', 'reports']);
   expect(await pathsOf(listProjectFolder(project, { path: 'a/./', depth: 2 }))).toEqual([

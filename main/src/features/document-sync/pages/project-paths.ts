@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { searchForm } from '#shared/documents/names.ts';
 import type {
   FindProjectPathsInput,
   ListProjectFolderInput,
@@ -26,13 +27,13 @@ export async function findProjectPaths(
   projectPath: string,
   { query, kind, cursor, limit }: FindProjectPathsInput,
 ): Promise<ProjectPathPage> {
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchForm(query.trim());
   if (wanted === '') throw new Error('검색어가 필요합니다.');
   const page = { skip: parsePageCursor(cursor), limit: parsePageLimit(limit) };
   const root = await userFiles.realpath(projectPath);
   const matches = async function* () {
     for await (const entry of walk(root, '', Infinity, await resolveSources(root))) {
-      if ((kind ?? entry.kind) === entry.kind && entry.path.toLowerCase().includes(wanted)) yield entry;
+      if ((kind ?? entry.kind) === entry.kind && searchForm(entry.path).includes(wanted)) yield entry;
     }
   };
   return toProjectPathPage(matches(), page);

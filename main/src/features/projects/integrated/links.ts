@@ -1,5 +1,6 @@
 import { lstat, readdir, rmdir, symlink, unlink } from 'node:fs/promises';
 import path from 'node:path';
+import { comparableName } from '#shared/documents/names.ts';
 import { isDeviceName, RESERVED_CHARACTERS } from '../folders/folder-rules.ts';
 import type { IntegratedSource } from './store.ts';
 
@@ -33,7 +34,7 @@ export function buildLinkNames(sourcePaths: readonly string[]): IntegratedSource
 
 /** Windows and macOS take names for the same that differ in case, macOS also in how accents are written. */
 function comparable(name: string): string {
-  return name.normalize().toLowerCase();
+  return comparableName(name).toLowerCase();
 }
 
 /** On Windows a junction needs no rights, but doesn't reach the network; a symbolic link is the other way round. */

@@ -1,3 +1,4 @@
+import { comparableName } from '#shared/documents/names.ts';
 import { createGlobTest, type PathTest } from './globs.ts';
 
 const LITERAL = /^[^*?[\]{}()!|\\/]+$/;
@@ -39,5 +40,5 @@ function nameAtAnyDepth(pattern: string): string | undefined {
 }
 
 function comparable(name: string): string {
-  return name.normalize('NFC').toLowerCase();
+  return comparableName(name).toLowerCase();
 }

@@ -1,4 +1,5 @@
 import picomatch from 'picomatch';
+import { comparableName } from '#shared/documents/names.ts';
 
 const options = { dot: true, nocase: true, nonegate: true, posix: true, strictBrackets: true };
 /** What the expression of a glob looks like that nothing can match. */
@@ -24,13 +25,13 @@ export function createGlobTest(patterns: readonly string[]): PathTest {
   const pathRules: RegExp[] = [];
   for (const pattern of patterns) {
     const rules = pattern.includes('/') ? pathRules : nameRules;
-    rules.push(picomatch.makeRe(pattern.normalize('NFC'), options));
+    rules.push(picomatch.makeRe(comparableName(pattern), options));
   }
   return (path, name) => matchesAny(nameRules, name) || (pathRules.length > 0 && matchesAny(pathRules, path));
 }
 
 function matchesAny(rules: readonly RegExp[], text: string): boolean {
   if (rules.length === 0) return false;
-  const comparable = text.normalize('NFC');
+  const comparable = comparableName(text);
   return rules.some((rule) => rule.test(comparable));
 }

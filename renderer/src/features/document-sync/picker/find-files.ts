@@ -1,6 +1,6 @@
 import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
-import { searchForm } from '../search-form.ts';
+import { searchForm } from '#shared/documents/names.ts';
 
 /** Whoever looks for one among more types another character. */
 const MAX_FOUND = 100;

@@ -4,9 +4,9 @@ import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-status-icon.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { parentPath, pathSegments } from '#renderer/shared/paths.ts';
+import { searchForm } from '#shared/documents/names.ts';
 import { describeState, withPath } from '../describe-state.ts';
 import { canBeOpened, type FileState } from '../file-state.ts';
-import { findInName } from '../search-form.ts';
 import styles from './file-name-search-list.module.css';
 
 interface FoundFileProps extends Omit<ComponentProps<'div'>, 'role' | 'onSelect'> {
@@ -78,4 +78,21 @@ export function FoundFile({
 function shortenLead(lead: string): string {
   const width = [...lead].reduce((sum, character) => sum + (character >= '\u1100' ? 2 : 1), 0);
   return width > 30 ? `…${lead.slice(-8)}` : lead;
+}
+
+/** Where the text stands in the name. */
+function findInName(name: string, text: string): [start: number, end: number] | undefined {
+  const sought = searchForm(text);
+  const foundAt = searchForm(name).indexOf(sought);
+  if (sought === '' || foundAt === -1) return undefined;
+  let start = 0;
+  let end = 0;
+  let length = 0;
+  for (const character of name) {
+    if (length <= foundAt) start = end;
+    end += character.length;
+    length += searchForm(character).length;
+    if (length >= foundAt + sought.length) break;
+  }
+  return [start, end];
 }

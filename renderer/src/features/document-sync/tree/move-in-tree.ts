@@ -1,4 +1,4 @@
-import { searchForm } from '../search-form.ts';
+import { searchForm } from '#shared/documents/names.ts';
 import type { FileTreeItem } from './flatten.ts';
 
 interface Place {
