@@ -19,8 +19,6 @@ export interface PanelKind<Type extends PanelType> {
   storedState: ZodType<PanelStates[Type]> | null;
   /** Keeps from loss what people do in its panels; null where there is nothing to lose. */
   keeper: PanelKeeper<Type> | null;
-  /** Called before a panel shows again what was stored of it. */
-  onRestore?(panel: Panel<Type>): void;
   /** A hook; it gives what the menu of the tab offers beside what all tabs have. */
   useMenuItems?(panel: Panel<Type>): readonly MenuItem[];
 }

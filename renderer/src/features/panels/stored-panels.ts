@@ -23,9 +23,7 @@ export function panelsToStore() {
 
 /** Shows the panels as they once stood. */
 export function restorePanels({ panels, ...panes }: StoredPanels): void {
-  const restored = onlyStorable({ panelMap: new Map(panels.map((panel) => [panel.id, panel])), ...panes });
-  for (const panel of restored.panelMap.values()) panelKindOf(panel)?.onRestore?.(panel);
-  setPanels(restored);
+  setPanels(onlyStorable({ panelMap: new Map(panels.map((panel) => [panel.id, panel])), ...panes }));
 }
 
 /** The panels as their kinds let them be stored, without those that can't be shown again. */

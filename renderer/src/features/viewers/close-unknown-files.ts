@@ -1,34 +1,21 @@
 import { closePanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
-import { isLocalSyncingAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { fileTreeAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
-/** Files that were open when the folder was left: their hashes come only as the folder is read again. */
-const awaitedPaths = new Set<string>();
-
-export function awaitFile(path: string): void {
-  awaitedPaths.add(path);
-}
-
-/** A file without a content hash cannot be shown: it is gone, or about to be read anew. */
+/**
+ * Closes files that the open folder doesn't have. Most of them were open when the application ended, and are gone
+ * since. Those that are still being read stay, and so does a document whose file is deleted before its reader's eyes.
+ */
 export function closeUnknownFiles(): () => void {
   const check = () => {
-    const known = pageStore.get(pathToMd5Atom);
-    if (!known) return;
+    if (pageStore.get(fileTreeAtom) === null) return;
+    const present = pageStore.get(syncablePathsAtom);
+    const read = pageStore.get(pathToMd5Atom);
     for (const panel of pageStore.get(panelMapAtom).values()) {
-      if (panel.type !== 'file') continue;
-      if (known.has(panel.filePath)) awaitedPaths.delete(panel.filePath);
-      else if (!awaitedPaths.has(panel.filePath)) closePanel(panel.id);
+      if (panel.type !== 'file' || present.has(panel.filePath) || read?.has(panel.filePath)) continue;
+      closePanel(panel.id);
     }
   };
-  const endWaiting = () => {
-    if (pageStore.get(isLocalSyncingAtom)) return;
-    awaitedPaths.clear();
-    check();
-  };
-  const stops = [
-    pageStore.sub(pathToMd5Atom, check),
-    pageStore.sub(panelMapAtom, check),
-    pageStore.sub(isLocalSyncingAtom, endWaiting),
-  ];
+  const stops = [pageStore.sub(fileTreeAtom, check), pageStore.sub(panelMapAtom, check)];
   return () => stops.forEach((stop) => void stop());
 }

@@ -7,7 +7,6 @@ import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/doc
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
-import { awaitFile } from './close-unknown-files.ts';
 import { FileBreadcrumb } from './file-breadcrumb.tsx';
 import { FileContentView } from './file-content-view.tsx';
 import type { CitationNavigation, CitationTarget } from './passage/citation-target.ts';
@@ -33,7 +32,6 @@ export const filePanelKind: PanelKind<'file'> = {
   Content: FilePanel,
   storedState: z.object({ filePath: z.string() }),
   keeper: null,
-  onRestore: ({ filePath }) => awaitFile(filePath),
   useMenuItems: ({ filePath }) => useFileContextMenuItems({ filePath, variant: 'panelTab' }),
 };
 

@@ -17,7 +17,7 @@ import {
   subPanelIdsAtom,
 } from '#renderer/features/panels/panels.ts';
 import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-events-block.ts';
-import { isLocalSyncingAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { pathToMd5Atom } from '#renderer/features/project/documents.ts';
 import { analysisErrorAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
@@ -173,24 +173,22 @@ test('what is kept of a tab does not hold its download link', async () => {
   expect(kept).not.toContain('s3cret');
 });
 
-test('a tab that came back waits for the folder to be read; one whose file has gone closes', async () => {
+test('documents stay open while their folder is being read; those whose files have gone close', async () => {
   const { unmount } = await showWorkspace('/papers');
   open('late.md', 'gone.md');
   restart(unmount);
   await showWorkspace('/papers');
   await waitFor(() => expect(tabs()[0]).toBe('late.md,gone.md'));
-  const tellHashes = (...paths: string[]) =>
-    pageStore.set(pathToMd5Atom, new Map(paths.map((path) => [path, path])));
 
-  pageStore.set(isLocalSyncingAtom, true);
-  tellHashes('first.md');
-  expect(tabs()[0]).toBe('late.md,gone.md');
-  tellHashes('first.md', 'late.md');
-  pageStore.set(isLocalSyncingAtom, false);
-  expect(tabs()[0]).toBe('late.md');
-  open('unknown.md');
-  tellHashes('first.md');
-  expect(tabs()[0]).toBe('');
+  const own = { projectPath: '/papers', meta: { traceId: 't', sentAt: 0 } };
+  const entries = ['first.md', 'late.md', 'new.md'].map((path) => ({ path, isFolder: false }));
+  const complete = { unsupportedPaths: [], reconcileBlocked: false, retainedHashes: {} };
+  bridge.emit('docSync', 'updateFileTree', { ...own, ...complete, entries });
+  await waitFor(() => expect(tabs()[0]).toBe('late.md'));
+  open('new.md');
+  bridge.emit('docSync', 'hashUpdate', { ...own, updates: { 'first.md': 'x1' } });
+  await waitFor(() => expect(pageStore.get(pathToMd5Atom)?.size).toBe(1));
+  expect(tabs()[0]).toBe('late.md,new.md');
 });
 
 test('the open folder shows how far its documents are, and can be searched', async () => {
