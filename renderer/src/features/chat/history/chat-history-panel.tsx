@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
 import { activeCanvasIdAtom } from '#renderer/features/canvas/canvases.ts';
+import { SidePanel } from '#renderer/features/layout/side-panel.tsx';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
-import { SidePanel } from '#renderer/features/side-panel/side-panel.tsx';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import { MessageListError } from '../messages/message-list-error.tsx';

@@ -8,8 +8,8 @@ import {
   leftSidebarStateAtom,
   leftSidebarWidthAtom,
 } from '#renderer/features/layout/layout.ts';
-import { ResizeHandle } from '#renderer/features/resizing/resize-handle.tsx';
-import { useColumnDrag } from '#renderer/features/resizing/use-column-drag.ts';
+import { ResizeHandle } from '#renderer/features/layout/resizing/resize-handle.tsx';
+import { useColumnDrag } from '#renderer/features/layout/resizing/use-column-drag.ts';
 import styles from './columns.module.css';
 
 /** While it is closed, its edge stays at the window's and opens it again. */

@@ -8,8 +8,8 @@ import {
   rightSidebarStateAtom,
   rightSidebarWidthAtom,
 } from '#renderer/features/layout/layout.ts';
-import { ResizeHandle } from '#renderer/features/resizing/resize-handle.tsx';
-import { useColumnDrag } from '#renderer/features/resizing/use-column-drag.ts';
+import { ResizeHandle } from '#renderer/features/layout/resizing/resize-handle.tsx';
+import { useColumnDrag } from '#renderer/features/layout/resizing/use-column-drag.ts';
 import styles from './columns.module.css';
 
 /** The column of the chat, which takes all the room where no document stands beside it. */

@@ -1,8 +1,8 @@
 import { type PanelKinds, registerPanelKinds } from '#renderer/features/panels/panel-kinds.ts';
 import { splitGuidePanelKind } from '#renderer/features/panels/split-guide/split-guide-panel.tsx';
+import { scheduledJobsPanelKind } from '#renderer/features/scheduled-jobs/scheduled-jobs-panel.tsx';
 import { artifactPanelKind } from '#renderer/features/viewers/artifact/artifact-panel.tsx';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
-import { scheduledJobsPanelKind } from '../scheduled/scheduled-jobs-panel.tsx';
 
 /** What panes can show. */
 const panelKinds: PanelKinds = {

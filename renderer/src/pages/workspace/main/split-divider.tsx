@@ -1,8 +1,8 @@
 import { useAtomValue } from 'jotai';
 import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ResizeHandle } from '#renderer/features/resizing/resize-handle.tsx';
-import { useColumnDrag } from '#renderer/features/resizing/use-column-drag.ts';
+import { ResizeHandle } from '#renderer/features/layout/resizing/resize-handle.tsx';
+import { useColumnDrag } from '#renderer/features/layout/resizing/use-column-drag.ts';
 import styles from './pane-area.module.css';
 import { persistSplitRatio, placeDivider, setSplitRatio, splitRatioAtom } from './split-ratio.ts';
 

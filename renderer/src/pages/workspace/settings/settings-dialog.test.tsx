@@ -2,12 +2,12 @@
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { openSettings } from '#renderer/features/layout/is-settings-open.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
-import { openSettings } from './is-settings-open.ts';
 import { SettingsModal } from './settings-modal.tsx';
 
 const user: User = { id: 1, username: 'Mina', email: 'mina@example.com', is_email_verified: true };

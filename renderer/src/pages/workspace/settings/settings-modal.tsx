@@ -1,10 +1,10 @@
 import { useAtom } from 'jotai';
 import { Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isSettingsOpenAtom } from '#renderer/features/layout/is-settings-open.ts';
 import { Modal } from '#renderer/shared/components/dialogs/modal.tsx';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
-import { isSettingsOpenAtom } from './is-settings-open.ts';
 import styles from './settings-modal.module.css';
 
 const SettingsDialog = loadLater(async () => (await import('./settings-dialog.tsx')).SettingsDialog);

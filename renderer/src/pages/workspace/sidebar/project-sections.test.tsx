@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { isSettingsOpenAtom } from '#renderer/features/layout/is-settings-open.ts';
 import {
   localJobProgressAtom,
   md5ToDocumentAtom,
@@ -10,7 +11,6 @@ import {
 import { projectPathAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
-import { isSettingsOpenAtom } from '../settings/is-settings-open.ts';
 import { ProjectSections } from './project-sections.tsx';
 
 test('what is said of the notice at the end leads to its setting', async () => {

@@ -3,6 +3,7 @@ import { Plus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
+import { openSettings } from '#renderer/features/layout/is-settings-open.ts';
 import { hasActiveProjectAtom } from '#renderer/features/project/project.ts';
 import { isEmptyFolderAtom, scopeGroupModeEnabledAtom } from '#renderer/features/project/scope-groups.ts';
 import { ScopeGroupSection } from '#renderer/features/scope-groups/scope-group-section.tsx';
@@ -11,7 +12,6 @@ import { ErrorBoundary } from '#renderer/shared/components/feedback/error-bounda
 import { ProjectHeader } from '../project/header/project-header.tsx';
 import { OpenFolderButton } from '../project/open-folder-button.tsx';
 import { projectActions } from '../project/project-actions.ts';
-import { openSettings } from '../settings/is-settings-open.ts';
 import styles from './sidebar.module.css';
 
 /** The open folder and what is in it. */

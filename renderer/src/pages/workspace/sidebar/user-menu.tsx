@@ -1,13 +1,13 @@
 import { ChevronsUpDown, ExternalLink } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { openSettings } from '#renderer/features/layout/is-settings-open.ts';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
-import { openSettings } from '../settings/is-settings-open.ts';
 import { feedbackAddress } from './feedback-address.ts';
 import styles from './sidebar.module.css';
 

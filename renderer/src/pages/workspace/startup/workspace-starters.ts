@@ -7,12 +7,12 @@ import { startDocumentUpdateListener } from '#renderer/features/document-sync/do
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
 import { watchCloseActivePanelShortcut } from '#renderer/features/panels/close-shortcut.ts';
 import { watchIntegratedProjects } from '#renderer/features/project/integrated-projects.ts';
+import { startScheduledInbox } from '#renderer/features/scheduled-jobs/access/scheduled-inbox.ts';
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { closeUnknownFiles } from '#renderer/features/viewers/close-unknown-files.ts';
 import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
-import { startScheduledInbox } from '../scheduled/access/scheduled-inbox.ts';
 import { keepDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
 import { watchDownloads } from './watch-downloads.ts';

@@ -1,8 +1,8 @@
 import { type FocusEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
-import { ResizeHandle } from '../resizing/resize-handle.tsx';
-import { usePersistedPanelWidth } from '../resizing/use-persisted-panel-width.ts';
+import { ResizeHandle } from './resizing/resize-handle.tsx';
+import { usePersistedPanelWidth } from './resizing/use-persisted-panel-width.ts';
 import styles from './side-panel.module.css';
 
 const DEFAULT_WIDTH = 320;

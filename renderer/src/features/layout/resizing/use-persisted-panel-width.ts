@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { type RefObject, useRef, useState, useSyncExternalStore } from 'react';
-import { leftSidebarWidthAtom } from '#renderer/features/layout/layout.ts';
 import { keepLocally } from '#renderer/shared/keep-locally.ts';
+import { leftSidebarWidthAtom } from '../layout.ts';
 import { useResizeDrag } from './use-resize-drag.ts';
 
 /** What stays free beside a panel as wide as it can be. */

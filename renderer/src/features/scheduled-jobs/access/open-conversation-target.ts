@@ -1,9 +1,9 @@
+import { isSettingsOpenAtom } from '#renderer/features/layout/is-settings-open.ts';
 import { showChat } from '#renderer/features/layout/layout.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
-import { isSettingsOpenAtom } from '../../settings/is-settings-open.ts';
 
 /** Brings the conversation on view; false for one that is not of the open project. */
 export function openConversationTarget({ conversationId, projectId }: ConversationTarget): boolean {

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { isSettingsOpenAtom, openSettings } from '#renderer/features/layout/is-settings-open.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
@@ -8,7 +9,6 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { publishTestBridge, type TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { i18nOptions } from '#shared/i18n/options.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
-import { isSettingsOpenAtom, openSettings } from '../../settings/is-settings-open.ts';
 import { ScheduledInboxPoller, scheduledJobsUnseenCountAtom } from './scheduled-inbox.ts';
 
 const MINUTE = 60_000;
