@@ -61,7 +61,7 @@ test('a missing value shows nothing', () => {
 
 test('a text that no table holds shows its path, and does not compile', () => {
   // @ts-expect-error no such text
-  expect(english.t('fileStatus:NotFound')).toBe('NotFound');
+  expect(english.t('fileStatus:NoSuchText')).toBe('NoSuchText');
   // @ts-expect-error no such namespace
   expect(english.t('menus:undo')).toBe('undo');
 });

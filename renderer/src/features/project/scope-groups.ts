@@ -5,8 +5,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { totalFileCountAtom } from './documents.ts';
-import { currentIntegratedProjectAtom } from './integrated-projects.ts';
-import { projectIdAtom } from './project.ts';
+import { currentIntegratedProjectAtom, projectIdAtom } from './project.ts';
 
 const MODE_KEY = 'scopeGroup.isEnabled';
 

@@ -33,6 +33,21 @@ test('the last used folder opens by Enter, the others by a click', async () => {
   expect(await screen.findByText(i18next.t('auth:userDisplayName', { name: 'Mina' }))).toBeTruthy();
 });
 
+test('an integrated project is called as its user did, and lies where its folders do', async () => {
+  const projectPath = '/Users/me/Library/links/Q1_ plans';
+  const sources = ['/Users/me/Reports', '/Volumes/nas/Plans'].map((path) => ({ path, isAvailable: true }));
+  const { getRecentProjects, listIntegratedProjects } = window.torvan.project;
+  vi.mocked(getRecentProjects).mockResolvedValue({
+    ok: true,
+    data: { projectPaths: [projectPath], homePath: '/Users/me' },
+  });
+  const joined = { projectId: 8, projectPath, name: 'Q1: plans', sources };
+  vi.mocked(listIntegratedProjects).mockResolvedValue({ ok: true, data: [joined] });
+  render(<LauncherPage />);
+  const location = i18next.t('project:integrated.sourceSummary', { path: '~/Reports', count: 1 });
+  expect((await screen.findByTitle(projectPath)).textContent).toBe(`Q1: plans${location}`);
+});
+
 test('a double click opens a folder once', async () => {
   const projectPaths = ['/Users/me/Docs/Plan'];
   const { getRecentProjects, openWorkspaceWindow } = window.torvan.project;

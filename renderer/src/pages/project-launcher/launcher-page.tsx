@@ -2,15 +2,16 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
+import { describeLocation } from '#renderer/features/project/integrated-projects.ts';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { SessionNotice } from '#renderer/shared/account/session-notice.tsx';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
+import { baseName } from '#renderer/shared/paths.ts';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
-import type { RecentProjects } from '#shared/ipc/namespaces/project.ts';
 import styles from './launcher-page.module.css';
-import { RecentProjectList } from './recent-project-list.tsx';
+import { type RecentProject, RecentProjectList } from './recent-project-list.tsx';
 
 const RECENT_COUNT = 10;
 
@@ -47,10 +48,19 @@ export function LauncherPage() {
 }
 
 /** Undefined until they are known. The menu can clear them; its question takes the focus for a while. */
-function useRecentProjects(): RecentProjects | undefined {
+function useRecentProjects(): RecentProject[] | undefined {
   const readRecentProjects = async () => {
-    const result = await window.torvan.project.getRecentProjects(RECENT_COUNT);
-    return result.ok ? result.data : { projectPaths: [], homePath: '' };
+    const { getRecentProjects, listIntegratedProjects } = window.torvan.project;
+    const [recent, integrated] = await Promise.all([
+      getRecentProjects(RECENT_COUNT),
+      listIntegratedProjects(),
+    ]);
+    const { projectPaths, homePath } = recent.ok ? recent.data : { projectPaths: [], homePath: '' };
+    return projectPaths.map((path): RecentProject => {
+      const project = integrated.ok && integrated.data.find(({ projectPath }) => projectPath === path);
+      const location = describeLocation(path, project || undefined, homePath);
+      return { path, name: project ? project.name : baseName(path), location };
+    });
   };
   return useQuery({ queryKey: ['recent-projects'], queryFn: readRecentProjects }, queryClient).data;
 }

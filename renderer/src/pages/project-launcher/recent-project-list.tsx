@@ -1,12 +1,17 @@
 import { Folder } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { baseName, shortenHomePath } from '#renderer/shared/paths.ts';
-import type { RecentProjects } from '#shared/ipc/namespaces/project.ts';
 import styles from './recent-project-list.module.css';
 
+export interface RecentProject {
+  path: string;
+  name: string;
+  /** As people know it. */
+  location: string;
+}
+
 interface RecentProjectListProps {
-  recent: RecentProjects | undefined;
+  recent: readonly RecentProject[] | undefined;
   onOpen: (path: string) => void;
 }
 
@@ -20,11 +25,10 @@ export function RecentProjectList({ recent, onOpen }: RecentProjectListProps) {
   }, [recent]);
 
   if (!recent) return null;
-  if (recent.projectPaths.length === 0)
-    return <p className={styles.none}>{t('projectSelect.noRecentProjects')}</p>;
+  if (recent.length === 0) return <p className={styles.none}>{t('projectSelect.noRecentProjects')}</p>;
   return (
     <ul className={styles.list}>
-      {recent.projectPaths.map((path, index) => (
+      {recent.map(({ path, name, location }, index) => (
         <li key={path}>
           <button
             ref={index === 0 ? firstRef : undefined}
@@ -35,8 +39,8 @@ export function RecentProjectList({ recent, onOpen }: RecentProjectListProps) {
             onClick={() => onOpen(path)}
           >
             <Folder size={16} color="var(--color-file-folder)" strokeWidth={1.75} aria-hidden="true" />
-            <strong>{baseName(path)}</strong>
-            <small>{shortenHomePath(path, recent.homePath)}</small>
+            <strong>{name}</strong>
+            <small>{location}</small>
           </button>
         </li>
       ))}

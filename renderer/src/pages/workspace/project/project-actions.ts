@@ -11,6 +11,7 @@ import {
   validFileCountAtom,
 } from '#renderer/features/project/documents.ts';
 import {
+  filesPathAtom,
   pendingSwitchBusyStateAtom,
   pendingSwitchPathAtom,
   projectIdAtom,
@@ -64,7 +65,7 @@ export const projectActions = {
   },
 
   async openCurrentProjectFolder(): Promise<void> {
-    const path = pageStore.get(projectPathAtom);
+    const path = pageStore.get(filesPathAtom);
     if (path === null) return;
     const result = await window.torvan.app.openFolderPath(path);
     if (!result.ok || !result.data) toast.error(i18next.t('errors:folderDoesNotExist'));

@@ -1,12 +1,15 @@
+import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
 import { fileManagerDisplayName } from '#renderer/features/document-sync/tree/file-manager-display-name.ts';
+import { filesPathAtom } from '#renderer/features/project/project.ts';
 import { Menu, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
 import { projectActions } from '../project-actions.ts';
 
 /** What the header offers for the open folder on a secondary click. */
-export function FolderMenu({ path, ...menu }: { path: string } & Omit<MenuProps, 'items'>) {
+export function FolderMenu(menu: Omit<MenuProps, 'items'>) {
   const { t, i18n } = useTranslation('file');
+  const path = useAtomValue(filesPathAtom) ?? '';
   return (
     <Menu
       {...menu}

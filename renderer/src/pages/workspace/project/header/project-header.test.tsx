@@ -2,7 +2,11 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import i18next from 'i18next';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { hashClearRequestAtom, isLocalSyncingAtom } from '#renderer/features/project/documents.ts';
+import {
+  fileTreeAtom,
+  hashClearRequestAtom,
+  isLocalSyncingAtom,
+} from '#renderer/features/project/documents.ts';
 import {
   refreshIntegratedProjects,
   watchIntegratedProjects,
@@ -17,6 +21,7 @@ import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import type { FolderState } from '#shared/ipc/namespaces/project.ts';
 import { watchFolderState } from '../folder-state/watch-folder-state.ts';
+import { projectActions } from '../project-actions.ts';
 import { ProjectHeader } from './project-header.tsx';
 
 let bridge: TestBridge;
@@ -76,6 +81,29 @@ test('an integrated project has a scope of its own, whatever the group mode', as
   rerender(<ProjectHeader />);
   expect(seen()).toEqual([false, false, true]);
   setScopeGroupModeEnabled(false);
+  stop();
+});
+
+test('an integrated project has one name, and leads to folders that are still there', async () => {
+  const { listIntegratedProjects } = window.torvan.project;
+  const tellSources = (...available: string[]) => {
+    const sources = ['/reports', '/plans'].map((path) => ({ path, isAvailable: available.includes(path) }));
+    const joined = { projectId: 8, projectPath: '/links/Q1_ plans', name: 'Q1: plans', sources };
+    vi.mocked(listIntegratedProjects).mockResolvedValue({ ok: true, data: [joined] });
+  };
+  tellSources('/reports', '/plans');
+  pageStore.set(projectPathAtom, '/links/Q1_ plans');
+  const stop = watchIntegratedProjects();
+  render(<ProjectHeader />);
+  await screen.findByText('Q1: plans');
+  // A drive that is unplugged shows in the tree of files.
+  tellSources('/plans');
+  pageStore.set(fileTreeAtom, []);
+  const badge = screen.getByText(i18next.t('project:integrated.integratedBadge'));
+  const unavailable = i18next.t('project:integrated.sourceUnavailable');
+  await vi.waitFor(() => expect(badge.title).toBe(`/reports (${unavailable})\n/plans`));
+  await projectActions.openCurrentProjectFolder();
+  expect(window.torvan.app.openFolderPath).toHaveBeenCalledWith('/plans');
   stop();
 });
 

@@ -3,9 +3,10 @@ import { ChevronsDownUp, Layers } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { processingFiguresAtom } from '#renderer/features/document-sync/processing-figures.ts';
 import { toggleAllFolders } from '#renderer/features/document-sync/tree/tree-events.ts';
-import { currentIntegratedProjectAtom } from '#renderer/features/project/integrated-projects.ts';
+import { describeSources } from '#renderer/features/project/integrated-projects.ts';
 import {
   analysisErrorAtom,
+  currentIntegratedProjectAtom,
   isProjectLoadingAtom,
   projectNameAtom,
   projectPathAtom,
@@ -40,7 +41,7 @@ export function ProjectHeader() {
         <IntegratedBadge />
         {!isLoading && <HoverActions />}
       </header>
-      <FolderMenu path={path} {...contextMenu} />
+      <FolderMenu {...contextMenu} />
       {!isLoading && <FolderNotice />}
     </>
   );
@@ -79,7 +80,7 @@ function IntegratedBadge() {
   const integrated = useAtomValue(currentIntegratedProjectAtom);
   if (!integrated) return null;
   return (
-    <span className={styles.badge} title={integrated.sources.map(({ path }) => path).join('\n')}>
+    <span className={styles.badge} title={describeSources(integrated)}>
       {t('integrated.integratedBadge')}
     </span>
   );

@@ -3,10 +3,8 @@ import { ChevronLeft } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import {
-  integratedProjectsAtom,
-  refreshIntegratedProjects,
-} from '#renderer/features/project/integrated-projects.ts';
+import { refreshIntegratedProjects } from '#renderer/features/project/integrated-projects.ts';
+import { integratedProjectsAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { DocumentTotal } from './document-total.tsx';

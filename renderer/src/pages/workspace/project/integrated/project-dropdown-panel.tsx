@@ -2,7 +2,7 @@ import { useAtom, useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
-import { integratedProjectsAtom } from '#renderer/features/project/integrated-projects.ts';
+import { integratedProjectsAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { projectActions } from '../project-actions.ts';
 import { IntegratedProjectConfirm } from './integrated-project-confirm.tsx';

@@ -2,7 +2,6 @@ import { useAtomValue } from 'jotai';
 import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { currentIntegratedProjectAtom } from '#renderer/features/project/integrated-projects.ts';
 import { projectNameAtom } from '#renderer/features/project/project.ts';
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import styles from './project-dropdown.module.css';
@@ -14,8 +13,7 @@ export function ProjectDropdown() {
   const buttonRef = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
-  const folderName = useAtomValue(projectNameAtom);
-  const name = useAtomValue(currentIntegratedProjectAtom)?.name ?? folderName;
+  const name = useAtomValue(projectNameAtom);
   const close = () => setIsOpen(false);
   return (
     <>

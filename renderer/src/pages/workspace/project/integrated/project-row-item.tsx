@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
+import { describeLocation } from '#renderer/features/project/integrated-projects.ts';
 import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
-import { shortenHomePath } from '#renderer/shared/paths.ts';
 import styles from './project-row-item.module.css';
 import type { disabledReason, ProjectRow } from './project-rows.ts';
 
@@ -16,8 +16,6 @@ interface ProjectRowItemProps {
 /** Ticks a project; a double click opens it. */
 export function ProjectRowItem({ row, homePath, isSelected, reason, onToggle, onOpen }: ProjectRowItemProps) {
   const { t } = useTranslation('project');
-  const [firstSource, ...others] = row.integrated?.sources ?? [];
-  const path = shortenHomePath(firstSource?.path ?? row.path, homePath);
   return (
     <li title={reason ? t(`integrated.${reason}`) : row.path} onDoubleClick={reason ? undefined : onOpen}>
       <Checkbox
@@ -31,9 +29,7 @@ export function ProjectRowItem({ row, homePath, isSelected, reason, onToggle, on
           {row.integrated && <em>{t('integrated.integratedBadge')}</em>}
           {row.isCurrent && <em>{t('integrated.currentBadge')}</em>}
         </span>
-        <small>
-          {others.length > 0 ? t('integrated.sourceSummary', { path, count: others.length }) : path}
-        </small>
+        <small>{describeLocation(row.path, row.integrated, homePath)}</small>
       </Checkbox>
     </li>
   );

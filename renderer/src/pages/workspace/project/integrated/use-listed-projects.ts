@@ -1,10 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
-import {
-  integratedProjectsAtom,
-  refreshIntegratedProjects,
-} from '#renderer/features/project/integrated-projects.ts';
-import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { refreshIntegratedProjects } from '#renderer/features/project/integrated-projects.ts';
+import { integratedProjectsAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import type { RecentProjects } from '#shared/ipc/namespaces/project.ts';
 import { projectRows } from './project-rows.ts';
 
