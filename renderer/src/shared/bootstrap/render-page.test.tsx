@@ -4,8 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { rendererLogger } from '../diagnostics/renderer-logger.ts';
 import { PageI18nService } from '../i18n/page-i18n-service.ts';
 import { publishTestBridge } from '../testing/test-bridge.ts';
-import { composeInstallers } from './compose-installers.ts';
-import { renderPage } from './render-page.tsx';
+import { composeInstallers, renderPage } from './render-page.tsx';
 
 beforeEach(() => {
   publishTestBridge();

@@ -13,7 +13,6 @@ import { type RenderErrorEvent, reportRenderError } from '../diagnostics/render-
 import { PageI18nService } from '../i18n/page-i18n-service.ts';
 import { keepFocus } from '../layers/keep-focus.ts';
 import { installDismissableLayerListeners } from '../layers/layer-listeners.ts';
-import { composeInstallers } from './compose-installers.ts';
 import { FontCurtain } from './font-curtain.tsx';
 
 /** The one thing that a page's entry does: starts what every page has, then shows the page in its language. */
@@ -63,4 +62,14 @@ function rootElement(): HTMLElement {
 function reportAs(event: RenderErrorEvent) {
   return (error: unknown, { componentStack }: ErrorInfo) =>
     reportRenderError({ event, error, componentStack: componentStack ?? undefined, caughtBy: 'root' });
+}
+
+/** Starts something and returns what ends it. */
+type Installer = () => () => void;
+
+/** Runs the installers in order. The remover ends them once, in reverse. */
+export function composeInstallers(installers: readonly Installer[]): () => void {
+  const stack = new DisposableStack();
+  for (const install of installers) stack.defer(install());
+  return () => stack.dispose();
 }

@@ -1,11 +1,15 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { tagPaths } from '#renderer/features/composer/tag-paths.ts';
+import { rightSidebarStateAtom, showChat } from '#renderer/features/layout/layout.ts';
+import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { resolveInProject, toProjectRelativePath } from '#renderer/shared/paths.ts';
 import { forceSync } from '../force-sync.ts';
-import { addToChat } from './add-to-chat.ts';
 import { fileManagerDisplayName } from './file-manager-display-name.ts';
 
 interface FileContextMenuOptions {
@@ -82,4 +86,11 @@ export function useFileContextMenuItems({
           },
         ] as const)),
   ];
+}
+
+/** Adds a file or folder to the question that is on view: that of the home, or else that of the chat. */
+function addToChat(path: string): void {
+  const isHome = pageStore.get(hasNoPanelsAtom) && pageStore.get(rightSidebarStateAtom) === 'minimized';
+  if (!isHome) showChat();
+  tagPaths([path], isHome ? composers.home : composers.chatWindow);
 }

@@ -5,8 +5,9 @@ import type { ScheduledJob } from '#shared/service-api/scheduled-jobs.ts';
 import { formatScheduleTime } from '../access/format-schedule-time.ts';
 import { knownRunStatus, ScheduledJobStatusBadge } from '../status-badges.tsx';
 import type { ScheduledJobActions } from '../use-scheduled-job-actions.tsx';
-import { promptPreview } from './prompt-preview.ts';
 import styles from './scheduled-job-card.module.css';
+
+const LONGEST_PREVIEW = 240;
 
 interface ScheduledJobCardProps {
   job: ScheduledJob;
@@ -101,4 +102,12 @@ function JobMenu({ job, actions, busy }: Omit<ScheduledJobCardProps, 'onOpen'>) 
       ]}
     />
   );
+}
+
+/** The beginning of a prompt, on one line. */
+function promptPreview(prompt: string): string {
+  const characters = [...prompt.replace(/\s+/g, ' ').trim()];
+  return characters.length > LONGEST_PREVIEW
+    ? `${characters.slice(0, LONGEST_PREVIEW).join('')}…`
+    : characters.join('');
 }

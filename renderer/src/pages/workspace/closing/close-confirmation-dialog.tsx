@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useConfirmDialog } from '#renderer/shared/components/dialogs/use-confirm-dialog.tsx';
+import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import type { CloseConfirmationRequest } from '#shared/ipc/namespaces/window.ts';
 
 const noRequest: CloseConfirmationRequest = {
@@ -11,7 +11,7 @@ const noRequest: CloseConfirmationRequest = {
 /** Asked before closing cuts off documents on their way to the service. */
 export function CloseConfirmationDialog() {
   const { t } = useTranslation();
-  const { openConfirmDialog, closeConfirmDialog, ConfirmDialog } = useConfirmDialog();
+  const [isAsking, setAsking] = useState(false);
   const [{ type, busyState }, setRequest] = useState(noRequest);
 
   useEffect(() => {
@@ -19,17 +19,19 @@ export function CloseConfirmationDialog() {
     const stops = [
       setListener('requestCloseConfirmation', (request) => {
         setRequest(request);
-        openConfirmDialog();
+        setAsking(true);
       }),
-      setListener('withdrawCloseConfirmation', closeConfirmDialog),
+      setListener('withdrawCloseConfirmation', () => setAsking(false)),
     ];
     return () => stops.forEach((stop) => void stop());
-  }, [openConfirmDialog, closeConfirmDialog]);
+  }, []);
 
   const { forceClose, forceQuitAll, cancelClose } = window.torvan.window;
   const isOnlyScanning = busyState.isScanning && !busyState.hasLocalJobs;
   return (
     <ConfirmDialog
+      open={isAsking}
+      onOpenChange={setAsking}
       title={t(isOnlyScanning ? 'closeConfirm.scanningTitle' : 'closeConfirm.title')}
       description={t(isOnlyScanning ? 'closeConfirm.scanningDescription' : 'closeConfirm.description')}
       cancelButtonText={t('closeConfirm.cancel')}

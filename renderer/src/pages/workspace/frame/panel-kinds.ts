@@ -1,5 +1,5 @@
 import { type PanelKinds, registerPanelKinds } from '#renderer/features/panels/panel-kinds.ts';
-import { splitGuidePanelKind } from '#renderer/features/panels/split-guide/split-guide-panel.tsx';
+import { splitGuidePanelKind } from '#renderer/features/panels/split-guide.tsx';
 import { scheduledJobsPanelKind } from '#renderer/features/scheduled-jobs/scheduled-jobs-panel.tsx';
 import { artifactPanelKind } from '#renderer/features/viewers/artifact/artifact-panel.tsx';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';

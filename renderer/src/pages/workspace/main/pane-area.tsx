@@ -1,14 +1,16 @@
 import { useAtomValue } from 'jotai';
+import { PanelRight } from 'lucide-react';
 import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
-import { leftSidebarStateAtom } from '#renderer/features/layout/layout.ts';
+import { useTranslation } from 'react-i18next';
+import { leftSidebarStateAtom, rightSidebarStateAtom, showChat } from '#renderer/features/layout/layout.ts';
 import { isSplitViewAtom } from '#renderer/features/panels/panels.ts';
-import { SplitViewButton } from '#renderer/features/panels/split-guide/split-view-button.tsx';
+import { SplitViewButton } from '#renderer/features/panels/split-guide.tsx';
 import { WorkspacePane } from '#renderer/features/panels/workspace-pane.tsx';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
 import { BrowserOpenButton } from '../home/browser-open-button.tsx';
 import { WorkspaceModeToggle } from '../modes/workspace-mode-toggle.tsx';
 import styles from './pane-area.module.css';
-import { ShowChatButton } from './show-chat-button.tsx';
 import { SplitDivider } from './split-divider.tsx';
 import { splitRatioAtom } from './split-ratio.ts';
 
@@ -74,4 +76,11 @@ function PaneGrid({ gridRef, isSplit, children }: PaneGridProps) {
       {children}
     </div>
   );
+}
+
+/** The way back to a chat that was closed, or for which the window has no room. */
+function ShowChatButton() {
+  const { t } = useTranslation();
+  if (useAtomValue(rightSidebarStateAtom) !== 'minimized') return null;
+  return <IconButton label={t('columns.showChat')} icon={<PanelRight size={16} />} onClick={showChat} />;
 }

@@ -6,9 +6,10 @@ import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Menu, type MenuItem } from '#renderer/shared/components/menu/menu.tsx';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import type { LanguageCode } from '#shared/i18n/language.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
-import { feedbackAddress } from './feedback-address.ts';
 import styles from './sidebar.module.css';
 
 export function UserMenu() {
@@ -85,4 +86,15 @@ export function UserMenu() {
       )}
     </>
   );
+}
+
+/** The form knows already what the page can tell. */
+function feedbackAddress(
+  { feedbackFormUrls }: Pick<BuildSettings, 'feedbackFormUrls'>,
+  language: LanguageCode,
+  email = '',
+): string {
+  const system = window.platform === 'darwin' ? 'macOS' : 'Windows';
+  const values = `prefill_OS=${encodeURIComponent(system)}&prefill_Email=${encodeURIComponent(email)}`;
+  return `${feedbackFormUrls[language]}?${values}`;
 }

@@ -2,11 +2,11 @@
 import { render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
+import { useState } from 'react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { installDismissableLayerListeners } from '../../layers/layer-listeners.ts';
 import { openTestPage } from '../../testing/open-test-page.ts';
-import type { ConfirmDialogProps } from './confirm-dialog.tsx';
-import { useConfirmDialog } from './use-confirm-dialog.tsx';
+import { ConfirmDialog, type ConfirmDialogProps } from './confirm-dialog.tsx';
 
 beforeAll(async () => {
   await openTestPage();
@@ -19,13 +19,20 @@ beforeEach(() => {
 afterEach(() => remove());
 
 function Page(props: Partial<ConfirmDialogProps>) {
-  const { openConfirmDialog, ConfirmDialog } = useConfirmDialog();
+  const [isOpen, setIsOpen] = useState(false);
   return (
     <>
-      <button type="button" onClick={openConfirmDialog}>
+      <button type="button" onClick={() => setIsOpen(true)}>
         open
       </button>
-      <ConfirmDialog title="Sure?" confirmButtonText="Yes" cancelButtonText="No" {...props} />
+      <ConfirmDialog
+        open={isOpen}
+        onOpenChange={setIsOpen}
+        title="Sure?"
+        confirmButtonText="Yes"
+        cancelButtonText="No"
+        {...props}
+      />
     </>
   );
 }

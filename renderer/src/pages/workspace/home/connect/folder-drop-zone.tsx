@@ -4,7 +4,6 @@ import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { hasFile } from '#renderer/features/project/file-tree-drag.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { checkDroppedFolder } from './check-dropped-folder.ts';
 import styles from './folder-drop-zone.module.css';
 
 interface FolderDropZoneProps {
@@ -66,4 +65,19 @@ export function FolderDropZone({ onBrowseClick, onFolderSelected }: FolderDropZo
       </Button>
     </div>
   );
+}
+
+/** Keys of the texts that say why. */
+type Refusal = 'folderDropMultiple' | 'folderDropFilesOnly' | 'folderDropUnsupported';
+
+async function checkDroppedFolder(
+  files: readonly File[],
+): Promise<{ folderPath: string } | { refusal: Refusal }> {
+  const [file] = files;
+  if (!file || files.length > 1) return { refusal: 'folderDropMultiple' };
+  const path = window.files.getPath(file);
+  const result = path === '' ? undefined : await window.torvan.project.validateDroppedFolderPath(path);
+  if (!result?.ok) return { refusal: 'folderDropUnsupported' };
+  if (result.data.valid) return { folderPath: result.data.folderPath };
+  return { refusal: result.data.reason === 'notFolder' ? 'folderDropFilesOnly' : 'folderDropUnsupported' };
 }

@@ -4,8 +4,10 @@ import { toast } from 'sonner';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { Dialog } from '#renderer/shared/components/dialogs/dialog.tsx';
-import { checkNewFolderName } from './check-new-folder-name.ts';
 import styles from './new-folder-dialog.module.css';
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them.
+const FORBIDDEN = /[<>:"/\\|?*\x00-\x1f]|\.$/;
 
 interface NewFolderDialogProps {
   open: boolean;
@@ -93,4 +95,11 @@ export function NewFolderDialog({ open, onOpenChange, onFolderCreated }: NewFold
       </form>
     </Dialog>
   );
+}
+
+/** Spares the way to the main process, which knows all the rules. */
+function checkNewFolderName(text: string): 'required' | 'invalid' | undefined {
+  const name = text.trim();
+  if (name === '') return 'required';
+  return FORBIDDEN.test(name) ? 'invalid' : undefined;
 }

@@ -1,8 +1,9 @@
 import { useAtomValue } from 'jotai';
-import { ChevronsDownUp, Layers } from 'lucide-react';
+import { ChevronsDownUp, Layers, RefreshCw } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { processingFiguresAtom } from '#renderer/features/document-sync/processing-figures.ts';
 import { toggleAllFolders } from '#renderer/features/document-sync/tree/tree-events.ts';
+import { isLocalSyncingAtom } from '#renderer/features/project/documents.ts';
 import { describeSources } from '#renderer/features/project/integrated-projects.ts';
 import {
   analysisErrorAtom,
@@ -21,9 +22,10 @@ import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { FolderNotice } from '../folder-state/folder-notice.tsx';
+import { forceRefreshDocuments, refreshDocuments } from '../refresh-documents.ts';
 import { FolderMenu } from './folder-menu.tsx';
 import styles from './project-header.module.css';
-import { RefreshButton } from './refresh-button.tsx';
+import { useLongPress } from './use-long-press.ts';
 
 /** The open folder by its name, and what can be done with it as a whole. */
 export function ProjectHeader() {
@@ -104,4 +106,12 @@ function HoverActions() {
       <IconButton label={t('toggleFolders')} icon={<ChevronsDownUp size={16} />} onClick={toggleAllFolders} />
     </span>
   );
+}
+
+/** Looks through the folder for changes; held down, it has every file read and sent anew. */
+function RefreshButton() {
+  const { t } = useTranslation();
+  const press = useLongPress({ onPress: () => refreshDocuments(), onLongPress: forceRefreshDocuments });
+  if (useAtomValue(isLocalSyncingAtom)) return null;
+  return <IconButton label={t('refresh')} icon={<RefreshCw size={16} />} {...press} />;
 }

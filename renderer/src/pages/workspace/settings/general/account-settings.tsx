@@ -5,7 +5,7 @@ import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { isGoogleOnlyAccountError, userApi } from '#renderer/shared/account/user-api.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
-import { useConfirmDialog } from '#renderer/shared/components/dialogs/use-confirm-dialog.tsx';
+import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import styles from './account-settings.module.css';
@@ -85,7 +85,7 @@ function Password() {
   const { t, i18n } = useTranslation('settings');
   const email = useAuth().user?.email;
   const [isRequesting, setIsRequesting] = useState(false);
-  const { openConfirmDialog, ConfirmDialog } = useConfirmDialog();
+  const [isAsking, setAsking] = useState(false);
 
   const requestMail = async () => {
     if (!email || isRequesting) return;
@@ -109,11 +109,13 @@ function Password() {
       <Button
         size="small"
         loading={isRequesting}
-        onClick={() => (email ? openConfirmDialog() : toast.error(t('emailNotFound')))}
+        onClick={() => (email ? setAsking(true) : toast.error(t('emailNotFound')))}
       >
         {t('changePassword')}
       </Button>
       <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setAsking}
         title={t('resetPasswordConfirmTitle')}
         description={t('resetPasswordConfirmDescription', { email })}
         confirmButtonText={t('resetPasswordSend')}
