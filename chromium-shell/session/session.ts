@@ -11,6 +11,7 @@ import { fetchWithCookies } from './fetch-with-cookies.ts';
 import { fileResponse } from './file-response.ts';
 import { Permissions } from './permissions.ts';
 import { Protocol } from './protocol.ts';
+import { resolveProxy } from './resolve-proxy.ts';
 import { noteSession, profileOf } from './session-profile.ts';
 import { WebRequest } from './web-request.ts';
 
@@ -96,6 +97,10 @@ export class Session extends EventEmitter {
 
   async clearCache(): Promise<void> {
     await (await this.openContext()).clearCache();
+  }
+
+  async resolveProxy(url: string): Promise<string> {
+    return resolveProxy(url);
   }
 
   setPermissionRequestHandler(...[handler]: Parameters<Permissions['setRequestHandler']>): void {

@@ -1,4 +1,4 @@
-import { app, dialog, net } from 'electron';
+import { app, dialog, net, session } from 'electron';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
 import type { Feature } from '../../core/feature.ts';
@@ -46,6 +46,7 @@ export function createDocumentSync(options: DocumentSyncOptions) {
     transport: createDocSyncHttpTransport(sharedSessionFetch(settings), () =>
       authSession.tryReauthWithTokenFromVault(),
     ),
+    resolveProxy: (url) => session.fromPartition(settings.sharedSessionPartition).resolveProxy(url),
     onPermanentFailure: (failure) => failureReporter.record(failure),
   });
   docSyncService.init();

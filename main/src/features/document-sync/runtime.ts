@@ -19,12 +19,14 @@ import { DocumentRegistry } from './server/registry.ts';
 import { ServiceCalls } from './server/service-calls.ts';
 import { UploadTicketService } from './server/tickets.ts';
 import type { DocSyncHttpTransport } from './server/transport.ts';
+import type { ResolveProxy } from './upload/connections.ts';
 import { FileUploader } from './upload/uploader.ts';
 
 /** What the projects share. */
 export interface RuntimeNeeds extends ProjectWindowsOptions {
   settings: Pick<BuildSettings, 'apiBaseUrl' | 'releaseChannel'>;
   transport: DocSyncHttpTransport;
+  resolveProxy?: ResolveProxy;
   documentFolders: Pick<DocumentFolders, 'open'>;
   translate: Translate;
   dialogs: Pick<Dialog, 'showMessageBox'>;
@@ -78,7 +80,7 @@ export function startProjectRuntime(
     hashService: folder.hashes,
     registry,
     tickets: new UploadTicketService(serverClient, { ...overrides.ticket, signal }),
-    uploader: new FileUploader(overrides.upload),
+    uploader: new FileUploader({ ...overrides.upload, resolveProxy: needs.resolveProxy }),
   });
   const jobManager = new DocumentSyncJobManager({
     ...needs,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { appendFile, mkdtemp, rm, stat, truncate, utimes, writeFile } from 'node:fs/promises';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -12,6 +12,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { receiveFile, saveFile } from '#service/http/multipart.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { companyCertificate } from '../../../core/net/testing/company-certificate.ts';
+import { UploadConnections } from './connections.ts';
 import { postMultipartFile } from './multipart.ts';
 import {
   classifyStorageError,
@@ -95,12 +96,41 @@ test('secure uploads share a connection, which certificates of the system may vo
     response.writeHead(204).end();
   }, server);
   const file = await makeFile('x');
-  await expect(postMultipartFile({ ...request, ...file, url })).rejects.toThrow('certificate');
+  const uploads = new UploadConnections(async () => 'DIRECT');
+  const send = () => uploads.send(url, (agent) => postMultipartFile({ ...request, ...file, url, agent }));
+  await expect(send()).rejects.toThrow('certificate');
   tls.setDefaultCACertificates([...trusted, companyCertificate.cert]);
-  for (let i = 0; i < 3; i++) {
-    expect(await postMultipartFile({ ...request, ...file, url })).toEqual({ statusCode: 204 });
-  }
+  for (let i = 0; i < 3; i++) expect(await send()).toEqual({ statusCode: 204 });
   expect(connections).toBe(1);
+});
+
+test.each([
+  ['the proxy of the system', 'PROXY live; DIRECT', 1],
+  ['the next proxy where one is out of reach', 'PROXY dead; PROXY live', 1],
+  ['the direct way where the proxy is out of reach', 'PROXY dead; DIRECT', 0],
+  ['the direct way where only the browser could take another', 'SOCKS5 live', 0],
+])('files go by %s', async (_name, ways, expectedCalls) => {
+  const url = await startStorage(async (message, response) => {
+    await text(message);
+    response.writeHead(204).end();
+  });
+  const proxied: string[] = [];
+  const proxy = await startStorage((message, response) => {
+    proxied.push(`${message.url}`);
+    const { method, headers } = message;
+    message.pipe(
+      httpRequest(`${message.url}`, { method, headers }, ({ statusCode = 0 }) =>
+        response.writeHead(statusCode).end(),
+      ),
+    );
+  });
+  const resolved = ways.replace('live', new URL(proxy).host).replace('dead', '127.0.0.1:1');
+  const uploads = new UploadConnections(async () => resolved);
+  const upload = { ...request, ...(await makeFile('x')), url };
+  expect(await uploads.send(url, (agent) => postMultipartFile({ ...upload, agent }))).toEqual({
+    statusCode: 204,
+  });
+  expect(proxied).toEqual(expectedCalls > 0 ? [url] : []);
 });
 
 test('a refusal is told with its text, also when it comes before the file is through', async () => {

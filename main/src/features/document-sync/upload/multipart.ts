@@ -6,13 +6,11 @@ import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { AppError } from '#shared/errors/app-error.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
+import type { Agent } from './connections.ts';
 import { isUnchanged, UnsendableFile } from './file-check.ts';
 import { isSuccess } from './storage-errors.ts';
 
 const CHUNK_BYTES = 1024 * 1024;
-
-/** Idle connections close soon, since the storage closes them without a word. */
-const uploadConnectionPool = new https.Agent({ keepAlive: true, maxFreeSockets: 32, timeout: 5000 });
 
 export interface MultipartUpload {
   url: string;
@@ -25,6 +23,8 @@ export interface MultipartUpload {
   /** How long the connection may be silent. */
   timeoutMs: number;
   signal?: AbortSignal;
+  /** Whose connections are used. */
+  agent?: Agent;
 }
 
 export interface UploadOutcome {
@@ -73,14 +73,13 @@ function layOutForm({ fields }: MultipartUpload): Form {
 }
 
 function openRequest(
-  { url, fileSize, timeoutMs, signal }: MultipartUpload,
+  { url, fileSize, timeoutMs, signal, agent }: MultipartUpload,
   { boundary, head, tail }: Form,
 ): ClientRequest {
   const target = new URL(url);
-  const isSecure = target.protocol === 'https:';
-  const request = (isSecure ? https : http).request(target, {
+  const request = (target.protocol === 'https:' ? https : http).request(target, {
     method: 'POST',
-    agent: isSecure ? uploadConnectionPool : undefined,
+    agent,
     headers: {
       'Content-Type': `multipart/form-data; boundary=${boundary}`,
       'Content-Length': head.length + fileSize + tail.length,

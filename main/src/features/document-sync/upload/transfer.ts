@@ -1,6 +1,7 @@
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { pause } from '../../../core/async/pause.ts';
 import { growingDelayMs } from '../../../core/async/retry.ts';
+import type { UploadConnections } from './connections.ts';
 import { UnsendableFile } from './file-check.ts';
 import { type MultipartUpload, postMultipartFile, type UploadOutcome } from './multipart.ts';
 import {
@@ -20,17 +21,23 @@ export interface StorageAnswer extends UploadOutcome {
 }
 
 /** Sends a file, again and again while the trouble may pass. Fails only when the file itself can't go. */
-export async function transferFile(upload: MultipartUpload): Promise<StorageAnswer & { attempts: number }> {
+export async function transferFile(
+  upload: MultipartUpload,
+  connections: UploadConnections,
+): Promise<StorageAnswer & { attempts: number }> {
   for (let attempts = 1; ; attempts++) {
-    const answer = await attemptTransfer(upload);
+    const answer = await attemptTransfer(upload, connections);
     if (!answer.isRetryable || attempts > MAX_RETRIES) return { ...answer, attempts };
     await pause(growingDelayMs(attempts - 1, RETRY_DELAY), upload.signal);
   }
 }
 
-async function attemptTransfer(upload: MultipartUpload): Promise<StorageAnswer> {
+async function attemptTransfer(
+  upload: MultipartUpload,
+  connections: UploadConnections,
+): Promise<StorageAnswer> {
   try {
-    const outcome = await postMultipartFile(upload);
+    const outcome = await connections.send(upload.url, (agent) => postMultipartFile({ ...upload, agent }));
     const { statusCode, errorBody } = outcome;
     const isRetryable = !isSuccess(statusCode) && isRetryableStorageFailure(statusCode, errorBody);
     return { ...outcome, isRetryable };

@@ -5,6 +5,7 @@ import { Semaphore } from '../../../core/async/semaphore.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
+import { type ResolveProxy, UploadConnections } from './connections.ts';
 import { FullStorage, RefusedContents, UnstableFiles } from './cooldowns.ts';
 import { assertSendable, UnsendableFile } from './file-check.ts';
 import { AdaptiveUploadLimiter, type UploadPermit } from './pace/limiter.ts';
@@ -34,16 +35,23 @@ export interface UploadOptions {
   stableCheckDelayMs: number;
 }
 
+export interface FileUploaderOptions extends Partial<UploadOptions> {
+  /** Without it all connections are direct. */
+  resolveProxy?: ResolveProxy;
+}
+
 /** Brings files to the storage: only as they were scanned and hashed, and no more at once than gets through. */
 export class FileUploader {
   readonly #stableCheckDelayMs: number;
+  readonly #connections: UploadConnections;
   readonly #stabilityChecks: Semaphore;
   readonly #limiter: AdaptiveUploadLimiter;
   readonly #unstableFiles = new UnstableFiles();
   readonly #refusedContents = new RefusedContents();
   readonly #fullStorage = new FullStorage();
 
-  constructor(options: Partial<UploadOptions> = {}) {
+  constructor({ resolveProxy = async () => 'DIRECT', ...options }: FileUploaderOptions = {}) {
+    this.#connections = new UploadConnections(resolveProxy);
     const { maxConcurrentUploads = 32 } = options;
     this.#stableCheckDelayMs = options.stableCheckDelayMs ?? limits.documentSyncUploadStableCheckDelayMs;
     this.#stabilityChecks = new Semaphore(maxConcurrentUploads);
@@ -137,7 +145,7 @@ export class FileUploader {
     await assertSendable(filePath, entry);
     this.#unstableFiles.forget(entry.path);
     const startedAt = Date.now();
-    const answer = await transferFile({
+    const upload = {
       url: presignedUrl,
       fields,
       filePath,
@@ -145,7 +153,8 @@ export class FileUploader {
       mtimeMs: entry.mtimeMs,
       timeoutMs: IDLE_TIMEOUT_MS,
       signal,
-    });
+    };
+    const answer = await transferFile(upload, this.#connections);
     const { attempts, statusCode, errorBody, isRetryable } = answer;
     const failure = isSuccess(statusCode) ? undefined : refusedByStorage(entry, answer);
     logTransfer(entry, answer, { durationMs: Date.now() - startedAt, errorKind: failure?.result.errorKind });

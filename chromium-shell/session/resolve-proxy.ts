@@ -1,0 +1,33 @@
+import { isIP } from 'node:net';
+
+/** The way to an address as Chromium finds it in the environment on Linux. Nothing on this machine goes by a proxy. */
+export function resolveProxy(address: string, env: NodeJS.ProcessEnv = process.env): string {
+  const { protocol, hostname } = new URL(address);
+  const read = (name: string) => env[name] ?? env[name.toUpperCase()] ?? '';
+  const proxy = read(`${protocol.slice(0, -1)}_proxy`) || read('all_proxy');
+  const exceptions = read('no_proxy')
+    .split(/[\s,]+/)
+    .filter(Boolean);
+  if (proxy === '' || isLocal(hostname) || exceptions.some((rule) => isExcepted(hostname, rule)))
+    return 'DIRECT';
+  const { protocol: kind, host } = new URL(proxy.includes('://') ? proxy : `http://${proxy}`);
+  if (kind.startsWith('socks')) return `${kind === 'socks4:' ? 'SOCKS' : 'SOCKS5'} ${host}`;
+  return `${kind === 'https:' ? 'HTTPS' : 'PROXY'} ${host.includes(':') ? host : `${host}:${kind === 'https:' ? 443 : 80}`}`;
+}
+
+function isLocal(hostname: string): boolean {
+  return (
+    /^(.+\.)?localhost$/.test(hostname) ||
+    (isIP(hostname) === 4 && hostname.startsWith('127.')) ||
+    hostname === '[::1]'
+  );
+}
+
+/** A rule stands for a host and all below it. */
+function isExcepted(hostname: string, rule: string): boolean {
+  const name = rule
+    .replace(/^\*?\./, '')
+    .replace(/:\d+$/, '')
+    .toLowerCase();
+  return name === '*' || hostname === name || hostname.endsWith(`.${name}`);
+}
