@@ -1,0 +1,109 @@
+import { redo, undo } from '@tiptap/pm/history';
+import { expect, test } from 'vitest';
+import { isDirty } from './canvas-sync.ts';
+import { check, Fault, type PersonAtWindow, rest, World } from './testing/simulated-people.ts';
+
+/** `CANVAS_SEEDS=5000 npm run unit -- simulation` looks further. */
+const SEEDS = Number(process.env.CANVAS_SEEDS ?? 60);
+const STEPS = 200;
+
+type Act = (window: PersonAtWindow, choice: number) => unknown;
+
+/** What people do, and how often. */
+const people: Record<string, [weight: number, act: Act]> = {
+  write: [14, (window) => window.write()],
+  select: [4, (window, choice) => window.select(choice)],
+  split: [3, (window) => window.split()],
+  erase: [2, (window, choice) => window.erase(choice % 5)],
+  undo: [1, (window) => undo(window.editor, (transaction) => window.edit(transaction))],
+  redo: [1, (window) => redo(window.editor, (transaction) => window.edit(transaction))],
+  choose: [2, (window, choice) => window.tell({ type: 'resolveConflict', keepMine: choice % 4 > 0 })],
+  revert: [1, (window) => window.revert()],
+  save: [1, (window, choice) => window.call({ to: 'save', isForced: choice % 2 === 0 })],
+  restore: [1, (window, choice) => window.restore(choice)],
+  reload: [1, (window, choice) => (!isDirty(window.state) || choice % 9 === 0) && window.reload()],
+};
+
+/** What happens meanwhile. */
+const others: Record<string, [weight: number, act: Act]> = {
+  autosave: [5, (window) => window.fireAutosave()],
+  arrive: [9, (window) => window.sent && window.world.arrive(window.sent)],
+  answer: [9, (window) => window.hear(window.sent?.answer)],
+  'no answer': [2, (window) => window.giveUp()],
+  'arrive late': [2, ({ world }, choice) => world.arriveLate(choice % (world.late.length || 1))],
+  agent: [5, (window, choice) => window.world.work(window, choice)],
+  event: [5, (window) => window.listen()],
+  load: [1, (window) => window.call({ to: 'load' })],
+  snapshot: [1, (window) => window.call({ to: 'snapshot' })],
+};
+
+const namesOf = (acts: typeof people) =>
+  Object.entries(acts).flatMap(([name, [weight]]) => Array<string>(weight).fill(name));
+const names = [...namesOf(people), ...namesOf(others)];
+
+interface Step {
+  window: 0 | 1;
+  name: string;
+  choice: number;
+}
+
+test('whatever people, the agent and the network do at once, no word is lost and all agree in the end', () => {
+  const first = Number(process.env.CANVAS_FIRST_SEED ?? 1);
+  for (let seed = first; seed < first + SEEDS; seed += 1) {
+    const random = randomFrom(seed);
+    const size = random(7);
+    // Some people pause often.
+    const pauses = random(4);
+    const steps = Array.from({ length: STEPS }, (): Step => {
+      const name = names[random(names.length)] as string;
+      const isPause = people[name] && random(4) < pauses;
+      return { window: random(3) ? 0 : 1, name: isPause ? 'event' : name, choice: random(10_000) };
+    });
+    if (faultOf(size, steps)) expect.fail(describe(seed, size, shrink(size, steps)));
+  }
+});
+
+function faultOf(size: number, steps: readonly Step[]): string | undefined {
+  const world = new World(size);
+  try {
+    for (const window of world.windows) window.call({ to: 'load' });
+    for (const { window: index, name, choice } of steps) {
+      const window = world.windows[index];
+      if (people[name]) window.compose(false);
+      (people[name] ?? others[name])?.[1](window, choice);
+    }
+    rest(world);
+    check(world);
+  } catch (error) {
+    return error instanceof Fault ? error.message : `${(error as Error).stack}`;
+  }
+}
+
+/** Leaves out what the fault doesn't need. */
+function shrink(size: number, all: Step[]): Step[] {
+  let steps = all;
+  for (let count = steps.length >> 1; count; count >>= 1) {
+    for (let at = 0; at < steps.length; ) {
+      const fewer = steps.toSpliced(at, count);
+      if (!faultOf(size, fewer)) at += count;
+      else if (count === 1) return shrink(size, fewer);
+      else steps = fewer;
+    }
+  }
+  return steps;
+}
+
+function describe(seed: number, size: number, steps: readonly Step[]): string {
+  const told = steps.map(({ window, name, choice }) => `  ${'AB'[window]} ${name} ${choice}`);
+  return [`Seed ${seed}, size ${size}: ${faultOf(size, steps)}`, ...told].join('\n');
+}
+
+function randomFrom(seed: number): (below: number) => number {
+  let state = seed * 7919;
+  return (below) => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) % below;
+  };
+}

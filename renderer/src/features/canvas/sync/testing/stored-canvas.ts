@@ -1,0 +1,55 @@
+import { Fragment, type Node } from '@tiptap/pm/model';
+import { nodeIdTypes, readNodeId } from '../../model/node-ids.ts';
+import type { Served } from '../canvas-sync.ts';
+
+/** A canvas as the service keeps it: each block has an id of its own, each state that was kept its number. */
+export class StoredCanvas {
+  content: Node;
+  revision = 1;
+  readonly versions: Node[] = [];
+  #lastId = 0;
+
+  constructor(content: Node) {
+    this.content = this.#stamp(content);
+    this.keepVersion();
+  }
+
+  get served(): Served {
+    return { content: this.content, revision: this.revision, current_version: this.versions.length };
+  }
+
+  save(content: Node): void {
+    const stamped = this.#stamp(content);
+    if (stamped.eq(this.content)) return;
+    this.content = stamped;
+    this.revision += 1;
+  }
+
+  keepVersion(): void {
+    if (!this.versions.at(-1)?.eq(this.content)) this.versions.push(this.content);
+  }
+
+  restore(version: number): void {
+    this.save(this.versions[version - 1] as Node);
+    this.versions.push(this.content);
+  }
+
+  #stamp(content: Node): Node {
+    const known = new Set<number>();
+    const stamp = (node: Node): Node => {
+      if (node.isText) return node;
+      const children = node.children.map(stamp);
+      const id = readNodeId(node);
+      const isOwn = id !== null && !known.has(id);
+      if (isOwn) known.add(id);
+      const attrs = nodeIdTypes.includes(node.type.name)
+        ? { ...node.attrs, canvasNid: isOwn ? id : ++this.#lastId }
+        : node.attrs;
+      return node.type.create(attrs, Fragment.from(children), node.marks);
+    };
+    content.descendants((node) => {
+      this.#lastId = Math.max(this.#lastId, readNodeId(node) ?? 0);
+    });
+    return stamp(content);
+  }
+}
