@@ -95,6 +95,9 @@ export class Session extends EventEmitter {
     await context.clearStorage(servedOrigin, types.join());
   }
 
+  /** Chromium ends by itself before this process does, and writes everything then. */
+  flushStorageData(): void {}
+
   async clearCache(): Promise<void> {
     await (await this.openContext()).clearCache();
   }

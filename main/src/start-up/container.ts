@@ -30,6 +30,7 @@ import { createProjects } from '../features/projects/create-projects.ts';
 import { createScanning } from '../features/scanning/create-scanning.ts';
 import { createSimilaritySearch } from '../features/similarity-search/create-similarity-search.ts';
 import type { EarlyServices } from './early-services.ts';
+import { endDespiteSilentDrives } from './end-at-once.ts';
 import { Features } from './features.ts';
 import { openApplication } from './open-application.ts';
 import { ProjectMapping } from './project-mapping.ts';
@@ -42,6 +43,8 @@ export type ServiceContainer = ReturnType<typeof createServiceContainer>;
  */
 export function createServiceContainer(early: EarlyServices, settings: BuildSettings) {
   const features = new Features();
+  // Attached first, it comes last.
+  features.attach({ services: {}, dispose: () => endDespiteSilentDrives(settings.sharedSessionPartition) });
   const processes = new Processes();
   features.attach({ services: processes, dispose: () => processes.dispose() });
   const foundation = { ...early, settings, processes, ...features.attach(createStore()) };

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { BrowserWindow, dialog, Menu, type MenuItemConstructorOptions } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { WindowType } from '../windows/window-configs.ts';
@@ -74,8 +75,9 @@ test('a folder opens in the window that had the focus before the dialog', async 
     return '/docs';
   });
   click('menu:openInCurrentWindow');
-  expect(sent).toEqual([['project:openProject', '/docs']]);
+  await expect.poll(() => sent).toEqual([['project:openProject', '/docs']]);
   click('menu:openInCurrentWindow');
+  await setImmediate();
   expect(sent).toHaveLength(1);
 });
 
@@ -84,6 +86,7 @@ test('a folder opens in a new window unless the dialog is cancelled', async () =
   show.mockReturnValueOnce(null).mockReturnValueOnce('/docs');
   click('menu:openInNewWindow');
   click('menu:openInNewWindow');
+  await setImmediate();
   expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
 });
 
@@ -92,6 +95,7 @@ test('a folder chosen in a window that has no place for it opens in a new one', 
   const sent = focusedWindow('team-admin');
   show.mockReturnValue('/docs');
   click('menu:openInCurrentWindow');
+  await setImmediate();
   expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
   expect(sent).toEqual([]);
 });

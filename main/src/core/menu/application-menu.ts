@@ -88,23 +88,25 @@ export class ApplicationMenuService {
     if (window) void this.#options.closeGuard.reload(window);
   }
 
-  #openFolderInCurrentWindow(): void {
+  async #openFolderInCurrentWindow(): Promise<void> {
     // The dialog takes the focus away.
     const window = BrowserWindow.getFocusedWindow();
-    const folderPath = this.#selectFolder('menu:selectFolderForCurrentWindow');
+    const folderPath = await this.#selectFolder('menu:selectFolderForCurrentWindow');
     if (folderPath === null) return;
     console.log('[APP_MENU] 메뉴에서 선택된 폴더', folderPath);
     this.#openInWindow(window, folderPath);
   }
 
-  #openFolderInNewWindow(): void {
-    const folderPath = this.#selectFolder('menu:selectFolderForNewWindow');
+  async #openFolderInNewWindow(): Promise<void> {
+    const folderPath = await this.#selectFolder('menu:selectFolderForNewWindow');
     if (folderPath === null) return;
     console.log('[APP_MENU] 새 창에서 선택된 폴더', folderPath);
     this.#openInNewWindow(folderPath);
   }
 
-  #selectFolder(title: 'menu:selectFolderForCurrentWindow' | 'menu:selectFolderForNewWindow'): string | null {
+  #selectFolder(
+    title: 'menu:selectFolderForCurrentWindow' | 'menu:selectFolderForNewWindow',
+  ): Promise<string | null> {
     const { folderSelectDialog, i18nService } = this.#options;
     return folderSelectDialog.show({ title: i18nService.translate(title) });
   }

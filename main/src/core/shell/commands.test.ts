@@ -11,7 +11,7 @@ import { copyImageFromUrl } from './copy-image-from-url.ts';
 const commands = new AppShellCommands({
   translate: (key) => key,
   windowManager: { createWindow: vi.fn() },
-  folderSelectDialog: { show: () => null },
+  folderSelectDialog: { show: async () => null },
   notificationGate: { run: (show) => show() },
 });
 

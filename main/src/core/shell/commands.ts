@@ -94,8 +94,8 @@ export class AppShellCommands {
     }
   }
 
-  openFolderSelectDialog(): string | null {
-    const folderPath = this.#options.folderSelectDialog.show();
+  async openFolderSelectDialog(): Promise<string | null> {
+    const folderPath = await this.#options.folderSelectDialog.show();
     diagnosticsLogger.info({
       ...folderEvent,
       event: 'open_folder_select_dialog_finished',
@@ -104,7 +104,7 @@ export class AppShellCommands {
     return folderPath;
   }
 
-  openNewFolderParentSelectDialog(): string | null {
+  openNewFolderParentSelectDialog(): Promise<string | null> {
     const { folderSelectDialog, translate } = this.#options;
     return folderSelectDialog.show({
       title: translate('content:mainContent.selectNewFolderLocationTitle'),

@@ -14,9 +14,9 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-test('gives a folder that can be read', () => {
+test('gives a folder that can be read', async () => {
   const picker = vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([folder]);
-  expect(folderDialog.show({ buttonLabel: 'Choose' })).toBe(folder);
+  expect(await folderDialog.show({ buttonLabel: 'Choose' })).toBe(folder);
   expect(picker.mock.lastCall?.[0]).toMatchObject({
     title: 'menu:selectFolderForCurrentWindow',
     buttonLabel: 'Choose',
@@ -25,24 +25,24 @@ test('gives a folder that can be read', () => {
   expect(dialog.showMessageBoxSync).not.toHaveBeenCalled();
 });
 
-test('a cancelled picker gives null without a word', () => {
+test('a cancelled picker gives null without a word', async () => {
   vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue(undefined);
-  expect(folderDialog.show()).toBeNull();
+  expect(await folderDialog.show()).toBeNull();
   expect(dialog.showMessageBoxSync).not.toHaveBeenCalled();
 });
 
-test('a folder that has gone is explained', () => {
+test('a folder that has gone is explained', async () => {
   vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([path.join(folder, 'gone')]);
-  expect(folderDialog.show()).toBeNull();
+  expect(await folderDialog.show()).toBeNull();
   expect(vi.mocked(dialog.showMessageBoxSync).mock.lastCall?.[0]).toMatchObject({
     message: 'errors:folderDoesNotExist',
     buttons: ['common:ok'],
   });
 });
 
-test.skipIf(process.getuid?.() === 0)('a folder without permission is explained', () => {
+test.skipIf(process.getuid?.() === 0)('a folder without permission is explained', async () => {
   chmodSync(folder, 0);
-  expect(folderDialog.validateFolder(folder)).toEqual({
+  expect(await folderDialog.validateFolder(folder)).toEqual({
     valid: false,
     message: 'errors:folderPermissionDenied',
     detail: 'errors:folderPermissionDeniedDescription',

@@ -1,8 +1,8 @@
-import { readdirSync } from 'node:fs';
 import { dialog } from 'electron';
 import { logFolderAccessFailed, logFolderRootAccess } from '../diagnostics/folder-access.ts';
 import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
+import { userFiles } from '../user-files/user-files.ts';
 
 export interface FolderValidation {
   valid: boolean;
@@ -21,7 +21,7 @@ export class FolderSelectDialog {
   }
 
   /** A folder that can be read, or null. */
-  show(texts: { title?: string; buttonLabel?: string } = {}): string | null {
+  async show(texts: { title?: string; buttonLabel?: string } = {}): Promise<string | null> {
     const title = texts.title ?? this.#translate('menu:selectFolderForCurrentWindow');
     const buttonLabel = texts.buttonLabel ?? this.#translate('menu:open');
     diagnosticsLogger.info({
@@ -38,12 +38,12 @@ export class FolderSelectDialog {
     }
     diagnosticsLogger.info({ ...event, event: 'folder_select_dialog_selected', payload: { folderPath } });
     void logFolderRootAccess({ folderPath, source: 'folder_select_dialog' });
-    return this.#accept(folderPath) ? folderPath : null;
+    return (await this.#accept(folderPath)) ? folderPath : null;
   }
 
-  validateFolder(folderPath: string): FolderValidation {
+  async validateFolder(folderPath: string): Promise<FolderValidation> {
     try {
-      readdirSync(folderPath);
+      await userFiles.checkListable(folderPath);
       return { valid: true, message: '' };
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
@@ -52,8 +52,8 @@ export class FolderSelectDialog {
     }
   }
 
-  #accept(folderPath: string): boolean {
-    const { valid, message, detail } = this.validateFolder(folderPath);
+  async #accept(folderPath: string): Promise<boolean> {
+    const { valid, message, detail } = await this.validateFolder(folderPath);
     if (valid) {
       diagnosticsLogger.info({
         ...event,
@@ -83,6 +83,11 @@ export class FolderSelectDialog {
         };
       case 'ENOENT':
         return { message: translate('errors:folderDoesNotExist') };
+      case 'ETIMEDOUT':
+        return {
+          message: translate('errors:folderSilentTitle'),
+          detail: translate('errors:folderSilentDescription'),
+        };
       default:
         return { message: translate('errors:folderAccessError') };
     }

@@ -41,7 +41,9 @@ test.skipIf(process.platform === 'win32')(
     writeFileSync(healthyFile, 'healthy');
     const speakAgain = silence(folder);
     const program = fileURLToPath(new URL('./testing/ask-silent-drive.ts', import.meta.url));
-    const asking = fork(program, [folder, healthyFile], withSilentDrive(folder));
+    const asking = fork(program, [folder, healthyFile], {
+      env: { ...process.env, ...withSilentDrive(folder) },
+    });
     onTestFinished(() => void asking.kill('SIGKILL'));
     expect((await once(asking, 'message'))[0]).toEqual({ size: 7, text: 'healthy' });
     speakAgain();

@@ -2,7 +2,7 @@ import { Worker } from 'node:worker_threads';
 import { pause } from '../async/pause.ts';
 import { Semaphore } from '../async/semaphore.ts';
 import { withinTimeLimit } from '../async/within-time-limit.ts';
-import { AnsweringThreads } from '../threads/answering-threads.ts';
+import { AnsweringThreads, NoAnswer } from '../threads/answering-threads.ts';
 import type { FileAnswer, FileCalls, FileQuestion } from './user-files-worker.ts';
 
 export type { FileKind, FilePart, FileStatus } from './user-files-worker.ts';
@@ -21,12 +21,6 @@ const threads = new AnsweringThreads<FileQuestion, FileAnswer>({
 });
 const turns = new Semaphore(CALLS_AT_ONCE);
 const pending = new Map<string, Promise<unknown>>();
-
-/** The drive has said nothing in time: the file may be there, or not. */
-export class NoAnswer extends Error {
-  /** As systems call it that notice it themselves. */
-  readonly code = 'ETIMEDOUT';
-}
 
 /**
  * Reads the user's files and folders. These may lie on a drive that has stopped answering, and each call to it

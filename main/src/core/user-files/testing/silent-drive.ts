@@ -4,9 +4,9 @@ import { fileURLToPath } from 'node:url';
 
 const preload = fileURLToPath(new URL('./silent-drive-preload.ts', import.meta.url));
 
-/** What a program is started with for which the folder lies on a drive that can fall silent. */
-export function withSilentDrive(folder: string) {
-  return { execArgv: ['--import', preload], env: { ...process.env, SILENT_FOLDER: folder } };
+/** The environment of a program for which the folder lies on a drive that can fall silent. */
+export function withSilentDrive(folder: string): NodeJS.ProcessEnv {
+  return { NODE_OPTIONS: `--import=${preload}`, SILENT_FOLDER: folder };
 }
 
 /** Answers with what makes the drive speak again. */

@@ -1,6 +1,7 @@
 import type { FolderState } from '#shared/ipc/namespaces/project.ts';
 import { withinTimeLimit } from '../../../core/async/within-time-limit.ts';
-import { NoAnswer, userFiles } from '../../../core/user-files/user-files.ts';
+import { NoAnswer } from '../../../core/threads/answering-threads.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 
 /** A drive that has gone may take a minute to say so, and the user waits. */
 const TIME_LIMIT_MS = 5000;

@@ -2,13 +2,19 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
 import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
 import { extensionOf, fileNameOf } from '../../../core/diagnostics/document-sync/values.ts';
-import type { HashResult, NativeHasherPool } from '../workers/hasher-pool.ts';
+import type { HashCallback, HashResult, NativeHasherPool } from '../workers/hasher-pool.ts';
 import type { HasherRuntimeMonitor } from './monitor/runtime-monitor.ts';
 
 /** A file as the scan found it; its hash is asked for this content and no later one. */
 export interface FileStamp {
   size: number;
   mtimeMs: number;
+}
+
+export interface HashingOptions {
+  /** The file lies on its drive. Files of different folders don't wait for each other. */
+  folder?: string;
+  signal?: AbortSignal;
 }
 
 /** Hashes files of all projects in the threads that they share. */
@@ -24,20 +30,22 @@ export class NativeHasher {
   async computeHash(
     absolutePath: string,
     { size, mtimeMs }: FileStamp,
-    signal?: AbortSignal,
+    { folder, signal }: HashingOptions = {},
   ): Promise<string> {
     signal?.throwIfAborted();
     const { promise, resolve, reject } = Promise.withResolvers<HashResult>();
     const token = this.#monitor.begin(absolutePath, size);
-    const takeBack = this.#pool.computeHash(absolutePath, size, mtimeMs, (error, result) => {
+    const take: HashCallback = (error, result) => {
       if (result) {
         this.#monitor.finish(token, result);
         resolve(result);
       } else {
         this.#monitor.fail(token, error);
-        reject(AppError.wrap({ code: ['Hash', 'Native'] }, error));
+        const { code } = error as NodeJS.ErrnoException;
+        reject(AppError.wrap({ code: ['Hash', 'Native'], ...(code && { systemCode: code }) }, error));
       }
-    });
+    };
+    const takeBack = this.#pool.computeHash(absolutePath, size, mtimeMs, take, folder);
     signal?.addEventListener('abort', takeBack);
     try {
       const result = await promise;
@@ -52,9 +60,11 @@ export class NativeHasher {
 function hashOf(absolutePath: string, result: HashResult): string {
   if (result.kind === 'Ok') return result.hash;
   const { kind, message } = result;
-  if (kind !== 'StatFailed') throw new AppError({ code: ['Hash', kind], message });
+  const systemCode = 'systemCode' in result && result.systemCode;
+  const details = { message, ...(systemCode && { systemCode }) };
+  if (kind !== 'StatFailed') throw new AppError({ code: ['Hash', kind], ...details });
 
-  const error = new AppError({ code: ['Hash', 'Stat'], message, systemCode: result.systemCode });
+  const error = new AppError({ code: ['Hash', 'Stat'], ...details });
   docSyncLog.warn({
     channel: 'hash',
     module: 'file-hasher',

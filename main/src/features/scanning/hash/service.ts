@@ -9,6 +9,8 @@ export interface HashServiceParts {
   store: Pick<HashStore, 'lookup' | 'set'>;
   hasher: Pick<NativeHasher, 'computeHash'>;
   cacheSummary: Pick<HashCacheSummary, 'recordHit' | 'recordMiss' | 'recordForced'>;
+  /** The part of the project that lies on the same drive as the file; the project's folder if it isn't given. */
+  sourceOf?(path: string): string;
 }
 
 /** The hashes of a project's files; only those that changed are read. */
@@ -49,7 +51,9 @@ export class HashService implements FileHashes {
 
   async #compute(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord> {
     const { size, mtimeMs } = entry;
-    const hash = await this.#parts.hasher.computeHash(path.join(basePath, entry.path), entry, signal);
+    const { hasher, sourceOf = () => '' } = this.#parts;
+    const folder = path.join(basePath, sourceOf(entry.path));
+    const hash = await hasher.computeHash(path.join(basePath, entry.path), entry, { folder, signal });
     const record = { path: entry.path, hash, size, mtimeMs };
     this.#parts.store.set(record);
     return record;

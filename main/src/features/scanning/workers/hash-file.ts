@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
 import { messageOf } from '#shared/errors/describe-error.ts';
 
 /** A file as the scan found it. */
@@ -20,17 +20,19 @@ export type FileHash =
     };
 
 const MISSING = ['ENOENT', 'ENOTDIR'];
+/** A pipe in place of a file would otherwise hold the thread until somebody writes into it. */
+const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 const buffer = Buffer.allocUnsafeSlow(1024 * 1024);
 
 /**
  * The hash of a file's content, with synchronous calls. It counts only when the file stays what the scan
  * found from the first byte to the last; otherwise the hash would be kept for a content that it isn't of.
  */
-export function hashFile(algorithm: string, file: FileToHash): FileHash {
+export function hashFile(algorithm: string, file: FileToHash, onProgress = () => {}): FileHash {
   try {
-    const descriptor = openSync(file.path, 'r');
+    const descriptor = openSync(file.path, READ_WITHOUT_WAITING);
     try {
-      return findChange(descriptor, file) ?? hashContent(algorithm, descriptor, file);
+      return findChange(descriptor, file) ?? hashContent(algorithm, descriptor, file, onProgress);
     } finally {
       closeSync(descriptor);
     }
@@ -41,7 +43,12 @@ export function hashFile(algorithm: string, file: FileToHash): FileHash {
   }
 }
 
-function hashContent(algorithm: string, descriptor: number, file: FileToHash): FileHash {
+function hashContent(
+  algorithm: string,
+  descriptor: number,
+  file: FileToHash,
+  onProgress: () => void,
+): FileHash {
   const hash = createHash(algorithm);
   let bytesRead = 0;
   while (bytesRead < file.size) {
@@ -49,6 +56,7 @@ function hashContent(algorithm: string, descriptor: number, file: FileToHash): F
     if (length === 0) break;
     hash.update(buffer.subarray(0, length));
     bytesRead += length;
+    onProgress();
   }
   if (bytesRead !== file.size) {
     return { kind: 'BytesReadMismatch', message: `Read ${bytesRead} bytes instead of ${file.size}` };

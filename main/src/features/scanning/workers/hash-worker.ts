@@ -1,20 +1,37 @@
-import { parentPort, workerData } from 'node:worker_threads';
+import { parentPort } from 'node:worker_threads';
 import { type FileHash, type FileToHash, hashFile } from './hash-file.ts';
 
-export interface HashWorkerData {
+export interface FilesToHash {
   algorithm: string;
+  files: readonly FileToHash[];
 }
 
 export type TimedFileHash = FileHash & { computeDurationMs: number };
 
-const { algorithm } = workerData as HashWorkerData;
+/** Often enough to show that the thread is alive, and seldom enough to cost nothing. */
+const TELL_MS = 500;
 
-/** Several files at a time, since most are read faster than a message crosses; the answers keep their order. */
-parentPort?.on('message', (files: FileToHash[]) => {
-  const hashes = files.map((file): TimedFileHash => {
+/**
+ * Several files at a time, since most are read faster than a message crosses. The hashes come in the files' order,
+ * in two halves, so that the next files arrive before the thread has nothing to do; and whenever it takes long.
+ */
+parentPort?.on('message', ({ algorithm, files }: FilesToHash) => {
+  let hashes: TimedFileHash[] = [];
+  let toldAt = performance.now();
+  const tell = () => {
+    parentPort?.postMessage(hashes);
+    hashes = [];
+    toldAt = performance.now();
+  };
+  const onProgress = () => {
+    if (performance.now() - toldAt > TELL_MS) tell();
+  };
+  for (const [index, file] of files.entries()) {
+    if (index === Math.floor(files.length / 2)) tell();
+    else onProgress();
     const startedAt = performance.now();
-    const hash = hashFile(algorithm, file);
-    return { ...hash, computeDurationMs: performance.now() - startedAt };
-  });
-  parentPort?.postMessage(hashes);
+    const hash = hashFile(algorithm, file, onProgress);
+    hashes.push({ ...hash, computeDurationMs: performance.now() - startedAt });
+  }
+  tell();
 });

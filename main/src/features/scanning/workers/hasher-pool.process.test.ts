@@ -81,6 +81,8 @@ test('threads with nothing to do end after a while', async () => {
   onTestFinished(() => void vi.useRealTimers());
   await hash(write('a', 'a'));
   expect(pool.getMetrics().startedWorkers).toBe(1);
-  vi.runAllTimers();
-  expect(pool.getMetrics().startedWorkers).toBe(0);
+  await vi.waitUntil(() => {
+    vi.runAllTimers();
+    return pool.getMetrics().startedWorkers === 0;
+  });
 });

@@ -1,7 +1,9 @@
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
+import { AnsweringThreads, NoAnswer } from '../../../core/threads/answering-threads.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
 import type { FileHash, FileToHash } from './hash-file.ts';
-import type { HashWorkerData, TimedFileHash } from './hash-worker.ts';
+import type { FilesToHash, TimedFileHash } from './hash-worker.ts';
 import { TuningLog } from './tuning-log.ts';
 
 export type HashResult = (FileHash | { kind: 'Withdrawn'; message: string }) & {
@@ -10,7 +12,7 @@ export type HashResult = (FileHash | { kind: 'Withdrawn'; message: string }) & {
   computeDurationMs: number;
 };
 
-/** Called once for every file: with an error when the thread that had it ended, else with the result. */
+/** Called once for every file: with an error when the thread that had it came to nothing, else with the result. */
 export type HashCallback = (error: Error | undefined, result?: HashResult) => void;
 
 interface Job {
@@ -19,35 +21,66 @@ interface Job {
   queuedAt: number;
 }
 
+/** The files of one folder, none of which waits for another folder's drive. */
+interface Lane {
+  folder: string;
+  queue: Job[];
+  /** Threads that have been waiting for the drive for a while. */
+  waitingThreads: number;
+}
+
 const MAX_BATCH_FILES = 128;
 const MAX_BATCH_BYTES = 4 * 1024 * 1024;
-/** Batches that a thread holds, so that it need not wait for the next one. */
-const MAX_BATCHES = 2;
 const IDLE_TIME_MS = 10_000;
+/** A thread that gets nothing to read for this long leaves its place to one that can work. */
+const STALL_MS = 2000;
+/**
+ * A drive that has fallen silent is asked no more until it returns. Cloud folders, which fetch their files while
+ * they are read, fetch only a few at a time, and the line is left to people.
+ */
+const MAX_WAITING_THREADS = 2;
+/** A large file may take that long to be fetched. */
+const PATIENCE_MS = 5 * 60_000;
 
-/** Hashes files in a few threads. Files start in the order in which they came. */
+/** Hashes files in a few threads. Those of a folder start in the order in which they came. */
 export class NativeHasherPool {
-  readonly #workerData: HashWorkerData;
+  readonly #algorithm: string;
   readonly #maxWorkers: number;
-  readonly #threads = new Set<HashThread>();
-  readonly #queue: Job[] = [];
+  readonly #threads = new AnsweringThreads<FilesToHash, TimedFileHash[]>({
+    start: () => new Worker(new URL('./hash-worker.ts', import.meta.url)),
+    idleTimeMs: IDLE_TIME_MS,
+    toExitError: (exitCode) => new Error(`The hashing thread ended (${exitCode})`),
+  });
+  /** Whoever had a turn stands last. */
+  readonly #lanes = new Map<string, Lane>();
+  /** The files of each thread at work. One that just waits for its drive is not among them. */
+  readonly #working = new Set<readonly Job[]>();
   readonly #tuningLog = new TuningLog();
+  #activeJobs = 0;
   #currentWorkers: number;
   #isDistributing = false;
 
   constructor({ hashMode, maxWorkers = availableParallelism() }: { hashMode: string; maxWorkers?: number }) {
-    this.#workerData = { algorithm: hashMode };
+    this.#algorithm = hashMode;
     this.#maxWorkers = maxWorkers;
     // Leaves the machine to people until it shows that it has room for more.
     this.#currentWorkers = Math.ceil(maxWorkers / 2);
   }
 
-  /** The file's size and time are those that its hash is asked for. Answers how to take the question back. */
-  computeHash(path: string, size: number, mtimeMs: number, callback: HashCallback): () => void {
+  /**
+   * The file's size and time are those that its hash is asked for. Files of different folders don't wait for each
+   * other's drives. Answers how to take the question back.
+   */
+  computeHash(path: string, size: number, mtimeMs: number, callback: HashCallback, folder = ''): () => void {
     const job = { file: { path, size, mtimeMs }, callback, queuedAt: performance.now() };
-    this.#queue.push(job);
+    const lane = this.#lanes.get(folder) ?? { folder, queue: [], waitingThreads: 0 };
+    this.#lanes.set(folder, lane);
+    lane.queue.push(job);
     this.#distributeSoon();
-    return () => this.#withdraw(job);
+    return () => {
+      const index = lane.queue.indexOf(job);
+      if (index >= 0) withdraw(lane.queue.splice(index, 1));
+    };
   }
 
   getMetrics() {
@@ -55,7 +88,7 @@ export class NativeHasherPool {
     return {
       maxWorkers: this.#maxWorkers,
       currentWorkers: this.#currentWorkers,
-      startedWorkers: this.#threads.size,
+      startedWorkers: this.#threads.count,
       ...this.#jobCounts(),
       tuningSamples: this.#tuningLog.samples,
       processIo: {
@@ -76,21 +109,14 @@ export class NativeHasherPool {
     this.#distributeSoon();
   }
 
-  async close(): Promise<void> {
-    for (const job of this.#queue.splice(0)) withdraw(job);
-    await Promise.all([...this.#threads].map((thread) => thread.end()));
+  close(): void {
+    for (const { queue } of this.#lanes.values()) withdraw(queue.splice(0));
+    this.#threads.close();
   }
 
   #jobCounts() {
-    const activeJobs = this.#threads.values().reduce((sum, thread) => sum + thread.jobCount, 0);
-    return { queuedJobs: this.#queue.length, activeJobs };
-  }
-
-  #withdraw(job: Job): void {
-    const index = this.#queue.indexOf(job);
-    if (index < 0) return;
-    this.#queue.splice(index, 1);
-    withdraw(job);
+    const queuedJobs = this.#lanes.values().reduce((sum, { queue }) => sum + queue.length, 0);
+    return { queuedJobs, activeJobs: this.#activeJobs };
   }
 
   /** Files come in crowds, and only a crowd makes full batches. */
@@ -104,130 +130,123 @@ export class NativeHasherPool {
   }
 
   #distribute(): void {
-    while (this.#queue.length > 0) {
-      const thread = this.#findFreeThread();
-      if (!thread) return;
-      thread.hash(this.#takeBatch());
+    while (this.#working.size < this.#currentWorkers) {
+      const lane = this.#nextLane();
+      if (!lane) return;
+      this.#lanes.delete(lane.folder);
+      this.#lanes.set(lane.folder, lane);
+      void this.#hash(lane);
     }
   }
 
-  #findFreeThread(): HashThread | undefined {
-    const threads = [...this.#threads].slice(0, this.#currentWorkers);
-    const idleThread = threads.find((thread) => thread.jobCount === 0);
-    if (idleThread) return idleThread;
-    if (threads.length < this.#currentWorkers) return this.#startThread();
-    return threads.find((thread) => thread.canTakeMore);
-  }
-
-  #startThread(): HashThread {
-    const thread = new HashThread(this.#workerData, {
-      onHash: ({ size }) => this.#tuningLog.countFile(size),
-      onFree: () => this.#distribute(),
-      onEnd: () => {
-        this.#threads.delete(thread);
-        this.#distributeSoon();
-      },
-    });
-    this.#threads.add(thread);
-    return thread;
+  #nextLane(): Lane | undefined {
+    return this.#lanes
+      .values()
+      .find(({ queue, waitingThreads }) => queue.length > 0 && waitingThreads < MAX_WAITING_THREADS);
   }
 
   /** A message costs more than a small file, yet a crowd of slow files has to reach all threads. */
-  #takeBatch(): Job[] {
-    const { queuedJobs, activeJobs } = this.#jobCounts();
-    const share = Math.ceil((queuedJobs + activeJobs) / (this.#currentWorkers * MAX_BATCHES));
+  #takeBatch({ queue }: Lane): Job[] {
+    const share = Math.ceil((queue.length + this.#activeJobs) / (this.#currentWorkers * 2));
     const maxCount = Math.min(share, MAX_BATCH_FILES);
     let bytes = 0;
     let count = 0;
-    for (const { file } of this.#queue) {
+    for (const { file } of queue) {
       bytes += file.size;
       if (count === maxCount || (count > 0 && bytes > MAX_BATCH_BYTES)) break;
       count++;
     }
-    return this.#queue.splice(0, count);
+    this.#activeJobs += count;
+    return queue.splice(0, count);
   }
-}
 
-interface HashThreadEvents {
-  onHash: (file: FileToHash) => void;
-  /** It can take more files. */
-  onFree: () => void;
-  /** It takes no more files, and is about to answer for those that it has. */
-  onEnd: () => void;
-}
-
-class HashThread {
-  readonly #worker: Worker;
-  readonly #events: HashThreadEvents;
-  readonly #batches: Job[][] = [];
-  #idleTimer: NodeJS.Timeout | undefined;
-
-  constructor(workerData: HashWorkerData, events: HashThreadEvents) {
-    this.#events = events;
-    this.#worker = new Worker(new URL('./hash-worker.ts', import.meta.url), { workerData });
-    let failure: Error | undefined;
-    this.#worker
-      .on('message', (hashes: TimedFileHash[]) => this.#answer(hashes))
-      .on('error', (error: Error) => {
-        failure = error;
-      })
-      .on('exit', (exitCode) => {
-        events.onEnd();
-        const error = failure ?? new Error(`The hashing thread ended (${exitCode})`);
-        for (const { callback } of this.#batches.splice(0).flat()) callback(error);
+  /** Keeps one thread busy with the files of a folder, until it has no more or another folder's turn comes. */
+  async #hash(lane: Lane): Promise<void> {
+    const jobs = this.#takeBatch(lane);
+    this.#working.add(jobs);
+    const stall = setTimeout(() => {
+      if (!this.#working.delete(jobs)) return;
+      lane.waitingThreads++;
+      this.#distribute();
+    }, STALL_MS).unref();
+    try {
+      await this.#threads.ask(this.#toQuestion(jobs), {
+        patienceMs: PATIENCE_MS,
+        isLast: (hashes, askMore) => {
+          stall.refresh();
+          const answered = jobs.splice(0, hashes.length);
+          if (hasLittleLeft(jobs) && this.#working.has(jobs) && this.#nextLane() === lane) {
+            const batch = this.#takeBatch(lane);
+            jobs.push(...batch);
+            askMore(this.#toQuestion(batch));
+          }
+          this.#answer(answered, hashes);
+          return jobs.length === 0;
+        },
       });
-  }
-
-  get jobCount(): number {
-    return this.#batches.reduce((sum, batch) => sum + batch.length, 0);
-  }
-
-  /** Nothing waits behind a large file, which another thread may be free for sooner. */
-  get canTakeMore(): boolean {
-    return (
-      this.#batches.length < MAX_BATCHES &&
-      this.#batches.flat().every(({ file }) => file.size <= MAX_BATCH_BYTES)
-    );
-  }
-
-  hash(batch: Job[]): void {
-    clearTimeout(this.#idleTimer);
-    this.#worker.ref();
-    this.#batches.push(batch);
-    this.#worker.postMessage(batch.map(({ file }) => file));
-  }
-
-  async end(): Promise<void> {
-    clearTimeout(this.#idleTimer);
-    this.#events.onEnd();
-    await this.#worker.terminate();
-  }
-
-  #answer(hashes: readonly TimedFileHash[]): void {
-    const batch = this.#batches.shift() ?? [];
-    this.#events.onFree();
-    if (this.#batches.length === 0) {
-      this.#worker.unref();
-      this.#idleTimer = setTimeout(() => this.end(), IDLE_TIME_MS).unref();
+    } catch (error) {
+      this.#fail(lane, jobs, error as Error);
+      if (error instanceof NoAnswer) await answerOf(lane.folder);
+    } finally {
+      clearTimeout(stall);
+      if (!this.#working.delete(jobs)) lane.waitingThreads--;
+      this.#distribute();
     }
+  }
+
+  #toQuestion(jobs: readonly Job[]): FilesToHash {
+    return { algorithm: this.#algorithm, files: jobs.map(({ file }) => file) };
+  }
+
+  #answer(jobs: readonly Job[], hashes: readonly TimedFileHash[]): void {
+    this.#activeJobs -= jobs.length;
     const now = performance.now();
-    for (const [index, { file, callback, queuedAt }] of batch.entries()) {
+    for (const [index, { file, callback, queuedAt }] of jobs.entries()) {
       const hash = hashes[index] as TimedFileHash;
-      if (hash.kind === 'Ok') this.#events.onHash(file);
+      if (hash.kind === 'Ok') this.#tuningLog.countFile(file.size);
       const totalDurationMs = now - queuedAt;
       const queueWaitMs = Math.max(0, totalDurationMs - hash.computeDurationMs);
       callback(undefined, { ...hash, totalDurationMs, queueWaitMs });
     }
   }
+
+  #fail(lane: Lane, jobs: Job[], error: Error): void {
+    this.#activeJobs -= jobs.length;
+    // The thread waits for the first of them; the others have not had their turn.
+    if (error instanceof NoAnswer) lane.queue.unshift(...jobs.splice(1));
+    for (const { callback } of jobs) callback(error);
+  }
 }
 
-function withdraw({ callback, queuedAt }: Job): void {
-  const waitedMs = performance.now() - queuedAt;
-  callback(undefined, {
-    kind: 'Withdrawn',
-    message: 'Nobody waits for this hash any more',
-    totalDurationMs: waitedMs,
-    queueWaitMs: waitedMs,
-    computeDurationMs: 0,
-  });
+/** Nothing waits behind a large file, which another thread may be free for sooner. */
+function hasLittleLeft(jobs: readonly Job[]): boolean {
+  return (
+    jobs.length <= MAX_BATCH_FILES / 2 &&
+    jobs.reduce((sum, { file }) => sum + file.size, 0) <= MAX_BATCH_BYTES / 2
+  );
+}
+
+/** Either it was just that one file, or the drive has stopped answering; then this waits until it returns. */
+async function answerOf(folder: string): Promise<void> {
+  while (true) {
+    try {
+      await userFiles.stat(folder);
+      return;
+    } catch (error) {
+      if (!(error instanceof NoAnswer)) return;
+    }
+  }
+}
+
+function withdraw(jobs: readonly Job[]): void {
+  for (const { callback, queuedAt } of jobs) {
+    const waitedMs = performance.now() - queuedAt;
+    callback(undefined, {
+      kind: 'Withdrawn',
+      message: 'Nobody waits for this hash any more',
+      totalDurationMs: waitedMs,
+      queueWaitMs: waitedMs,
+      computeDurationMs: 0,
+    });
+  }
 }

@@ -92,10 +92,12 @@ class FolderWalk {
       idleThreads: this.#idleThreads,
     };
     try {
-      await threads.ask(question, (listed) => {
-        this.#add(listed);
-        if (listed.foldersForOther.length > 0) this.#shares.push(this.#listShare(listed.foldersForOther));
-        return listed.isLast;
+      await threads.ask(question, {
+        isLast: (listed) => {
+          this.#add(listed);
+          if (listed.foldersForOther.length > 0) this.#shares.push(this.#listShare(listed.foldersForOther));
+          return listed.isLast;
+        },
       });
       Atomics.add(this.#idleThreads, 0, 1);
     } catch (error) {
