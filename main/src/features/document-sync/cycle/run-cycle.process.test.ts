@@ -46,7 +46,10 @@ beforeEach(() => {
     },
   };
   logged = [];
-  vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => void logged.push(record));
+  vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => {
+    // Hashing tells of itself a little later.
+    if (record.channel === 'scan') logged.push(record);
+  });
 });
 
 function run(request: Partial<SyncCycleRequest> = {}, projectId = 1) {
