@@ -2,6 +2,7 @@ import { lstat, readdir, rmdir, symlink, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import { comparableName } from '#shared/documents/names.ts';
 import { isDeviceName, RESERVED_CHARACTERS } from '../folders/folder-rules.ts';
+import { isFolder } from '../folders/folder-state.ts';
 import type { IntegratedSource } from './store.ts';
 
 const MAX_FOLDER_NAME_LENGTH = 40;
@@ -45,12 +46,29 @@ export async function createDirectoryLink(
 ): Promise<void> {
   if (platform !== 'win32') return symlink(targetPath, linkPath, 'dir');
   try {
-    await symlink(targetPath, linkPath, 'junction');
+    await createWorkingLink(targetPath, linkPath, 'junction');
   } catch (junctionError) {
-    await symlink(targetPath, linkPath, 'dir').catch(() => {
+    await createWorkingLink(targetPath, linkPath, 'dir').catch(() => {
       throw junctionError;
     });
   }
+}
+
+/** Windows creates links without an error that lead nowhere. */
+async function createWorkingLink(
+  targetPath: string,
+  linkPath: string,
+  type: 'junction' | 'dir',
+): Promise<void> {
+  await symlink(targetPath, linkPath, type);
+  if (await isFolder(linkPath)) return;
+  await removeLink(linkPath);
+  throw new Error(`The link does not reach its folder (${type})`);
+}
+
+/** Windows takes a junction to the network for an empty folder. */
+function removeLink(linkPath: string): Promise<void> {
+  return unlink(linkPath).catch(() => rmdir(linkPath));
 }
 
 /** Takes the links out one by one and then empty folders only, so that no file can go with them. */
@@ -60,7 +78,7 @@ export async function removeIntegratedContainer(containerDir: string): Promise<v
       const projectPath = path.join(containerDir, folderName);
       for (const linkName of await readdir(projectPath)) {
         const linkPath = path.join(projectPath, linkName);
-        if ((await lstat(linkPath)).isSymbolicLink()) await unlink(linkPath);
+        if ((await lstat(linkPath)).isSymbolicLink()) await removeLink(linkPath);
       }
       await rmdir(projectPath);
     }
