@@ -14,7 +14,7 @@ export interface CanvasEventResult {
 }
 
 /** What the chat needs of the canvases of the page. */
-export interface CanvasService {
+export interface CanvasEvents {
   handleStreamEvent(
     event: RunEvent,
     conversationId: string,
@@ -27,7 +27,7 @@ export interface CanvasService {
   clearCanvas(): void;
 }
 
-const none: CanvasService = {
+const none: CanvasEvents = {
   handleStreamEvent: () => ({ handled: false }),
   recoverFromStreamAbort: () => {},
   syncCanvas: async () => {},
@@ -37,7 +37,7 @@ const none: CanvasService = {
 let provided = none;
 
 /** The canvases provide it once their code is loaded. */
-export function provideCanvasService(service: CanvasService): () => void {
+export function provideCanvasService(service: CanvasEvents): () => void {
   provided = service;
   pageStore.set(hasCanvasesAtom, true);
   return () => {
@@ -47,4 +47,4 @@ export function provideCanvasService(service: CanvasService): () => void {
   };
 }
 
-export const canvasService = (): CanvasService => provided;
+export const canvasService = (): CanvasEvents => provided;

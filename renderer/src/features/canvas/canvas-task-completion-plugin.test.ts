@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { pageStore } from '#renderer/shared/page-store.ts';
+import { openPanel } from '#renderer/features/panels/panels.ts';
 import type { Task } from '#shared/service-api/runs.ts';
 import { provideCanvasService } from './canvas-service.ts';
 import { CanvasTaskCompletionPlugin } from './canvas-task-completion-plugin.ts';
-import { activeCanvasConversationIdAtom, activeCanvasIdAtom, activeCanvasMetaAtom } from './canvases.ts';
+import './canvases.ts';
 
 const task: Task = {
   task_id: 't',
@@ -26,9 +26,7 @@ test.each<[string, Partial<Task>, string, number]>([
     syncCanvas,
     clearCanvas() {},
   });
-  pageStore.set(activeCanvasIdAtom, 7);
-  pageStore.set(activeCanvasConversationIdAtom, '1');
-  pageStore.set(activeCanvasMetaAtom, { title: 'Letter' });
+  openPanel({ id: 'canvas:7', type: 'canvas', canvasId: 7, conversationId: '1', label: 'Letter' });
   await new CanvasTaskCompletionPlugin().onTaskCompleted({ conversationId, task: { ...task, ...changes } });
   expect(syncCanvas).toHaveBeenCalledTimes(reads);
   if (reads) expect(syncCanvas).toHaveBeenCalledWith({ conversationId: '1', canvasId: 7, title: 'Letter' });

@@ -1,22 +1,12 @@
 import { atom } from 'jotai';
-
-/** What the rest of the page needs to know of a canvas that is open. */
-export interface CanvasAggregate {
-  draft: {
-    /** Not stored by the service yet. */
-    isDirty: boolean;
-    /** Not in a version of its own yet. */
-    hasUserEditSinceSnapshot: boolean;
-    snapshotStatus: 'idle' | 'saving' | 'error';
-  };
-}
+import { activePanelAtom, asType } from '#renderer/features/panels/panels.ts';
 
 declare module '#renderer/features/panels/panels.ts' {
   interface PanelStates {
     canvas: {
       canvasId: number;
       /** The conversation that can change it. */
-      conversationId: string | null;
+      conversationId: string;
       label: string;
     };
   }
@@ -29,9 +19,13 @@ export function canvasPanelId(canvasId: number): string {
 /** Whether the page can open canvases by now. */
 export const hasCanvasesAtom = atom(false);
 
-export const canvasAggregatesAtom = atom<ReadonlyMap<number, CanvasAggregate>>(new Map());
-export const activeCanvasIdAtom = atom<number | null>(null);
-export const activeCanvasConversationIdAtom = atom<string | null>(null);
-export const activeCanvasMetaAtom = atom<{ title: string } | null>(null);
+const activeCanvasAtom = atom((get) => asType('canvas', get(activePanelAtom)) ?? null);
+export const activeCanvasIdAtom = atom((get) => get(activeCanvasAtom)?.canvasId ?? null);
+export const activeCanvasConversationIdAtom = atom((get) => get(activeCanvasAtom)?.conversationId ?? null);
+export const activeCanvasMetaAtom = atom((get) => {
+  const canvas = get(activeCanvasAtom);
+  return canvas && { title: canvas.label };
+});
+
 /** The canvas that a run is writing. */
 export const activeStreamingCanvasIdAtom = atom<number | null>(null);

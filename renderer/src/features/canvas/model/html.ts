@@ -30,12 +30,20 @@ export function parseCanvasHtml(editor: Editor, html: string): Node | null {
   }
 }
 
+const written = new WeakMap<Node, string>();
+
+/** Block by block, as all but a few are the same as at the last time. */
 export function htmlOf(doc: Node): string {
   const container = document.implementation.createHTMLDocument('').createElement('div');
-  const blocks = withoutTrailingParagraphs(doc);
-  const options = { document: container.ownerDocument };
-  container.append(DOMSerializer.fromSchema(doc.type.schema).serializeFragment(blocks, options));
-  return container.innerHTML;
+  const serializer = DOMSerializer.fromSchema(doc.type.schema);
+  const htmlOfBlock = (block: Node) => {
+    const known = written.get(block);
+    if (known !== undefined) return known;
+    container.replaceChildren(serializer.serializeNode(block, { document: container.ownerDocument }));
+    written.set(block, container.innerHTML);
+    return container.innerHTML;
+  };
+  return withoutTrailingParagraphs(doc).map(htmlOfBlock).join('');
 }
 
 export function readDocument(schema: Schema, html: string): Node {
@@ -124,10 +132,10 @@ function fixedTables(doc: Node): Node {
 }
 
 /** Empty paragraphs at the end come and go with the editor; those that the service knows stay. */
-function withoutTrailingParagraphs(doc: Node): Fragment {
+export function withoutTrailingParagraphs(doc: Node): readonly Node[] {
   const { children } = doc;
   const last = children.findLastIndex(
     (block) => block.type.name !== 'paragraph' || block.childCount > 0 || readNodeId(block),
   );
-  return Fragment.from(children.slice(0, Math.max(last + 1, 1)));
+  return children.slice(0, Math.max(last + 1, 1));
 }

@@ -1,40 +1,32 @@
-import type { CanvasVersionContent, CanvasVersionListing } from '#shared/service-api/canvases.ts';
-import type { CanvasService as CanvasRuns } from '../canvas-service.ts';
+import type { Editor } from '@tiptap/core';
+import type { CanvasEvents } from '../canvas-service.ts';
+import type { CanvasChange } from './canvas-session.ts';
 
 /** How a canvas stands in the page. What shows it reads this and nothing else. */
 export interface CanvasViewState {
-  /** What the editor is to show, in the canvas's one form; null until it is loaded. */
-  readonly editingContent: string | null;
-  /** Another value each time the editor has to begin anew with the content, its caret at the start. */
-  readonly editorSyncRevision: number;
-  /** What a run has written so far, while `saveStatus` is "streaming". */
-  readonly streamingContent: string | null;
-  readonly canvasMeta: { readonly title: string; readonly current_version: number } | null;
+  readonly canvasId: number;
+  /** The conversation that can change it. */
+  readonly conversationId: string;
+  /** Lives as long as the canvas is open, whether or not a pane shows it. */
+  readonly editor: Editor;
+  readonly title: string;
+  /** Of the state that was last kept to go back to; null until the canvas is loaded. */
+  readonly currentVersion: number | null;
+  /** There is something to show. */
+  readonly isLoaded: boolean;
+  /** Not while a run writes it. */
   readonly editable: boolean;
   readonly saveStatus: 'idle' | 'saving' | 'streaming' | 'error';
   readonly loadStatus: 'idle' | 'loading' | 'error';
   readonly snapshotStatus: 'idle' | 'saving' | 'error';
-  readonly historyCommitRequest: HistoryCommitRequest | null;
-  /** The conversation that can change it. */
-  readonly conversationId: string | null;
   /** The service has not stored all that is in the editor. */
   readonly isDirty: boolean;
-}
-
-/** An edit of the agent, to be taken back in one step. */
-export interface HistoryCommitRequest {
-  readonly id: string;
-  readonly beforeContent: string;
-  readonly afterContent: string;
-}
-
-export interface CanvasDraftState {
-  readonly isDirty: boolean;
   readonly hasUserEditSinceSnapshot: boolean;
-  readonly snapshotStatus: CanvasViewState['snapshotStatus'];
   /** Somebody else changed the same place: nothing is saved until the user has chosen. */
   readonly conflict: boolean;
   readonly saveError: string | null;
+  /** What the agent has changed, until its user is done with it. */
+  readonly review: CanvasChange | null;
 }
 
 /** Places in a canvas by which the service finds them in its own copy. Offsets count UTF-16 units. */
@@ -63,70 +55,12 @@ export interface RevisionSelection {
   to: number;
 }
 
-/** Which side lost the ids of blocks, where a save was to bring them. */
-export interface CanvasSaveDiagnostics {
-  contentSource: 'stamped_html' | 'content' | 'submitted_content';
-  responseHasStampedHtml: boolean;
-  responseHasContent: boolean;
-  submittedContentNidCount: number;
-  rawResponseContentNidCount: number;
-  responseContentNidCount: number;
-  submittedContentNidElementSummary: string;
-  rawResponseContentNidElementSummary: string;
-  responseContentNidElementSummary: string;
-}
-
 export interface CanonicalSave {
   ok: boolean;
-  /** The stored HTML with its ids. */
-  content: string | null;
   /** The version that an export takes. */
   version: number | null;
   /** Edits that can't be saved before a conflict is resolved. */
   hasPendingEdits: boolean;
-}
-
-/** By which the canvases reach what an open editor holds. */
-export interface EditorSnapshotProvider {
-  getContent(): string;
-  captureBaseline(content: string): void;
-  isDirty(content: string): boolean;
-}
-
-interface Canvas {
-  canvasId: number;
-}
-
-interface OwnCanvas extends Canvas {
-  conversationId: string;
-}
-
-/** The one owner of the page's canvases: all that is loaded, saved and written into them goes through it. */
-export interface CanvasService extends Omit<CanvasRuns, 'clearCanvas'> {
-  openCanvas(
-    canvas: OwnCanvas & { title?: string; normalizeSidebar?: boolean; syncMode?: 'load' },
-  ): Promise<void>;
-  saveCanvas(canvas: Canvas & { autosave?: boolean }): Promise<void>;
-  saveCanvasWithCanonicalContent(canvas: Canvas): Promise<CanonicalSave>;
-  /** Saves also without edits, for the service to give each block its id. */
-  forceSaveCanvasWithCanonicalContent(
-    canvas: Canvas,
-  ): Promise<CanonicalSave & { diagnostics: CanvasSaveDiagnostics | null }>;
-  prepareRevisionContext(
-    request: Canvas & { selection: RevisionSelection },
-  ): Promise<{ status: 'ok'; context: RevisionContext } | { status: 'save_failed' }>;
-  resolveConflict(canvasId: number, keepMine: boolean): Promise<void>;
-  registerEditorSnapshotProvider(canvasId: number, provider: EditorSnapshotProvider): () => void;
-  getEditorContent(canvasId: number): string | null;
-  captureEditorBaseline(canvasId: number): void;
-  markDraftEdited(canvas: Canvas): void;
-  updateDraftContent(draft: Canvas & { content: string }): void;
-  clearHistoryCommitRequest(request: Canvas & { requestId: string }): void;
-  /** False when something is not in a version yet. */
-  snapshotCanvasVersion(canvas: Canvas): Promise<boolean>;
-  restoreVersion(restore: OwnCanvas & { version: number; expectedVersion: number }): Promise<void>;
-  /** Without an id: the canvas that is open. */
-  clearCanvas(canvas?: Canvas): void;
 }
 
 /** Goes along with the next question. */
@@ -137,17 +71,37 @@ export interface RevisionContext {
   [field: string]: unknown;
 }
 
-export interface CanvasApi {
-  listVersions(conversationId: string, canvasId: number, before?: number): Promise<CanvasVersionListing>;
-  getVersion(conversationId: string, canvasId: number, version: number): Promise<CanvasVersionContent>;
-  exportCanvasPdf: ExportCanvas;
-  exportCanvasDocx: ExportCanvas;
-  exportCanvasMarkdown: ExportCanvas;
+interface Canvas {
+  canvasId: number;
 }
 
-type ExportCanvas = (
-  conversationId: string,
-  canvasId: number,
-  title: string,
-  version: number | null,
-) => Promise<void>;
+interface OwnCanvas extends Canvas {
+  conversationId: string;
+}
+
+/**
+ * The one owner of the page's canvases: all that is loaded, saved and written into them goes through it. It holds
+ * their editors as well, so that nothing has to be handed over when a pane shows another tab.
+ */
+export interface CanvasService extends CanvasEvents {
+  /** Shows the canvas in its panel. */
+  openCanvas(canvas: OwnCanvas & { title?: string }): Promise<void>;
+  /** For a panel that is there already; also to try again. */
+  loadCanvas(canvas: OwnCanvas): void;
+  saveCanvas(canvas: Canvas): Promise<boolean>;
+  /** Saves now. `isForced`: also without edits, for the service to give each block its id. */
+  saveCanvasWithCanonicalContent(canvas: Canvas & { isForced?: boolean }): Promise<CanonicalSave>;
+  prepareRevisionContext(
+    request: Canvas & { selection: RevisionSelection },
+  ): Promise<{ status: 'ok'; context: RevisionContext } | { status: 'save_failed' }>;
+  resolveConflict(canvasId: number, keepMine: boolean): void;
+  /** Takes back what the agent changed, and leaves what was written elsewhere since. */
+  revertReview(canvas: Canvas): void;
+  endReview(canvas: Canvas): void;
+  getEditorContent(canvasId: number): string | null;
+  /** False when something is not in a version yet. */
+  snapshotCanvasVersion(canvas: Canvas): Promise<boolean>;
+  restoreVersion(restore: OwnCanvas & { version: number; expectedVersion: number }): Promise<void>;
+  /** Without an id: the canvas that is open. */
+  clearCanvas(canvas?: Canvas): void;
+}

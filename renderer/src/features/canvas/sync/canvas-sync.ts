@@ -12,7 +12,8 @@ export interface Served {
 
 /** What somebody waits for. The same object comes back with `finished`. */
 export type Call =
-  | { to: 'load' }
+  /** `isWritten`: what is new comes from the agent. */
+  | { to: 'load'; isWritten?: boolean }
   /** `isForced`: also without edits, for the ids that the service gives. */
   | { to: 'save'; isForced?: boolean }
   | { to: 'snapshot' }
@@ -204,6 +205,9 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
     state.unanswered = [];
     if (state.latest && state.latest.revision <= canvas.revision) state.latest = null;
   } else learn(state, canvas, type === 'refused');
+  if (request.to === 'load' && state.calls.some((call) => call.to === 'load' && call.isWritten)) {
+    state.writtenRevision = canvas.revision;
+  }
   if (type === 'answered' && request.to === 'snapshot') state.hasUserEditSinceSnapshot = isDirty(state);
   // A snapshot is over when there is nothing left to keep.
   const [call] = state.calls;

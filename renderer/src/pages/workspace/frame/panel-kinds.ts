@@ -1,3 +1,4 @@
+import { canvasPanelKind } from '#renderer/features/canvas/canvas-panel.tsx';
 import { type PanelKinds, registerPanelKinds } from '#renderer/features/panels/panel-kinds.ts';
 import { splitGuidePanelKind } from '#renderer/features/panels/split-guide.tsx';
 import { scheduledJobsPanelKind } from '#renderer/features/scheduled-jobs/scheduled-jobs-panel.tsx';
@@ -7,7 +8,7 @@ import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 /** What panes can show. */
 const panelKinds: PanelKinds = {
   file: filePanelKind,
-  canvas: null,
+  canvas: canvasPanelKind,
   browser: null,
   'artifact-preview': artifactPanelKind,
   'scheduled-jobs': scheduledJobsPanelKind,

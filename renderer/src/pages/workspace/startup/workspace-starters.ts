@@ -1,3 +1,4 @@
+import { startCanvases } from '#renderer/features/canvas/open-canvases.ts';
 import { watchActivePanelHighlight } from '#renderer/features/chat/citations/document-highlighter.ts';
 import { prepareForAnswers } from '#renderer/features/chat/messages/prepare-for-answers.ts';
 import { startModelChoiceSanitizer } from '#renderer/features/chat/models/model-choice-sanitizer.ts';
@@ -45,4 +46,5 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   startDocSyncRendererSync,
   startDocumentUpdateListener,
   startScheduledInbox,
+  startCanvases,
 ];

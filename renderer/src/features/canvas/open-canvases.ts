@@ -1,0 +1,53 @@
+import { activePanelIdAtom } from '#renderer/features/panels/panels.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { provideCanvasService } from './canvas-service.ts';
+import { activeCanvasIdAtom } from './canvases.ts';
+import type { PageCanvases } from './service/page-canvases.ts';
+
+const SNAPSHOT_INTERVAL_MS = 5 * 60_000;
+
+let canvases: PageCanvases | null = null;
+
+/** Null until their code is there, which comes right after the first screen. */
+export function openCanvases(): PageCanvases | null {
+  return canvases;
+}
+
+/** Keeps the canvases of the page: loads them anew when its user comes back, and makes versions now and then. */
+export function startCanvases(): () => void {
+  const { signal, abort } = stoppable();
+  void bringCanvases().then((open) => {
+    if (signal.aborted) return;
+    const stopProviding = provideCanvasService(open);
+    window.addEventListener('focus', () => open.loadAll(), { signal });
+    const timer = setInterval(() => void open.snapshotAll(), SNAPSHOT_INTERVAL_MS);
+    const stopFollowing = snapshotWhenLeft(open);
+    signal.addEventListener('abort', () => {
+      stopProviding();
+      clearInterval(timer);
+      stopFollowing();
+    });
+  });
+  return abort;
+}
+
+export async function bringCanvases(): Promise<PageCanvases> {
+  const { PageCanvases } = await import('./service/page-canvases.ts');
+  canvases ??= new PageCanvases();
+  return canvases;
+}
+
+function stoppable() {
+  const controller = new AbortController();
+  return { signal: controller.signal, abort: () => controller.abort() };
+}
+
+/** A canvas whose tab gives way to another one keeps a version of what was done there. */
+function snapshotWhenLeft(open: PageCanvases): () => void {
+  let canvasId = pageStore.get(activeCanvasIdAtom);
+  return pageStore.sub(activePanelIdAtom, () => {
+    const left = canvasId;
+    canvasId = pageStore.get(activeCanvasIdAtom);
+    if (left !== null && left !== canvasId) void open.snapshotCanvasVersion({ canvasId: left });
+  });
+}

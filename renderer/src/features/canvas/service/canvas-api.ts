@@ -1,0 +1,50 @@
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import type {
+  Canvas,
+  CanvasState,
+  CanvasVersionContent,
+  CanvasVersionListing,
+  KeepVersionAnswer,
+  SaveCanvasAnswer,
+} from '#shared/service-api/canvases.ts';
+
+export interface CanvasAddress {
+  conversationId: string;
+  canvasId: number;
+}
+
+const pathOf = ({ conversationId, canvasId }: CanvasAddress) =>
+  `/core/conversations/${conversationId}/canvases/${canvasId}`;
+
+/** The service's calls for canvases. What writes is sent once: an answer that is lost may have come after the work. */
+export const canvasApi = {
+  load: (canvas: CanvasAddress) => rendererApiClient.get<Canvas>(pathOf(canvas)),
+
+  save: (canvas: CanvasAddress, content: string, base_revision: number) =>
+    rendererApiClient.put<SaveCanvasAnswer>(pathOf(canvas), { content, base_revision }, { sendOnce: true }),
+
+  keepVersion: (canvas: CanvasAddress, base_revision: number) =>
+    rendererApiClient.post<KeepVersionAnswer>(
+      `${pathOf(canvas)}/versions`,
+      { base_revision },
+      { sendOnce: true },
+    ),
+
+  restore: (canvas: CanvasAddress, version: number, expected_version: number) =>
+    rendererApiClient.post<CanvasState>(
+      `${pathOf(canvas)}/versions/${version}/restore`,
+      { expected_version },
+      { sendOnce: true },
+    ),
+
+  /** Newest first; `before` goes on where the last page ended. */
+  listVersions: (canvas: CanvasAddress, before?: number) =>
+    rendererApiClient.get<CanvasVersionListing>(`${pathOf(canvas)}/versions`, {
+      searchParams: before === undefined ? undefined : { before },
+    }),
+
+  getVersion: (canvas: CanvasAddress, version: number) =>
+    rendererApiClient.get<CanvasVersionContent>(`${pathOf(canvas)}/versions/${version}`),
+};
+
+export type CanvasApi = typeof canvasApi;

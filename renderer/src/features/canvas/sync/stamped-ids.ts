@@ -1,0 +1,25 @@
+import { Fragment, type Node } from '@tiptap/pm/model';
+import { withoutTrailingParagraphs } from '../model/html.ts';
+import { nodeIdTypes } from '../model/node-ids.ts';
+
+const ID = / data-nid="(\d+)"/g;
+
+/**
+ * The document with the ids that the service gave its blocks. Where nothing else differs, which is nearly always, they
+ * are read from the text alone; else the answer is null and the text has to be parsed.
+ */
+export function withStampedIds(doc: Node, html: string, stampedHtml: string): Node | null {
+  if (html.replace(ID, '') !== stampedHtml.replace(ID, '')) return null;
+  const ids = Array.from(stampedHtml.matchAll(ID), ([, id]) => Number(id));
+  let last = 0;
+  const stamp = (node: Node): Node => {
+    if (node.isText) return node;
+    const canvasNid = nodeIdTypes.includes(node.type.name) ? ids[last++] : undefined;
+    const children = node.isTextblock ? node.children : node.children.map(stamp);
+    const isSame = canvasNid === undefined || canvasNid === node.attrs.canvasNid;
+    if (isSame && children.every((child, index) => child === node.child(index))) return node;
+    return node.type.create(isSame ? node.attrs : { ...node.attrs, canvasNid }, children, node.marks);
+  };
+  const stamped = doc.copy(Fragment.from(withoutTrailingParagraphs(doc).map(stamp)));
+  return last === ids.length ? stamped : null;
+}
