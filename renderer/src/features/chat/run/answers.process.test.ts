@@ -138,6 +138,19 @@ test('a question that could not be sent can be sent again', async () => {
   expect(knownMessages(id)[3]?.content).toContain('first working day');
 });
 
+test('a question that was asked before and does not arrive the second time is not taken for answered', async () => {
+  const id = await ask();
+  await isComplete(id);
+  const effect = { kind: 'status', status: 409 };
+  await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });
+  expect(await ask()).toBe(id);
+  await vi.waitFor(() =>
+    expect(getRun(id)).toMatchObject({ status: 'idle', aiMessage: { errorType: 'network' } }),
+  );
+  chatSubmissionService.retry(id);
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 20_000 });
+});
+
 test('a tool that needs consent waits for it, and the answer goes on with what was decided', async () => {
   const unregister = registerToolExecutor('computer', {
     capability: async () => ({ mode: 'ask' }),
