@@ -1,3 +1,4 @@
+import { answerFromHere } from './measures/answer-from-here.ts';
 import { longestTask } from './measures/longest-task.ts';
 import { openWorkspace } from './measures/open-workspace.ts';
 
@@ -16,11 +17,20 @@ const OPENING_LIMIT = 4;
 const { page, browser, end } = await openWorkspace();
 try {
   await page.getByRole('textbox').first().waitFor();
+  const answer = `${makeAnswer(ANSWER_LENGTH)}\n\nThe end.`;
+  const turnsOf = (name: string, count: number, content: string) =>
+    Array.from({ length: count }, (_, i) => [
+      { role: 'user', content: `Question ${i + 1} of ${name}` },
+      { role: 'assistant', content },
+    ]).flat();
   await page.evaluate(answerFromHere, {
-    answer: makeAnswer(ANSWER_LENGTH),
-    turn: makeAnswer(1000),
-    TURNS,
-    CHARACTERS_A_FRAME,
+    answers: { 'Everything, please': answer },
+    charactersAFrame: CHARACTERS_A_FRAME,
+    conversations: [
+      { id: 901, title: 'Few turns', messages: turnsOf('few', 8, makeAnswer(1000)) },
+      { id: 902, title: 'Many turns', messages: turnsOf('many', TURNS, makeAnswer(1000)) },
+      { id: 903, title: 'Long answer', messages: turnsOf('long', 1, answer) },
+    ],
   });
 
   // What the page fetches for answers is there long before anybody has written a question.
@@ -91,64 +101,6 @@ const fee = (months: number) => months * 0.1 * 35_900;
   let text = '';
   for (let i = 1; text.length < length; i++) text += section(i);
   return text;
-}
-
-interface Answers {
-  answer: string;
-  turn: string;
-  TURNS: number;
-  CHARACTERS_A_FRAME: number;
-}
-
-/** Runs in the page: what the service would say of conversations comes from here, at the pace that is measured. */
-function answerFromHere({ answer, turn, TURNS, CHARACTERS_A_FRAME }: Answers): void {
-  const turnsOf = (name: string, count: number, text: string) =>
-    Array.from({ length: count }, (_, i) => [
-      { role: 'user', content: `Question ${i + 1} of ${name}` },
-      { role: 'assistant', content: text },
-    ]).flat();
-  const whole = `${answer}\n\nThe end.`;
-  const conversations: Record<string, { title: string; messages: object[] }> = {
-    '/core/conversations/901': { title: 'Few turns', messages: turnsOf('few', 8, turn) },
-    '/core/conversations/902': { title: 'Many turns', messages: turnsOf('many', TURNS, turn) },
-    '/core/conversations/903': { title: 'Long answer', messages: turnsOf('long', 1, whole) },
-  };
-  const list = Object.entries(conversations).map(([path, { title }]) => ({
-    id: Number(path.split('/').at(-1)),
-    title,
-    updated_at: new Date().toISOString(),
-    canvases: [],
-  }));
-
-  const stream = () => {
-    let position = 0;
-    const encoder = new TextEncoder();
-    return new ReadableStream({
-      async pull(controller) {
-        const send = (event: object) =>
-          controller.enqueue(encoder.encode(`data: ${JSON.stringify(event)}\n\n`));
-        if (position === 0) send({ type: 'run_started', task_id: '1' });
-        await new Promise(requestAnimationFrame);
-        send({ type: 'delta', content: whole.slice(position, position + CHARACTERS_A_FRAME) });
-        position += CHARACTERS_A_FRAME;
-        if (position < whole.length) return;
-        send({ type: 'completed', message: { role: 'assistant', content: whole } });
-        controller.close();
-      },
-    });
-  };
-
-  const fetchFromService = window.fetch;
-  window.fetch = async (input, init) => {
-    const { pathname } = new URL(String(input));
-    if (pathname.endsWith('/runs')) return new Response(stream());
-    if (pathname in conversations) return Response.json({ id: 1, ...conversations[pathname] });
-    if (pathname.endsWith('/active-task')) return Response.json({ task: null });
-    if (pathname === '/core/conversations' && init?.method !== 'POST') {
-      return Response.json({ conversations: list });
-    }
-    return fetchFromService(input, init);
-  };
 }
 
 /**

@@ -39,9 +39,10 @@ test('windows say that the service is away and go on by themselves, with what wa
   await expect(status.getByText(t('common:processingStatus.pausedTitle'))).toBeVisible();
 
   await service.restart();
-  await expect(question).toHaveText('Which plan is the cheapest?');
   await expect(page.getByRole('treeitem', { name: 'notes.md' })).toBeVisible();
   await expect(status).toContainText(`${t('common:processingStatus.summaryCompleted')} 2`, {
     useInnerText: true,
   });
+  await open(plans);
+  await expect(question).toHaveText('Which plan is the cheapest?');
 });

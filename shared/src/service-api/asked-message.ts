@@ -8,7 +8,7 @@ export function askedMessage({
   files,
   images,
   instructions,
-}: RunRequest): Message & { role: 'user' } {
+}: Omit<RunRequest, 'client_tools'>): Message & { role: 'user' } {
   return {
     role: 'user',
     content,

@@ -42,6 +42,7 @@ export const composers: Readonly<Record<ComposerKey, Composer>> = {
 
 function createComposer() {
   const documentAtom = atom(documentOf(''));
+  const userInputAtom = atom((get) => textOf(get(documentAtom)));
   /** Tagged from elsewhere: the field takes them in where its caret stands. */
   const pendingTagsAtom = atom<readonly FileMeta[]>([]);
   const fileMetasAtom = atom((get) => [...tagsIn(get(documentAtom)), ...get(pendingTagsAtom)]);
@@ -52,7 +53,9 @@ function createComposer() {
 
   const composer = {
     documentAtom,
-    userInputAtom: atom((get) => textOf(get(documentAtom))),
+    userInputAtom,
+    /** Changes with few keys, so that the field need not be drawn with each. */
+    isEmptyAtom: atom((get) => get(userInputAtom).trim() === ''),
     pendingTagsAtom,
     fileMetasAtom,
     attachedImagesAtom,

@@ -21,9 +21,11 @@ export const getConversation = (id: string) =>
   rendererApiClient.get<Conversation>(`/core/conversations/${id}`);
 
 /** The page knows conversations by texts. */
-export async function createConversation(projectId: number): Promise<string> {
+export async function createConversation(projectId: number, signal: AbortSignal): Promise<string> {
   const body = { project_id: projectId };
-  const { id } = await rendererApiClient.post<CreateConversationAnswer>('/core/conversations', body);
+  const { id } = await rendererApiClient.post<CreateConversationAnswer>('/core/conversations', body, {
+    signal,
+  });
   return String(id);
 }
 

@@ -55,19 +55,15 @@ export function ChatInput({
 }: ChatInputProps) {
   const { t } = useTranslation('chat');
   const composer = composers[contextKey];
-  const isEmpty = useAtomValue(composer.userInputAtom).trim() === '';
+  const isEmpty = useAtomValue(composer.isEmptyAtom);
   const [tagQuery, setTagQuery] = useState<string>();
   const pickerRef = useRef<FileListHandle>(null);
   const filesRef = useRef<HTMLInputElement>(null);
-  const [isSubmitting, setIsSubmitting] = useState(false);
 
   const submit = async () => {
-    if (isEmpty || isSubmitDisabled || isSubmitting) return;
-    setIsSubmitting(true);
+    if (isEmpty || isSubmitDisabled) return;
     const sent = pageStore.get(composer.documentAtom);
-    const isAccepted = await onSubmit(pageStore.get(composer.userInputAtom)).finally(() =>
-      setIsSubmitting(false),
-    );
+    const isAccepted = await onSubmit(pageStore.get(composer.userInputAtom));
     // What was typed meanwhile belongs to the next question.
     if (!isAccepted || pageStore.get(composer.documentAtom) !== sent) return;
     const retained = pinnedTags(sent);
@@ -139,7 +135,11 @@ export function ChatInput({
             }}
           >
             <Square size={12} fill="currentColor" aria-hidden="true" />
-            {isStopping && <SlowWork />}
+            {isStopping && (
+              <span className={styles.atWork}>
+                <Spinner size={14} />
+              </span>
+            )}
           </button>
         ) : (
           <button
@@ -147,27 +147,16 @@ export function ChatInput({
             className={styles.send}
             aria-label={t('sendMessage')}
             disabled={isEmpty || isSubmitDisabled}
-            aria-busy={isSubmitting || undefined}
             onClick={() => {
               returnToField();
               void submit();
             }}
           >
             <ArrowUp size={16} aria-hidden="true" />
-            {isSubmitting && <SlowWork />}
           </button>
         )}
       </div>
     </div>
-  );
-}
-
-/** Takes the place of a button's picture where the button's work takes long. */
-function SlowWork() {
-  return (
-    <span className={styles.atWork}>
-      <Spinner size={14} />
-    </span>
   );
 }
 

@@ -1,7 +1,10 @@
+import { useAtomValue } from 'jotai';
 import { Suspense } from 'react';
 import type { StateFrom } from 'xstate';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import type { Message } from '#shared/service-api/conversations.ts';
+import { chatStatusAtom, streamedTurnAtom, viewedRunIdAtom } from '../run/chat-runs.ts';
+import { AskedQuestion } from './asked-question.tsx';
 import { ChatEmptyState } from './chat-empty-state.tsx';
 import { MessageListError } from './message-list-error.tsx';
 import type { messageListMachine } from './message-list-machine.ts';
@@ -30,17 +33,25 @@ export function ConversationBody({
   onRetryHistory,
   isRetryingHistory,
 }: ConversationBodyProps) {
+  const runId = useAtomValue(viewedRunIdAtom);
+  const asked = useAtomValue(streamedTurnAtom)?.userMessage;
+  const isUnderWay = useAtomValue(chatStatusAtom) !== 'idle';
+  const isFirstQuestion = viewingChatId === null && asked !== undefined;
   if (machine.matches('historyError')) {
     return <MessageListError onRetry={onRetryHistory} isRetrying={isRetryingHistory} />;
   }
   if (machine.matches('historyLoading')) return <MessageListSkeleton />;
-  if (machine.matches({ idle: 'empty' }) || viewingChatId === null) return <ChatEmptyState />;
+  if (machine.matches({ idle: 'empty' }) && !isFirstQuestion) return <ChatEmptyState />;
   return (
-    <Suspense fallback={<MessageListSkeleton />}>
+    <Suspense fallback={asked ? <AskedQuestion {...asked} /> : <MessageListSkeleton />}>
       <MessageList
-        viewingChatId={viewingChatId}
+        viewingChatId={runId}
         messages={messageHistory}
-        isActive={machine.matches('streaming') || machine.matches('streamRequesting')}
+        isActive={
+          machine.matches('streaming') ||
+          machine.matches('streamRequesting') ||
+          (isFirstQuestion && isUnderWay)
+        }
         aiMessageHandlers={aiMessageHandlers}
       />
     </Suspense>

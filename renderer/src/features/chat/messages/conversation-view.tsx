@@ -42,7 +42,7 @@ export function ConversationView() {
       onExternalLinkClick: (url) => void openExternalLink(url),
       onAnswer: (content) => {
         composers.chatWindow.requestFocus();
-        void chatSubmissionService.ask({ content, files: [], images: [] });
+        chatSubmissionService.ask({ content, files: [], images: [] });
       },
     }),
     [highlighter],

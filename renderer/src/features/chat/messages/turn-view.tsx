@@ -71,5 +71,5 @@ export const TurnView = memo(function TurnView({
 });
 
 function askAgain({ content, selected_content, files = [], images = [], instructions }: UserMessage): void {
-  void chatSubmissionService.ask({ content, selected_content, files, images, instructions });
+  chatSubmissionService.ask({ content, selected_content, files, images, instructions });
 }

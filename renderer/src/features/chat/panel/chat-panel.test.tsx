@@ -64,7 +64,8 @@ beforeEach(async () => {
 });
 
 const view = (id: string | null) => act(() => pageStore.set(viewingChatIdAtom, id));
-const press = (name: string) => userEvent.click(screen.getByRole('button', { name }));
+const press = (button: string | HTMLElement) =>
+  userEvent.click(typeof button === 'string' ? screen.getByRole('button', { name: button }) : button);
 
 test('a conversation is read again whenever it is opened', async () => {
   view('2');
@@ -109,12 +110,40 @@ test('a turn that can’t be drawn takes no other turn with it, nor the question
   screen.getByRole('textbox');
 });
 
+test('a first question shows at once, however long its conversation takes to begin', async () => {
+  const answers = [1, 2].map(() => Promise.withResolvers<Response>());
+  const next = answers.values();
+  const others = fetch;
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const { pathname } = new URL(url);
+    if (pathname.endsWith('/runs')) return new Promise(() => {});
+    const begins = init?.method === 'POST' && pathname.endsWith('/conversations');
+    return begins ? next.next().value?.promise : others(url, init);
+  });
+  view(null);
+  act(() => composers.chatWindow.reset('When does it end?'));
+  await press(i18next.t('chat:sendMessage'));
+  screen.getByText('When does it end?', { selector: 'article *' });
+  expect(screen.getByRole('textbox').textContent).toBe('');
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  answers[0]?.resolve(Response.json({}, { status: 500 }));
+  await press(await screen.findByRole('button', { name: i18next.t('common:retry') }));
+  conversations[4] = [];
+  answers[1]?.resolve(Response.json({ id: 4 }));
+  await waitFor(() => expect(pageStore.get(viewingChatIdAtom)).toBe('4'));
+  screen.getByText('When does it end?');
+  await press(i18next.t('chat:newChat'));
+  expect(screen.queryByText('When does it end?')).toBeNull();
+  act(() => clearRun('4'));
+});
+
 /** As if the question had been asked in this page. */
 const stream = (id: string, content: string, run: Partial<ChatRun>) =>
   act(() =>
     setRun(id, {
       status: 'streaming',
-      request: { content, files: [], images: [], client_tools: {}, language: 'en' },
+      request: { content, files: [], images: [], language: 'en' },
       userMessage: { role: 'user', content },
       aiMessage: { ...emptyAnswer, content: 'An answer' },
       storedBefore: 2,

@@ -1,4 +1,4 @@
-import { useAtomValue } from 'jotai';
+import { atom, useAtomValue } from 'jotai';
 import { SquarePen } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { composers } from '#renderer/features/composer/composer.ts';
@@ -7,17 +7,22 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { hasActiveProjectAtom } from '#renderer/features/project/project.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { clearRun, viewedRunAtom, viewedRunIdAtom } from '../run/chat-runs.ts';
+
+/** A question that did not get through can be left behind. */
+const isNewChatAtom = atom((get) => get(viewingChatIdAtom) === null && get(viewedRunAtom)?.status !== 'idle');
 
 /** Begins a conversation. */
 export function NewChatButton({ onClick }: { onClick?(): void }) {
   const { t } = useTranslation(['chat', 'project']);
   const hasProject = useAtomValue(hasActiveProjectAtom);
-  const isNewAlready = useAtomValue(viewingChatIdAtom) === null;
+  const isNewAlready = useAtomValue(isNewChatAtom);
   const isChatHidden = useAtomValue(rightSidebarStateAtom) === 'minimized';
   const obstacle = !hasProject
     ? t('project:selectProjectFirst')
     : isNewAlready && !isChatHidden && t('alreadyNewChat');
   const begin = () => {
+    if (pageStore.get(viewingChatIdAtom) === null) clearRun(pageStore.get(viewedRunIdAtom));
     pageStore.set(viewingChatIdAtom, null);
     focusDocument();
     composers.chatWindow.requestFocus();

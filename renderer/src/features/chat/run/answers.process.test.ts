@@ -14,7 +14,7 @@ import {
 } from '../approvals/approval-registry.ts';
 import { knownMessages } from '../conversations/conversation-api.ts';
 import { watchTask } from '../recovery/watch-task.ts';
-import { getRun } from './chat-runs.ts';
+import { getRun, viewedRunIdAtom } from './chat-runs.ts';
 import { chatSubmissionService } from './chat-submission-service.ts';
 import { registerToolExecutor } from './tool-executors.ts';
 
@@ -53,10 +53,18 @@ beforeEach(() => {
 /** Asks in a new conversation, which is on view like in the chat. */
 async function ask(): Promise<string> {
   expect(await chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null)).toBe(true);
-  const id = pageStore.get(viewingChatIdAtom) ?? '';
+  const id = await viewedId();
   leave = watchTask(id, []);
   return id;
 }
+
+/** The service begins a conversation for its first question. */
+const viewedId = () =>
+  vi.waitFor(() => {
+    const id = pageStore.get(viewingChatIdAtom);
+    expect(id).not.toBeNull();
+    return id ?? '';
+  });
 
 const isStreaming = (id: string) =>
   vi.waitFor(() => expect(getRun(id)?.aiMessage.content).toMatch(/documents say/), {
@@ -80,10 +88,24 @@ test('an answer streams in and is part of the conversation afterwards', async ()
 });
 
 test('a conversation that begins after its folder was left does not show in the next one', async () => {
-  const isAsked = chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
+  await chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
+  const newId = pageStore.get(viewedRunIdAtom);
+  expect(getRun(newId)?.status).toBe('request');
   pageStore.set(projectIdAtom, projectId + 1);
-  expect(await isAsked).toBe(true);
+  await vi.waitFor(() => expect(getRun(newId)).toBeUndefined());
   expect(pageStore.get(viewingChatIdAtom)).toBeNull();
+});
+
+test('a first question that could not be sent stays, and can be sent again', async () => {
+  const effect = { kind: 'status', status: 500 };
+  await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations', effect });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
+  const newId = pageStore.get(viewedRunIdAtom);
+  await vi.waitFor(() => expect(getRun(newId)?.aiMessage.errorType).toBe('failed'));
+  chatSubmissionService.retry(newId);
+  await isComplete(await viewedId());
+  expect(getRun(newId)).toBeUndefined();
 });
 
 test.each([
@@ -168,7 +190,7 @@ test('a tool that needs consent waits for it, and the answer goes on with what w
     release() {},
   });
   await chatSubmissionService.handleChatSubmit('Open Notepad', [], [], null);
-  const id = pageStore.get(viewingChatIdAtom) ?? '';
+  const id = await viewedId();
   await vi.waitFor(() => expect(pageStore.get(viewedApprovalsAtom)).toHaveLength(1), { timeout: 20_000 });
   const [request] = pageStore.get(viewedApprovalsAtom);
   if (request) await answerApproval(request, 'allow');

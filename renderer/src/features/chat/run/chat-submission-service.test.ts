@@ -12,7 +12,7 @@ const image = { id: 'i', previewUrl: 'blob:i', uploadId: 'u' };
 const submit = chatSubmissionService.handleChatSubmit.bind(chatSubmissionService);
 
 beforeEach(() => {
-  vi.spyOn(chatSubmissionService, 'ask').mockImplementation(ask.mockReset().mockResolvedValue(true));
+  vi.spyOn(chatSubmissionService, 'ask').mockImplementation(ask.mockReset().mockReturnValue(true));
   vi.spyOn(i18next, 't').mockImplementation(((_key: string, values?: object) =>
     JSON.stringify(values)) as never);
   vi.spyOn(toast, 'error').mockReturnValue('');
@@ -51,7 +51,7 @@ test('a question takes along what it is about', async () => {
     selected_content: 'x',
     canvas_context: canvas,
   });
-  pageStore.set(selectedQuickActionAtom, null);
+  expect(pageStore.get(selectedQuickActionAtom)).toBeNull();
 });
 
 test('a question waits for its pictures, and is about no more than its documents', async () => {

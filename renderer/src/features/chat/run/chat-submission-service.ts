@@ -6,23 +6,29 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
-import type { RunRequest } from '#shared/service-api/runs.ts';
-import { cancelTask, createConversation, setKnownMessages } from '../conversations/conversation-api.ts';
-import { setConversationOptions, viewedModelAtom } from '../models/model-choice.ts';
+import { cancelTask } from '../conversations/conversation-api.ts';
+import { viewedModelAtom } from '../models/model-choice.ts';
 import { selectedQuickActionAtom } from '../quick-actions/quick-action.ts';
-import { getRun, isLive, updateRun } from './chat-runs.ts';
+import { beginConversation } from './begin-conversation.ts';
+import {
+  clearRun,
+  getRun,
+  isLive,
+  newChatId,
+  type Question,
+  updateRun,
+  viewedRunIdAtom,
+} from './chat-runs.ts';
 import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from './conversation-tasks.ts';
 import { runQuestion } from './run-question.ts';
 import { taggedDocuments } from './tagged-documents.ts';
-import { clientTools } from './tool-executors.ts';
 
-type Question = Omit<RunRequest, 'client_tools' | 'language' | 'model' | 'shows_canvases'>;
+type OwnPart = Omit<Question, 'language' | 'model' | 'shows_canvases'>;
 
 /** Sends questions, and stops their answers. */
 class ChatSubmissionService {
   /** What stops the runs that this page follows, by conversation. */
   readonly #stops = new Map<string, AbortController>();
-  #isStarting = false;
 
   /** Answers whether the question is on its way; if not, its user has been told why. */
   async handleChatSubmit(
@@ -40,7 +46,7 @@ class ChatSubmissionService {
       return refuse(i18next.t('chat:imageUploading'));
     }
     const { title, prompt } = pageStore.get(selectedQuickActionAtom) ?? {};
-    return this.ask({
+    const isAccepted = this.ask({
       content,
       files,
       images: attachedImages.flatMap(({ uploadId }) => uploadId ?? []),
@@ -50,53 +56,40 @@ class ChatSubmissionService {
         canvas_context: canvasContext,
       }),
     });
+    // What is asked next is a question like any other.
+    if (isAccepted) pageStore.set(selectedQuickActionAtom, null);
+    return isAccepted;
   }
 
-  /** Asks in the conversation on view, or begins one. */
-  async ask(question: Question): Promise<boolean> {
-    const viewedId = pageStore.get(viewingChatIdAtom);
+  /** Asks in the conversation on view, or begins one. Answers whether the question is on its way. */
+  ask(ownPart: OwnPart): boolean {
     const projectId = pageStore.get(projectIdAtom);
     if (projectId === null) return refuse(i18next.t('chat:draftPreparing'));
-    if (this.#isStarting || isBusy(viewedId)) return refuse(i18next.t('chat:responseInProgress'));
-
-    this.#isStarting = true;
-    try {
-      const model = pageStore.get(viewedModelAtom);
-      const request = {
-        ...question,
-        ...(model && { model }),
-        client_tools: await clientTools(),
-        shows_canvases: pageStore.get(hasCanvasesAtom),
-        language: normalizeLanguage(i18next.language),
-      };
-      const conversationId = viewedId ?? (await createConversation(projectId));
-      if (viewedId === null && model) setConversationOptions({ conversationId, options: { model } });
-      if (viewedId === null) setKnownMessages(conversationId, []);
-      this.#run(conversationId, request);
-      // Whoever has opened another conversation or folder meanwhile stays there.
-      const isStillThere =
-        pageStore.get(viewingChatIdAtom) === viewedId && pageStore.get(projectIdAtom) === projectId;
-      if (isStillThere) pageStore.set(viewingChatIdAtom, conversationId);
-      return true;
-    } catch (error) {
-      console.error('[CHAT] 채팅 생성 실패', error);
-      return refuse(i18next.t('chat:chatCreateFailed'));
-    } finally {
-      this.#isStarting = false;
-    }
+    if (isBusy(pageStore.get(viewedRunIdAtom))) return refuse(i18next.t('chat:responseInProgress'));
+    const model = pageStore.get(viewedModelAtom);
+    const question: Question = {
+      ...ownPart,
+      ...(model && { model }),
+      shows_canvases: pageStore.get(hasCanvasesAtom),
+      language: normalizeLanguage(i18next.language),
+    };
+    const conversationId = pageStore.get(viewingChatIdAtom);
+    if (conversationId === null) this.#askFirst(projectId, question);
+    else this.#ask(conversationId, question);
+    return true;
   }
 
   /** Sends a question once more that got no answer. */
-  retry(conversationId: string): void {
-    const run = getRun(conversationId);
-    if (isBusy(conversationId)) refuse(i18next.t('chat:responseInProgress'));
-    else if (run) this.#run(conversationId, run.request);
+  retry(runId: string): void {
+    const run = getRun(runId);
+    if (isBusy(runId)) refuse(i18next.t('chat:responseInProgress'));
+    else if (run?.projectId !== undefined) this.#askFirst(run.projectId, run.request);
+    else if (run) this.#ask(runId, run.request);
   }
 
   /** Stops the answer of the conversation on view. Whoever asks for it again waits no longer for the service. */
   abortStream(): void {
-    const id = pageStore.get(viewingChatIdAtom);
-    if (id === null) return;
+    const id = pageStore.get(viewedRunIdAtom);
     const run = getRun(id);
     if (!isLive(run)) void this.#cancelRecorded(id);
     else if (run?.status !== 'syncing' && run?.taskId && !run.isCanceling) {
@@ -104,12 +97,29 @@ class ChatSubmissionService {
     } else this.#stops.get(id)?.abort();
   }
 
-  #run(conversationId: string, request: RunRequest): void {
+  #ask(conversationId: string, question: Question, startedAt?: number): void {
+    this.#follow(conversationId, (signal) => runQuestion(conversationId, question, signal, startedAt));
+  }
+
+  /** The question shows at once; its conversation begins meanwhile. */
+  #askFirst(projectId: number, question: Question): void {
+    const newId = newChatId(projectId);
+    this.#follow(newId, async (signal) => {
+      const conversationId = await beginConversation(projectId, question, signal);
+      if (conversationId === undefined) return;
+      this.#ask(conversationId, question, getRun(newId)?.startedAt);
+      // Whoever has opened another conversation or folder meanwhile stays there.
+      if (pageStore.get(viewedRunIdAtom) === newId) pageStore.set(viewingChatIdAtom, conversationId);
+      clearRun(newId);
+    });
+  }
+
+  #follow(runId: string, work: (signal: AbortSignal) => Promise<void>): void {
     const stop = new AbortController();
-    this.#stops.set(conversationId, stop);
-    void runQuestion(conversationId, request, stop.signal).finally(() => {
+    this.#stops.set(runId, stop);
+    void work(stop.signal).finally(() => {
       // The next question may have been asked already.
-      if (this.#stops.get(conversationId) === stop) this.#stops.delete(conversationId);
+      if (this.#stops.get(runId) === stop) this.#stops.delete(runId);
     });
   }
 
@@ -133,10 +143,8 @@ class ChatSubmissionService {
 export const chatSubmissionService = new ChatSubmissionService();
 
 /** Whether an answer is under way, in this page's sight or not. */
-function isBusy(conversationId: string | null): boolean {
-  if (conversationId === null) return false;
-  const task = pageStore.get(conversationTasksAtom).get(conversationId);
-  return isLive(getRun(conversationId)) || isAtWork(task);
+function isBusy(runId: string): boolean {
+  return isLive(getRun(runId)) || isAtWork(pageStore.get(conversationTasksAtom).get(runId));
 }
 
 async function cancelStreamed(conversationId: string, taskId: string): Promise<void> {

@@ -1,8 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { APIError } from '#shared/http/api-error.ts';
-import { askedMessage } from '#shared/service-api/asked-message.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
-import type { RunRequest } from '#shared/service-api/runs.ts';
 import { updateOpenArtifacts } from '../artifacts/artifact-panels.ts';
 import {
   cancelTask,
@@ -11,35 +9,36 @@ import {
   refetchConversation,
   setKnownMessages,
 } from '../conversations/conversation-api.ts';
-import { type AnswerError, emptyAnswer } from './answer.ts';
-import { type ChatRun, clearRun, getRun, setRun, updateRun } from './chat-runs.ts';
+import type { AnswerError } from './answer.ts';
+import { type ChatRun, clearRun, getRun, type Question, requestRun, setRun, settleRun } from './chat-runs.ts';
 import { markCompleted } from './conversation-activity.ts';
 import { findLostRun } from './find-lost-run.ts';
 import { readRun } from './read-run.ts';
 import { tell } from './run-callbacks.ts';
 import { startPlugins } from './stream-plugins.ts';
-import { releaseTools } from './tool-executors.ts';
+import { clientTools, releaseTools } from './tool-executors.ts';
 
 /** Asks in a conversation and follows the answer to its end, whatever becomes of the connection. */
 export async function runQuestion(
   conversationId: string,
-  request: RunRequest,
+  request: Question,
   signal: AbortSignal,
+  startedAt = Date.now(),
 ): Promise<void> {
-  const run: ChatRun = {
-    status: 'request',
-    request,
-    userMessage: askedMessage(request),
-    aiMessage: emptyAnswer,
-    storedBefore: knownMessages(conversationId).length,
-    startedAt: Date.now(),
-  };
+  const run = { ...requestRun(request, knownMessages(conversationId).length), startedAt };
   setRun(conversationId, run);
   const plugins = startPlugins({ conversationId });
   tell('onStreamRequest', conversationId);
 
   const { handleEvent } = plugins;
-  const firstEnding = await readRun({ conversationId, request, signal, handleEvent }).then(
+  const send = async () =>
+    readRun({
+      conversationId,
+      request: { ...request, client_tools: await clientTools() },
+      signal,
+      handleEvent,
+    });
+  const firstEnding = await send().then(
     (last) => {
       if (last?.type === 'completed') {
         keepTurn(conversationId, run, last.message);
@@ -49,7 +48,7 @@ export async function runQuestion(
     },
     (error) => (signal.aborted ? 'aborted' : errorTypeOf(error)),
   );
-  if (firstEnding === 'checking') settle(conversationId, 'syncing', firstEnding);
+  if (firstEnding === 'checking') settleRun(conversationId, 'syncing', firstEnding);
   const ending =
     firstEnding === 'checking'
       ? await findLostRun(conversationId, getRun(conversationId) ?? run, signal)
@@ -58,7 +57,7 @@ export async function runQuestion(
 
   // What was stored is shown as it was stored.
   if (ending === 'stored') clearRun(conversationId);
-  else settle(conversationId, 'idle', ending);
+  else settleRun(conversationId, 'idle', ending);
   const isAnswered = ending === undefined || ending === 'stored';
   if (isAnswered) markCompleted(conversationId);
   tell(isAnswered ? 'onStreamComplete' : 'onStreamError', conversationId);
@@ -66,13 +65,6 @@ export async function runQuestion(
   await refetchConversation(conversationId, plugins.finish()).catch((error) =>
     console.warn('[CHAT] 대화 동기화 실패', error),
   );
-}
-
-function settle(conversationId: string, status: ChatRun['status'], errorType?: AnswerError): void {
-  const run = getRun(conversationId);
-  if (!run) return;
-  const { duration_ms = Date.now() - run.startedAt } = run.aiMessage;
-  updateRun(conversationId, { status, aiMessage: { ...run.aiMessage, duration_ms, errorType } });
 }
 
 /** The conversation holds the turn from now on, also when it can't be read again. */
@@ -91,7 +83,8 @@ async function stopRun(conversationId: string): Promise<void> {
   }
 }
 
-function errorTypeOf(error: unknown): AnswerError {
+/** What to tell of a call that failed; "checking" where the service may have done it all the same. */
+export function errorTypeOf(error: unknown): AnswerError {
   if (error instanceof APIError) {
     if (error.status === 413) return 'too_large';
     if (error.status === 404) return 'gone';

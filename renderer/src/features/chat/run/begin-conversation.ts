@@ -1,0 +1,27 @@
+import { createConversation, setKnownMessages } from '../conversations/conversation-api.ts';
+import { setConversationOptions } from '../models/model-choice.ts';
+import { newChatId, type Question, requestRun, setRun, settleRun } from './chat-runs.ts';
+import { errorTypeOf } from './run-question.ts';
+
+/** Has the service begin a conversation for a question. Without an answer the question stays and says what went wrong. */
+export async function beginConversation(
+  projectId: number,
+  question: Question,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const newId = newChatId(projectId);
+  setRun(newId, { ...requestRun(question, 0), projectId });
+  try {
+    const conversationId = await createConversation(projectId, signal);
+    const { model } = question;
+    if (model) setConversationOptions({ conversationId, options: { model } });
+    setKnownMessages(conversationId, []);
+    return conversationId;
+  } catch (error) {
+    console.error('[CHAT] 채팅 생성 실패', error);
+    const errorType = signal.aborted ? 'aborted' : errorTypeOf(error);
+    // A conversation that holds nothing yet is none to look for.
+    settleRun(newId, 'idle', errorType === 'checking' ? 'network' : errorType);
+    return undefined;
+  }
+}
