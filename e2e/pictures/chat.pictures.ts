@@ -47,6 +47,12 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
   await field.pressSequentially(`@${sought}`);
   await expect(page.getByRole('option').first()).toBeVisible();
   await take(page, 'home');
+  await field.press('Escape');
+  await page
+    .getByRole('button', { name: t('chat:model') })
+    .locator('visible=true')
+    .click();
+  await take(page, 'model');
 
   await field.fill(question);
   await field.press('Enter');

@@ -165,6 +165,7 @@ scene('no jobs yet', async ({ open, take, t, service, folder }) => {
   await page.getByRole('button', { name: t('scheduledJobs:newJob') }).click();
   await take(page, 'new', { everySize: true });
   await page.getByRole('button', { name: t('scheduledJobs:form.frequencyLabel') }).click();
+  await take(page, 'frequency');
   await page.getByRole('option', { name: t('scheduledJobs:form.frequency.weekly') }).click();
   await take(page, 'new-weekly');
   await page.getByRole('button', { name: t('scheduledJobs:form.frequencyLabel') }).click();

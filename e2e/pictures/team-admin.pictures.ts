@@ -43,7 +43,10 @@ scene('a small team', async ({ open, take, t, service }) => {
   await expect(members).toHaveCount(5);
   await take(page, 'few', { everySize: true });
 
-  await page.getByRole('button', { name: `${t('admin:role')}: ${t('admin:roleAdmin')}` }).click();
+  await page
+    .getByRole('button', { name: t('admin:role') })
+    .first()
+    .click();
   await take(page, 'role-menu');
   await page.keyboard.press('Escape');
   await members.nth(1).click();
@@ -57,6 +60,13 @@ scene('a small team', async ({ open, take, t, service }) => {
     await page.getByRole('button', { name: t('admin:addRow') }).click();
   }
   await take(page, 'invite-several');
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: t('admin:role') })
+    .last()
+    .click();
+  await take(page, 'invite-role');
+  await page.keyboard.press('Escape');
   await page.getByRole('button', { name: t('admin:inviteMemberCount', { count: 3 }) }).click();
   await expect(page.getByText('nobody@example.com')).toBeVisible();
   await expect(members).toHaveCount(6);

@@ -63,7 +63,7 @@ test.each([
 
 test('a role is sent also when it stays the same; an empty answer is a success', async () => {
   const { user, rows } = await showTo('owner');
-  await user.click(within(rows[2] as HTMLElement).getByRole('button', { name: /멤버/ }));
+  await user.click(within(rows[2] as HTMLElement).getByRole('button', { name: i18next.t('admin:role') }));
   await user.click(screen.getByRole('option', { selected: true }));
   await waitFor(() => expect(toast.success).toHaveBeenCalledWith(i18next.t('admin:roleChanged')));
   expect(requests).toEqual(['PATCH /admin/teams/7/members/3/role {"role":"member"}']);
@@ -73,7 +73,7 @@ test('of two changes at once each outcome is told', async () => {
   changes.PATCH = () => new Response('{}', { status: 403, statusText: 'Forbidden' });
   const { user, rows } = await showTo('owner');
   for (const row of rows.slice(1) as HTMLElement[]) {
-    await user.click(within(row).getByRole('button', { name: /멤버|관리자/ }));
+    await user.click(within(row).getByRole('button', { name: i18next.t('admin:role') }));
     await user.click(screen.getByRole('option', { selected: true }));
   }
   await waitFor(() => expect(toast.error).toHaveBeenCalledTimes(2));

@@ -20,7 +20,6 @@ export function ModelSelect() {
       value={model}
       onChange={(chosen) => chooseModel(conversationId, chosen)}
       className={styles.select}
-      dropdownClassName={styles.list}
     />
   );
 }

@@ -11,7 +11,6 @@ interface CompactSelectProps<Value extends string> {
   /** Also called when the current value is chosen again. */
   onChange: (value: Value) => void;
   className?: string;
-  dropdownClassName?: string;
 }
 
 export function CompactSelect<Value extends string>({
@@ -20,7 +19,6 @@ export function CompactSelect<Value extends string>({
   value,
   onChange,
   className = '',
-  dropdownClassName = '',
 }: CompactSelectProps<Value>) {
   const id = useId();
   const [isOpen, setIsOpen] = useState(false);
@@ -68,7 +66,10 @@ export function CompactSelect<Value extends string>({
         <OptionList
           id={`${id}list`}
           aria-labelledby={`${id}button`}
-          className={`${styles.list} ${dropdownClassName}`}
+          // Above everything, so that no frame around the select cuts it off.
+          popover="manual"
+          ref={(list) => list?.showPopover()}
+          className={styles.list}
           options={options}
           current={current?.value}
           onChoose={(chosen) => {
