@@ -55,9 +55,12 @@ async function ask(page: Page, question: string) {
   return page.locator('article').getByRole('link').first();
 }
 
+/** Others may stay in place behind it. */
+const documentOnView = (page: Page) => page.locator('main [data-on-view="true"]');
+
 /** The words that are marked in the document on view; of a page that is drawn, those under the marks. */
 function readMarked(page: Page): Promise<string> {
-  return page.locator('main').evaluate((main) => {
+  return documentOnView(page).evaluate((main) => {
     const frame = main.querySelector('iframe')?.contentDocument;
     const marks = [...(frame ?? main).querySelectorAll('mark[data-passage]')];
     const words = marks.map(({ textContent }) => textContent).join('');
@@ -109,10 +112,11 @@ test('the first reference of an answer leads to the cited words, whatever docume
         await expect.poll(() => placeOfMark(page.locator('main'))).toBeGreaterThan(0);
         return;
       }
-      const document = file.endsWith('.html') ? page.frameLocator('iframe') : page;
+      const shown = documentOnView(page);
+      const document = file.endsWith('.html') ? shown.frameLocator('iframe') : shown;
       await expect(document.locator('mark[data-passage]').first()).toBeInViewport({ ratio: 1 });
       await expect.poll(() => readMarked(page)).toContain(marked);
-      const bookmark = page.locator('[data-ui="viewer.bookmark"]');
+      const bookmark = shown.locator('[data-ui="viewer.bookmark"]');
       await expect(bookmark).toBeInViewport({ ratio: 1 });
       await expect(bookmark).toHaveText((await reference.textContent()) ?? '');
     });
@@ -129,5 +133,7 @@ test('the first reference of an answer leads to the cited words, whatever docume
   await rm(moved);
   await expect(entry).toBeHidden();
   await reference.click();
-  await expect(page.getByText(t('viewers:documentNavigationFailed'))).toBeVisible();
+  // The kit of a workbook behind the document repeats it, unseen.
+  const news = page.getByText(t('viewers:documentNavigationFailed')).filter({ visible: true });
+  await expect(news).toBeVisible();
 });

@@ -1,19 +1,24 @@
 // @vitest-environment jsdom
-import { render, screen } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { useAtomValue } from 'jotai';
+import { useContext, useEffect, useEffectEvent } from 'react';
 import { expect, test, vi } from 'vitest';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
-import { PaneContent } from './pane-content.tsx';
+import { MemoryNeed, PaneContent } from './pane-content.tsx';
 import { type PanelContentProps, registerPanelKinds } from './panel-kinds.ts';
-import { activePanelAtom, filePanel, openPanel, updatePanel } from './panels.ts';
+import { activePanelAtom, clearPanels, closePanel, filePanel, openPanel, updatePanel } from './panels.ts';
 
 const broken = new Set(['a.pdf']);
 
 function Document({ panel }: PanelContentProps<'file'>) {
   if (broken.has(panel.id)) throw new Error('broken document');
+  const needMemory = useEffectEvent(useContext(MemoryNeed));
+  useEffect(() => {
+    if (panel.id === 'large') needMemory();
+  }, [panel.id]);
   return <p>{panel.id}</p>;
 }
 
@@ -57,4 +62,30 @@ test('a field whose text is held by its panel takes what is typed into its middl
   const field = screen.getByRole<HTMLInputElement>('textbox');
   await userEvent.type(field, 'bc', { initialSelectionStart: 1, initialSelectionEnd: 1 });
   expect(field.value).toBe('abcd');
+});
+
+test('the documents that were read last stay behind the one on view, until they close', async () => {
+  await openTestPage();
+  registerPanelKinds({ file: { ...filePanelKind, Content: Document } });
+  clearPanels();
+  render(<ActivePane />);
+  const open = (name: string) => act(async () => openPanel(filePanel(name)));
+  await open('1');
+  const first = screen.getByText('1');
+  for (const name of ['2', '3', '4']) await open(name);
+  await open('1');
+  expect(screen.getByText('1')).toBe(first);
+  const shown = () =>
+    Array.from(document.querySelectorAll('[data-on-view="true"]'), (panel) => panel.textContent);
+  expect(shown()).toEqual(['1']);
+
+  await open('5');
+  expect(screen.queryByText('2')).toBeNull();
+  await act(async () => closePanel('4'));
+  expect(screen.queryByText('4')).toBeNull();
+  expect(shown()).toEqual(['5']);
+
+  await open('large');
+  await open('5');
+  expect(screen.queryByText('large')).toBeNull();
 });

@@ -13,6 +13,11 @@ export interface PanelKind<Type extends PanelType> {
   icon(panel: Panel<Type>): ReactNode;
   Content: ComponentType<PanelContentProps<Type>>;
   /**
+   * The content of such panels stays in place for a while, unseen, when another tab comes to the front. It must bear
+   * that: keys that it listens to on the whole page are not meant for it then (`checkVisibility`).
+   */
+  isSlowToOpen?: boolean;
+  /**
    * What of its state is there again when the page is loaded anew or its folder is opened again. With null
    * its panels are closed by then.
    */

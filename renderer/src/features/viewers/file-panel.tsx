@@ -30,6 +30,7 @@ export const filePanelKind: PanelKind<'file'> = {
   name: ({ filePath }) => baseName(filePath),
   icon: ({ filePath }) => <FileTypeIcon group={fileGroupOf(filePath)} />,
   Content: FilePanel,
+  isSlowToOpen: true,
   storedState: z.object({ filePath: z.string() }),
   keeper: null,
   useMenuItems: ({ filePath }) => useFileContextMenuItems({ filePath, variant: 'panelTab' }),

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import '#renderer/shared/testing/missing-features.ts';
 import { listenToFindKeys } from './find-keys.ts';
 
 test.each([
@@ -18,4 +19,15 @@ test.each([
     ?.dispatchEvent(new KeyboardEvent('keydown', { code: 'KeyF', key: 'ㄹ', bubbles: true, ...keys }));
   stop();
   expect([openFind.mock.calls.length, other.mock.calls.length]).toEqual(isHeard ? [1, 0] : [0, 1]);
+});
+
+test('Ctrl+F is not meant for a document behind another tab', () => {
+  document.body.innerHTML = '<div data-workspace-pane data-pane-focused="true"><p></p></div>';
+  const viewer = document.querySelector('p') as HTMLElement;
+  viewer.checkVisibility = () => false;
+  const openFind = vi.fn();
+  const stop = listenToFindKeys(viewer, openFind);
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'f', ctrlKey: true, bubbles: true }));
+  stop();
+  expect(openFind).not.toHaveBeenCalled();
 });

@@ -12,8 +12,10 @@ export function listenToFindKeys(viewer: HTMLElement, openFind: () => void): () 
     const isInside = target instanceof Node && viewer.contains(target);
     const pane = viewer.closest<HTMLElement>('[data-workspace-pane]');
     const hasFocus = pane ? pane.dataset.paneFocused === 'true' : isInside;
+    // Behind another tab it has no say.
+    const isShown = viewer.checkVisibility();
     const isWritingElsewhere = !isInside && target instanceof Element && target.closest(TEXT_FIELDS) !== null;
-    if (!hasFocus || isWritingElsewhere) return;
+    if (!isShown || !hasFocus || isWritingElsewhere) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     openFind();

@@ -1,6 +1,16 @@
 import { Tabs } from 'radix-ui';
-import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import {
+  type Ref,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
+import { MemoryNeed } from '#renderer/features/panels/pane-content.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import type { CitationTarget } from '../passage/citation-target.ts';
@@ -11,6 +21,9 @@ import { isTooLarge, type WorkbookSource } from './load/load-workbook.ts';
 import { describeCells, locateCells } from './locate-cells.ts';
 import { SheetTabs } from './sheet-tabs.tsx';
 import { useWorkbook } from './use-workbook.ts';
+
+/** With more of them a workbook takes hundreds of megabytes. */
+const MOST_ROWS_KEPT = 50_000;
 
 interface ExcelViewerProps extends WorkbookSource {
   citation?: CitationTarget;
@@ -37,6 +50,12 @@ export function ExcelViewer({ citation, onContentSettled, ref, ...source }: Exce
   useEffect(() => {
     view?.showCells(citedCells);
   }, [view, citedCells]);
+
+  const needMemory = useEffectEvent(useContext(MemoryNeed));
+  useEffect(() => {
+    const sheets = Object.values(workbook?.sheets ?? {});
+    if (sheets.some(({ rowCount }) => rowCount > MOST_ROWS_KEPT)) needMemory();
+  }, [workbook]);
 
   const settle = useEffectEvent(() => onContentSettled?.(error));
   useEffect(() => {

@@ -27,7 +27,7 @@ export function pinFindDialogToViewer(viewer: HTMLElement, dialogs: IDialogServi
     });
   };
   const place = (open: IDialogPartMethodOptions) => {
-    const placement = placementIn(viewer.getBoundingClientRect(), ownClass);
+    const placement = viewer.checkVisibility() && placementIn(viewer.getBoundingClientRect(), ownClass);
     if (!placement) {
       open.onClose?.();
       dialogs.close(FIND_DIALOG_ID);
@@ -42,6 +42,9 @@ export function pinFindDialogToViewer(viewer: HTMLElement, dialogs: IDialogServi
   });
   const sizes = new ResizeObserver(schedule);
   for (let element: Element | null = viewer; element; element = element.parentElement) sizes.observe(element);
+  // Another tab has come to the front.
+  const visibility = new IntersectionObserver(schedule);
+  visibility.observe(viewer);
   window.addEventListener('resize', schedule, { signal: following.signal });
   window.addEventListener('scroll', schedule, { capture: true, passive: true, signal: following.signal });
 
@@ -54,6 +57,7 @@ export function pinFindDialogToViewer(viewer: HTMLElement, dialogs: IDialogServi
     [Symbol.dispose]() {
       following.abort();
       sizes.disconnect();
+      visibility.disconnect();
       subscription.unsubscribe();
     },
   };

@@ -25,7 +25,7 @@ function isFindChord({ code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent
 
 function isMeant(viewer: HTMLElement, target: EventTarget | null): boolean {
   const { width, height } = viewer.getBoundingClientRect();
-  if (width === 0 || height === 0) return false;
+  if (width === 0 || height === 0 || !viewer.checkVisibility()) return false;
   const isInside = target instanceof Node && viewer.contains(target);
   const pane = viewer.closest<HTMLElement>('[data-workspace-pane]');
   if (pane ? pane.dataset.paneFocused !== 'true' : !isInside) return false;

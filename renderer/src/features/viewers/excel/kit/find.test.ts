@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import type { IDialogPartMethodOptions, IDialogService } from '@univerjs/preset-sheets-core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import '#renderer/shared/testing/missing-features.ts';
 import { pinFindDialogToViewer } from './find-dialog.ts';
 import { bindFindShortcut } from './find-shortcut.ts';
 
@@ -50,6 +51,9 @@ test('the keys open the find dialog in the focused pane, and leave other text fi
   expect(pressFind(inside)).toBe(false);
   pane.removeAttribute('data-workspace-pane');
   expect([pressFind(inside), pressFind(document.body)]).toEqual([true, false]);
+  viewer.checkVisibility = () => false;
+  expect(pressFind(inside)).toBe(false);
+  viewer.checkVisibility = () => true;
   bounds = new DOMRect();
   expect(pressFind(inside)).toBe(false);
   expect(open).toHaveBeenCalledTimes(4);
