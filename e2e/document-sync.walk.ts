@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { globSync, readFileSync } from 'node:fs';
-import { appendFile, cp, rm } from 'node:fs/promises';
+import { appendFile, cp, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
@@ -10,6 +10,7 @@ import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
+import { makeUnreadableFolder } from './steps/unreadable-folder.ts';
 
 const t = textsIn('en');
 
@@ -82,4 +83,40 @@ test('a shown folder becomes ready, though its user wants to quit and the applic
       return paths.length > 0 && !paths.some((path) => path.startsWith('UK office'));
     });
   await expect.poll(showsOthersOnly).toBe(true);
+});
+
+test('a changed price is answered anew beside what cannot be read, and files of other kinds are shown', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await using _unreadable = await makeUnreadableFolder(folder, 'Archive');
+  const prices = join(folder, 'Prices.txt');
+  await writeFile(prices, 'The garden bench costs 140 pounds.');
+  await writeFile(join(folder, 'Bench.mp4'), 'a film');
+  await application.start();
+  const page = await signIn(application, service.account);
+  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
+  const status = page.locator('[data-ui="document-processing.summary"]');
+  await expect(status).toContainText('Done 1');
+  const film = page.getByRole('treeitem', { name: 'Bench.mp4' });
+  await expect(film).toHaveAttribute('aria-description', t('fileStatus:UnsupportedExtension'));
+  await status.click();
+  await expect(page.getByText(t('common:processingStatus.groupInvalid'))).toBeVisible();
+
+  const ask = async (question: string) => {
+    const field = page.getByRole('textbox').and(page.locator(':visible'));
+    await field.fill(question);
+    await field.press('Enter');
+    const answer = page.locator('article').filter({ hasText: question }).last();
+    await expect(answer).toContainText(t('chat:activity.heading.completed'));
+    return answer.innerText();
+  };
+  expect(await ask('How much is the garden bench?')).toContain('140 pounds');
+  await writeFile(prices, 'The garden bench costs 195 pounds.');
+  // Until the new price has been read there is none.
+  let count = 0;
+  const askAgain = () => ask(`How much is the garden bench now (${++count})?`);
+  await expect.poll(askAgain, { intervals: [1000] }).toContain('195 pounds');
+  expect(await askAgain()).not.toContain('140 pounds');
 });

@@ -189,6 +189,11 @@ export class FolderNews {
     await this.#hashes.settle();
   }
 
+  /** What could not be told while the folder was out of reach. */
+  async tellContents(): Promise<void> {
+    await this.#hashes.settle();
+  }
+
   onServiceReach({ projectPath, isAway }: ServiceReachUpdate): void {
     if (projectPath !== pageStore.get(projectPathAtom) || isAway === pageStore.get(isServiceAwayAtom)) return;
     pageStore.set(isServiceAwayAtom, isAway);

@@ -153,11 +153,14 @@ test('what a folder holds is not told while all of it is out of reach', async ()
   sendTree([], { reconcileBlocked: true });
   await settled();
   pageStore.set(folderStateAtom, 'missing');
-  sendTree([file('a.pdf')]);
-  sendFailure('a.pdf');
+  sendTree([file('a.pdf'), file('b.pdf')]);
+  sendHashes({ 'a.pdf': 'x1' });
+  sendFailure('b.pdf');
   await settled();
-  pageStore.set(folderStateAtom, 'readable');
   expect([isSyncing(), reported]).toEqual([false, []]);
+  pageStore.set(folderStateAtom, 'readable');
+  await settled();
+  expect(reported).toEqual([['x1']]);
 });
 
 test('files of other kinds are shown and counted, but keep nothing waiting', async () => {

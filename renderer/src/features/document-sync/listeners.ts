@@ -1,5 +1,5 @@
 import { hashClearRequestAtom } from '#renderer/features/project/documents.ts';
-import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { folderStateAtom, projectIdAtom } from '#renderer/features/project/project.ts';
 import {
   activeScopeGroupIdAtom,
   scopeGroupListAtom,
@@ -25,6 +25,12 @@ export function startDocSyncRendererSync(): () => void {
   }
 
   const inTurn = createTurns();
+  stack.defer(
+    pageStore.sub(
+      folderStateAtom,
+      inTurn(() => news.tellContents()),
+    ),
+  );
   const { docSync } = window.torvan;
   stack.defer(
     docSync.setListener(
