@@ -83,7 +83,7 @@ test('each statement has its reference, in the language of the question', () => 
 test('a quote is no markup', async () => {
   await add(4, 'note.txt', 'The code is *7* <b>or</b> ![x](http://example.com/x) $5$.');
   expect(ask('What is the code?', { documentIds: [4] }).text).toContain(
-    'The code is \\*7\\* \\<b\\>or\\</b\\> !\\[x\\](http://example.com/x) \\$5\\$.',
+    'The code is \\*7\\* \\<b\\>or\\</b\\> !&#91;x&#93;(http://example.com/x) \\$5\\$.',
   );
 });
 

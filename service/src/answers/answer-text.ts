@@ -44,10 +44,14 @@ export function languageOf({ question, language }: Pick<Question, 'question' | '
 
 /** A quote shows as it is, whatever signs it contains. */
 export function asMarkdown(text: string): string {
-  return text
-    .replace(/[\\`*_{}[\]<>#|~$&]/g, '\\$&')
-    .replace(/^(\d*)([.)+-])/, '$1\\$2')
-    .replace(/\s+/g, ' ');
+  return (
+    text
+      .replace(/[\\`*_{}<>#|~$&]/g, '\\$&')
+      // Behind a backslash brackets would set a formula apart, as section signs do by themselves.
+      .replace(/[[\]§]/g, (sign) => `&#${sign.charCodeAt(0)};`)
+      .replace(/^(\d*)([.)+-])/, '$1\\$2')
+      .replace(/\s+/g, ' ')
+  );
 }
 
 /** Nothing for a passage that is of no document. */

@@ -3,6 +3,7 @@ import '#renderer/shared/testing/clean-dom.ts';
 import { render } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { asMarkdown } from '#service/answers/answer-text.ts';
 import { AnswerText } from './answer-text.tsx';
 
 test('the number of a source never begins a line without its word, unless it follows another', async () => {
@@ -10,4 +11,10 @@ test('the number of a source never begins a line without its word, unless it fol
   const content = '- Six months. [1](cite:a) [2](cite:b)';
   const { container } = render(<AnswerText content={content} isGrowing={false} />);
   expect(container.querySelector('li')?.textContent).toBe('Six months.\u00a01 2');
+});
+
+test('a quotation shows as it is, whatever signs it contains', () => {
+  const quoted = 'See [Annex 1], \\(b\\) and §5/§6: $5 or $6, *not* ~~more~~ <b>than</b> [x](y) | # &amp;';
+  const { container } = render(<AnswerText content={`> ${asMarkdown(quoted)}`} isGrowing={false} />);
+  expect(container.querySelector('blockquote')?.textContent?.trim()).toBe(quoted);
 });
