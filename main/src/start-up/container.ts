@@ -14,7 +14,7 @@ import { MenuLanguageRefresher } from '../core/menu/language-refresher.ts';
 import type { RecentProjects } from '../core/menu/recent-projects.ts';
 import { TaskbarMenuService } from '../core/menu/taskbar-menu.ts';
 import { Processes } from '../core/processes/processes.ts';
-import { AppShellCommands } from '../core/shell/commands.ts';
+import { AppShellCommands, type AppShellCommandsOptions } from '../core/shell/commands.ts';
 import { FolderSelectDialog } from '../core/shell/folder-select-dialog.ts';
 import { createAppHandlers } from '../core/shell/handlers.ts';
 import { NotificationGate } from '../core/shell/notification-gate.ts';
@@ -95,7 +95,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     projectService,
     busyStates: docSyncService,
   });
-  const shell = features.attach(createShell(foundation));
+  const shell = features.attach(createShell({ ...foundation, projectService }));
   const menus = createMenus({ ...foundation, ...shell, projectService, closeGuard });
   features.attach(createLinkMetadata());
   features.attach(createSimilaritySearch());
@@ -145,10 +145,21 @@ function createStore() {
 type Foundation = EarlyServices & { settings: BuildSettings } & ReturnType<typeof createStore>['services'];
 
 /** What pages and menus need of the desktop. */
-function createShell({ windowManager, shortcutScopeManager, i18nService: { translate } }: Foundation) {
+function createShell({
+  windowManager,
+  shortcutScopeManager,
+  i18nService: { translate },
+  projectService,
+}: Foundation & Pick<AppShellCommandsOptions, 'projectService'>) {
   const folderSelectDialog = new FolderSelectDialog(translate);
   const notificationGate = new NotificationGate();
-  const commands = new AppShellCommands({ translate, windowManager, folderSelectDialog, notificationGate });
+  const commands = new AppShellCommands({
+    translate,
+    windowManager,
+    projectService,
+    folderSelectDialog,
+    notificationGate,
+  });
   return {
     services: { folderSelectDialog, notificationGate },
     handlers: [createAppHandlers(commands, shortcutScopeManager)],

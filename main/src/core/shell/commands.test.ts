@@ -3,14 +3,19 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { clipboard, nativeImage, shell, type WebContents } from 'electron';
+import { clipboard, Notification, nativeImage, shell, type WebContents } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { AppShellCommands } from './commands.ts';
 import { copyImageFromUrl } from './copy-image-from-url.ts';
 
 const commands = new AppShellCommands({
   translate: (key) => key,
-  windowManager: { createWindow: vi.fn() },
+  windowManager: {
+    createWindow: vi.fn(),
+    getWorkspaceWindows: () => [],
+    getProjectPathForWindow: () => null,
+  },
+  projectService: { getProjectId: () => null },
   folderSelectDialog: { show: async () => null },
   notificationGate: { run: (show) => show() },
 });
@@ -104,4 +109,11 @@ test.each([
   const outcome = await copyImageFromUrl(origin + address).catch((error: Error) => error.message);
   expect(outcome).toBe(message);
   expect(await clipboard.has('image/png')).toBe(!message);
+});
+
+test('what several windows tell of shows once', () => {
+  const show = vi.spyOn(Notification.prototype, 'show').mockImplementation(() => {});
+  for (const key of ['run 1', 'run 1', 'run 2', undefined, undefined])
+    commands.showNotification('a', 'b', key);
+  expect(show).toHaveBeenCalledTimes(4);
 });

@@ -2,19 +2,20 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { app, Notification, shell, type WebContents } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { ConversationNotification } from '#shared/ipc/namespaces/app.ts';
+import type { ConversationNotification, NotificationKey } from '#shared/ipc/namespaces/app.ts';
 import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { withoutQuery } from '../protocol/without-query.ts';
 import { userFiles } from '../user-files/user-files.ts';
+import type { ProjectWindowsOptions } from '../windows/project-windows.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 import { ConversationNotifications } from './conversation-notifications.ts';
 import type { FolderSelectDialog } from './folder-select-dialog.ts';
 import type { NotificationGate } from './notification-gate.ts';
 
-export interface AppShellCommandsOptions {
+export interface AppShellCommandsOptions extends ProjectWindowsOptions {
   translate: Translate;
-  windowManager: Pick<WindowManager, 'createWindow'>;
+  windowManager: ProjectWindowsOptions['windowManager'] & Pick<WindowManager, 'createWindow'>;
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   notificationGate: Pick<NotificationGate, 'run'>;
 }
@@ -24,10 +25,12 @@ const folderEvent = { channel: 'folder-open', module: 'app-shell' } as const;
 /** What pages need of the desktop. */
 export class AppShellCommands {
   readonly #options: AppShellCommandsOptions;
-  readonly #conversationNotifications = new ConversationNotifications();
+  readonly #conversationNotifications: ConversationNotifications;
+  readonly #shownKeys = new Set<NotificationKey>();
 
   constructor(options: AppShellCommandsOptions) {
     this.#options = options;
+    this.#conversationNotifications = new ConversationNotifications(options);
   }
 
   async openExternal(url: string): Promise<void> {
@@ -112,17 +115,25 @@ export class AppShellCommands {
     });
   }
 
-  showNotification(title: string, body: string): void {
+  showNotification(title: string, body: string, key?: NotificationKey): void {
+    if (!this.#isNew(key)) return;
     this.#options.notificationGate.run(() => new Notification({ title, body }).show());
   }
 
   showConversationNotification(notification: ConversationNotification, page: WebContents | null): void {
-    if (!page || !Notification.isSupported()) return;
+    if (!page || !Notification.isSupported() || !this.#isNew(notification.key)) return;
     this.#options.notificationGate.run(() => this.#conversationNotifications.show(notification, page));
   }
 
   openTeamAdminWindow(): void {
     this.#options.windowManager.createWindow('team-admin');
+  }
+
+  #isNew(key: NotificationKey | undefined): boolean {
+    if (key === undefined) return true;
+    const isNew = !this.#shownKeys.has(key);
+    this.#shownKeys.add(key);
+    return isNew;
   }
 }
 

@@ -4,19 +4,9 @@ import { ConversationNotifications } from './conversation-notifications.ts';
 
 const target = { conversationId: 'c', projectId: 1 };
 
-function showFor(page: WebContents): Notification {
-  const show = vi.spyOn(Notification.prototype, 'show').mockImplementation(() => {});
-  new ConversationNotifications().show({ title: 'Done', body: 'Report', target }, page);
-  return show.mock.contexts[0] as Notification;
-}
-
-test('a click brings the asking window up and tells its page where to go', () => {
-  const sent: unknown[][] = [];
-  const page = {
-    isDestroyed: () => false,
-    isLoadingMainFrame: () => false,
-    send: (...args: unknown[]) => sent.push(args),
-  } as unknown as WebContents;
+function openWindow(projectId: number) {
+  const send = vi.fn();
+  const page = { isDestroyed: () => false, isLoadingMainFrame: () => false, send } as unknown as WebContents;
   const window = {
     webContents: page,
     isDestroyed: () => false,
@@ -25,15 +15,45 @@ test('a click brings the asking window up and tells its page where to go', () =>
     show: vi.fn(),
     focus: vi.fn(),
   };
-  vi.spyOn(BrowserWindow, 'fromWebContents').mockReturnValue(window as never);
-  showFor(page).emit('click');
-  expect(sent).toEqual([['app:conversationNotificationClick', target]]);
-  expect(window.restore).toHaveBeenCalled();
-  expect(window.focus).toHaveBeenCalled();
+  return { projectId, page, window, send };
+}
+
+/** The notification that the first window asks for. */
+function notify(...windows: ReturnType<typeof openWindow>[]): Notification {
+  vi.spyOn(BrowserWindow, 'fromWebContents').mockImplementation(
+    (page) => (windows.find((each) => each.page === page)?.window ?? null) as BrowserWindow | null,
+  );
+  const show = vi.spyOn(Notification.prototype, 'show').mockImplementation(() => {});
+  const notifications = new ConversationNotifications({
+    windowManager: {
+      getWorkspaceWindows: () => windows.map(({ window }) => window as unknown as BrowserWindow),
+      getProjectPathForWindow: (window) =>
+        String(windows.findIndex((each) => each.window === (window as never))),
+    },
+    projectService: { getProjectId: (path) => windows[Number(path)]?.projectId ?? null },
+  });
+  notifications.show({ title: 'Done', body: 'Report', target }, windows[0]?.page as WebContents);
+  return show.mock.contexts.at(-1) as Notification;
+}
+
+test('a click brings up the window that shows the project, whoever asked, and tells its page where to go', () => {
+  const [other, own] = [openWindow(2), openWindow(1)];
+  notify(other, own).emit('click');
+  expect(own.send).toHaveBeenCalledExactlyOnceWith('app:conversationNotificationClick', target);
+  expect(own.window.restore).toHaveBeenCalled();
+  expect(own.window.focus).toHaveBeenCalled();
+  expect(other.send).not.toHaveBeenCalled();
+});
+
+test('where no window shows it, the one that asked tells why', () => {
+  const other = openWindow(2);
+  notify(other).emit('click');
+  expect(other.send).toHaveBeenCalledOnce();
 });
 
 test('a click after the window has closed does nothing', () => {
-  const fromWebContents = vi.spyOn(BrowserWindow, 'fromWebContents');
-  showFor({ isDestroyed: () => true } as WebContents).emit('click');
-  expect(fromWebContents).not.toHaveBeenCalled();
+  const closed = openWindow(2);
+  closed.page.isDestroyed = () => true;
+  notify(closed).emit('click');
+  expect(closed.send).not.toHaveBeenCalled();
 });

@@ -1,13 +1,19 @@
 import { app, BrowserWindow, Notification, type WebContents } from 'electron';
-import type { ConversationNotification } from '#shared/ipc/namespaces/app.ts';
+import type { ConversationNotification, ConversationTarget } from '#shared/ipc/namespaces/app.ts';
 import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';
+import { type ProjectWindowsOptions, windowsOfProject } from '../windows/project-windows.ts';
 
-/** Notifications that lead back to a conversation of the page that asked for them. */
+/** Notifications that lead to a conversation, in a window of its project where there is one. */
 export class ConversationNotifications {
   /** A notification that nobody refers to may be collected while it is on screen, and its click with it. */
   readonly #shown = new Set<Notification>();
+  readonly #options: ProjectWindowsOptions;
+
+  constructor(options: ProjectWindowsOptions) {
+    this.#options = options;
+  }
 
   show({ title, body, target }: ConversationNotification, page: WebContents): void {
     const notification = new Notification({ title, body });
@@ -26,15 +32,23 @@ export class ConversationNotifications {
     });
     notification.on('click', () => {
       forget();
-      openConversation(page, target);
+      const window = this.#windowFor(target) ?? windowOf(page);
+      if (window) openConversation(window, target);
     });
     notification.show();
   }
+
+  #windowFor({ projectId }: ConversationTarget): BrowserWindow | undefined {
+    return projectId === null ? undefined : windowsOfProject(projectId, this.#options)[0];
+  }
 }
 
-function openConversation(page: WebContents, target: ConversationNotification['target']): void {
+function windowOf(page: WebContents): BrowserWindow | undefined {
   const window = page.isDestroyed() ? null : BrowserWindow.fromWebContents(page);
-  if (!window || window.isDestroyed()) return;
+  return window && !window.isDestroyed() ? window : undefined;
+}
+
+function openConversation(window: BrowserWindow, target: ConversationTarget): void {
   window.show();
   if (process.platform === 'darwin') app.focus({ steal: true });
   focusWindow(window);

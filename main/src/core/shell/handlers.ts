@@ -18,7 +18,7 @@ export function createAppHandlers(
     openFolderPath: (_event, folderPath) => commands.openFolderPath(folderPath),
     openFolderSelectDialog: () => commands.openFolderSelectDialog(),
     openNewFolderParentSelectDialog: () => commands.openNewFolderParentSelectDialog(),
-    showNotification: (_event, title, body) => commands.showNotification(title, body),
+    showNotification: (_event, title, body, key) => commands.showNotification(title, body, key),
     showConversationNotification: (event, notification) =>
       commands.showConversationNotification(notification, callingPage(event)),
     openTeamAdminWindow: () => commands.openTeamAdminWindow(),

@@ -3,7 +3,8 @@ import { act, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { toast } from 'sonner';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startPlugins } from '#renderer/features/chat/run/stream-plugins.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { QueryProvider, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
@@ -11,6 +12,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { scheduledJobsUnseenCountAtom } from './access/scheduled-inbox.ts';
+import { refreshAfterAnswers } from './access/scheduled-jobs-cache.ts';
 import { ScheduledJobsHub } from './scheduled-jobs-hub.tsx';
 
 const job = (id: number, title: string, changes: Partial<ScheduledJob> = {}) => ({
@@ -110,6 +112,29 @@ test('a new job says what to do, and when by the clock of this machine', async (
     'POST ',
     { title: 'Weekly', prompt: 'Sum it up', project_id: 5, timezone: timeZone, cron: '0 9 * * 5' },
   ]);
+});
+
+test.each([
+  ['08:59', '2025-06-30'],
+  ['09:00', '2025-07-01'],
+])('at %s a single run is proposed for %s', async (now, date) => {
+  vi.setSystemTime(new Date(`2025-06-30T${now}:00`));
+  onTestFinished(() => void vi.useRealTimers());
+  const user = show();
+  await user.click(await screen.findByRole('button', { name: 'New task' }));
+  await user.click(screen.getByRole('radio', { name: 'Once' }));
+  expect(screen.getByLabelText('Date')).toHaveProperty('value', date);
+  expect(screen.getByLabelText('Time')).toHaveProperty('value', '09:00');
+});
+
+test('a task that an answer of the chat has scheduled stands in the list', async () => {
+  onTestFinished(refreshAfterAnswers());
+  jobs = [job(1, 'Rent')];
+  show();
+  await screen.findByText('Rent');
+  jobs.push(job(2, 'Orders'));
+  startPlugins({ conversationId: '1' }).finish();
+  await screen.findByText('Orders');
 });
 
 test('without a project nothing can be scheduled', async () => {

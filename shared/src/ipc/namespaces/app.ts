@@ -11,7 +11,11 @@ export interface ConversationNotification {
   body: string;
   /** Handed back unchanged when the user clicks the notification. */
   target: ConversationTarget;
+  key?: NotificationKey;
 }
+
+/** The same in every window that tells of the same thing, so that it shows once. */
+export type NotificationKey = string;
 
 export const app = defineIpcContract('app', {
   openExternal: ipcMethod<(url: string) => void>(),
@@ -22,7 +26,7 @@ export const app = defineIpcContract('app', {
   openFolderPath: ipcMethod<(folderPath: string) => boolean>(),
   openFolderSelectDialog: ipcMethod<() => string | null>(),
   openNewFolderParentSelectDialog: ipcMethod<() => string | null>(),
-  showNotification: ipcMethod<(title: string, body: string) => void>(),
+  showNotification: ipcMethod<(title: string, body: string, key?: NotificationKey) => void>(),
   showConversationNotification: ipcMethod<(notification: ConversationNotification) => void>(),
   openTeamAdminWindow: ipcMethod<() => void>(),
   setShortcutOverride: ipcMethod<(scope: string | null) => void>(),

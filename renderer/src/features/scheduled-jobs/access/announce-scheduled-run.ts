@@ -10,13 +10,15 @@ export function announceScheduledRun({ id, job_id, job_title, status, conversati
     status,
     conversationId: conversation_id,
   });
+  // Every window hears of it.
+  const key = `scheduled-run:${id}`;
   const { title, body } = scheduledRunNotificationTexts(status, job_title);
   if (conversation_id === null) {
-    void window.torvan.app.showNotification(title, body);
+    void window.torvan.app.showNotification(title, body, key);
     return;
   }
   const target = { conversationId: String(conversation_id), projectId: projectIdOfJob(job_id) };
-  void window.torvan.app.showConversationNotification({ title, body, target });
+  void window.torvan.app.showConversationNotification({ title, body, target, key });
 }
 
 function scheduledRunNotificationTexts(status: ScheduledRun['status'], jobTitle: string | null) {

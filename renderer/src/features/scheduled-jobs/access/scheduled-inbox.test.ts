@@ -116,6 +116,7 @@ test('a notification leads to the conversation, but not out of its project', asy
   expect(window.torvan.app.showNotification).toHaveBeenCalledWith(
     "'Scheduled task' was missed",
     "Found after its time had passed, so it didn't run",
+    'scheduled-run:2',
   );
   const [[notification] = []] = vi.mocked(window.torvan.app.showConversationNotification).mock.calls;
   // The page had not read the list of jobs before.

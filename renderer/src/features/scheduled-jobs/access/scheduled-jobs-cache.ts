@@ -1,3 +1,4 @@
+import { registerStreamPlugin } from '#renderer/features/chat/run/stream-plugins.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import type { ScheduledJobListing } from '#shared/service-api/scheduled-jobs.ts';
 
@@ -12,6 +13,18 @@ export const SCHEDULED_RUNS_QUERY_KEY = (jobId: number | null) => [
 
 export function invalidateScheduledJobs(): void {
   void queryClient.invalidateQueries({ queryKey: SCHEDULED_JOBS_QUERY_KEY, exact: true });
+}
+
+/** An answer of the chat may have scheduled a task. */
+export function refreshAfterAnswers(): () => void {
+  return registerStreamPlugin({
+    onRunStart() {},
+    handleEvent: () => false,
+    onRunFinally() {
+      invalidateScheduledJobs();
+      return { refetchConversationsType: 'active' };
+    },
+  });
 }
 
 export function invalidateScheduledRuns(jobId: number): void {

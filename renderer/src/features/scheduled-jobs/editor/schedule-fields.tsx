@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
-import type { Frequency, ScheduleKind } from './build-schedule.ts';
+import { buildOnceRunAt, type Frequency, type ScheduleKind } from './build-schedule.ts';
 import styles from './editor.module.css';
 import { localTimeZone } from './local-time-zone.ts';
 
@@ -47,7 +47,7 @@ export function ScheduleFields({ schedule, onChange, dataUi }: ScheduleFieldsPro
                 name="kind"
                 checked={kind === each}
                 data-ui={`${dataUi}.kind-${each}`}
-                onChange={() => change({ kind: each })}
+                onChange={() => change({ kind: each, date: nextDateFor(schedule) })}
               />
               {t(`form.${each}`)}
             </label>
@@ -143,9 +143,18 @@ function Weekdays({ weekdays, onChange, dataUi }: WeekdaysProps) {
   );
 }
 
+/** Tomorrow where the time has passed on the date that is set. */
+function nextDateFor(schedule: TypedSchedule): string {
+  const once = buildOnceRunAt(schedule, new Date());
+  return !once.ok && once.error === 'past' ? dateIn(1) : schedule.date;
+}
+
+const today = () => dateIn(0);
+
 /** By the clock of this machine, as in "2025-06-30". */
-function today(): string {
-  const now = new Date();
-  const parts = [now.getFullYear(), now.getMonth() + 1, now.getDate()];
+function dateIn(days: number): string {
+  const date = new Date();
+  date.setDate(date.getDate() + days);
+  const parts = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
   return parts.map((part) => String(part).padStart(2, '0')).join('-');
 }

@@ -9,6 +9,7 @@ import { startDocSyncRendererSync } from '#renderer/features/document-sync/liste
 import { watchCloseActivePanelShortcut } from '#renderer/features/panels/close-shortcut.ts';
 import { watchIntegratedProjects } from '#renderer/features/project/integrated-projects.ts';
 import { startScheduledInbox } from '#renderer/features/scheduled-jobs/access/scheduled-inbox.ts';
+import { refreshAfterAnswers } from '#renderer/features/scheduled-jobs/access/scheduled-jobs-cache.ts';
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { closeUnknownFiles } from '#renderer/features/viewers/close-unknown-files.ts';
 import { watchClosePreparation } from '../closing/close-preparation.ts';
@@ -46,5 +47,6 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   startDocSyncRendererSync,
   startDocumentUpdateListener,
   startScheduledInbox,
+  refreshAfterAnswers,
   startCanvases,
 ];
