@@ -110,6 +110,8 @@ test('a group keeps those of its folders that are still there', async () => {
   await user.click(screen.getAllByRole('button', { name: t('groupCard.moreMenu') })[0] as HTMLElement);
   await user.click(screen.getByRole('menuitem', { name: t('groupCard.edit') }));
   const dialog = within(await screen.findByRole('dialog'));
+  // Where there is no limit, none is spoken of.
+  expect(dialog.queryByText(new RegExp(`[/·]|${t('selectionDialog.unlimitedLimit')}`))).toBeNull();
   const box = (name: string) =>
     dialog.findByRole<HTMLInputElement>('checkbox', { name: t('selectionDialog.selectFolder', { name }) });
   const state = async (name: string) => {

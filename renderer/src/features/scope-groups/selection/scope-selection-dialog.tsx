@@ -42,7 +42,6 @@ function OpenDialog({
   const [name, setName] = useState(group?.name ?? '');
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set(group?.selectedTargets.folders));
 
-  const limit = t('scopeGroup.selectionDialog.unlimitedLimit');
   // Folders that have gone since are no longer part of it.
   const selected = scopeTree
     ? new Set([...ticked].filter((path) => scopeTree.countByFolder.has(path)))
@@ -60,13 +59,14 @@ function OpenDialog({
       onOpenChange={onClose}
       className={styles.dialog}
       title={t(`scopeGroup.selectionDialog.${group ? 'editTitle' : 'createTitle'}`)}
-      description={t(`scopeGroup.selectionDialog.${group ? 'editDescription' : 'description'}`, { limit })}
+      description={t(
+        `scopeGroup.selectionDialog.${group ? 'editDescriptionUnlimited' : 'descriptionUnlimited'}`,
+      )}
       footer={
         <>
           <p className={styles.summary}>
-            {t('scopeGroup.selectionDialog.selectedCount', {
+            {t('scopeGroup.selectionDialog.selectedCountUnlimited', {
               selectedCount: documentCount.toLocaleString(),
-              limit,
             })}
             <span>{t('scopeGroup.selectionDialog.selectedFolderCount', { count: selected.size })}</span>
           </p>
