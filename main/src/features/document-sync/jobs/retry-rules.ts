@@ -4,7 +4,7 @@ import type { FailedJob, PostponedJob } from './job-result.ts';
 const MAX_FAILURES = 3;
 const FAILURE_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
 /** For files that count as failed: what stood in their way may be gone, such as a full storage or a lock. */
-const FAILED_FILE_DELAY = { initialDelayMs: 30_000, maxDelayMs: 3_600_000 };
+const FAILED_FILE_DELAY = { initialDelayMs: 60_000, maxDelayMs: 3_600_000 };
 /** However long the service is out of reach: within a minute of its return all goes on. */
 const OUTAGE_DELAY = { initialDelayMs: 1000, maxDelayMs: 60_000 };
 const MAX_CHANGES = 10;
