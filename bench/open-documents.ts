@@ -48,7 +48,7 @@ async function openAndClose(page: Page, name: string): Promise<void> {
   await page.getByRole('treeitem', { name, exact: true }).click();
   await page.getByRole('tab', { name, selected: true }).waitFor();
   await page.evaluate(untilStill);
-  await page.getByRole('button', { name: `Close ${name}` }).click();
+  await page.getByRole('button', { name: `Close ${name}`, includeHidden: true }).click();
   await page.getByRole('tab', { name }).waitFor({ state: 'detached' });
 }
 
