@@ -1,6 +1,7 @@
 import { extname } from 'node:path';
 import type { Page } from 'playwright-core';
-import { openWorkspace } from './measures/open-workspace.ts';
+import { copySamples, openWorkspace } from './measures/open-workspace.ts';
+import { untilStill } from './measures/until-still.ts';
 
 /**
  * What stays in the page when documents of every kind were opened and closed again, time after time. The first round
@@ -11,7 +12,7 @@ const ROUNDS = 2;
 /** What the engines of the viewers keep for their next document changes from round to round. */
 const LIMIT_GROWTH = 0.25;
 
-const { page, end } = await openWorkspace('');
+const { page, end } = await openWorkspace(copySamples());
 try {
   await page.addInitScript(countObjectUrls);
   await page.reload();
@@ -70,23 +71,6 @@ async function whatStays(page: Page): Promise<Record<string, number>> {
     workers: page.workers().length,
     'object URLs': objectUrls,
   };
-}
-
-/** Runs in the page: until the viewer has put its document there, and nothing more comes. */
-function untilStill(): Promise<void> {
-  return new Promise((resolve) => {
-    const end = () => {
-      changes.disconnect();
-      resolve();
-    };
-    let timer = setTimeout(end, 500);
-    const changes = new MutationObserver(() => {
-      clearTimeout(timer);
-      timer = setTimeout(end, 500);
-    });
-    const pane = document.querySelector('[data-workspace-pane="main"]') ?? document.body;
-    changes.observe(pane, { subtree: true, childList: true });
-  });
 }
 
 declare global {

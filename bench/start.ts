@@ -1,41 +1,63 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium } from 'playwright-core';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
+import { projectRoot } from '#scripts/lib/project.ts';
 import { startService } from '#scripts/lib/service.ts';
 import { BUILT_PROGRAM } from '#scripts/running/application.ts';
+import { attachTo, firstUsablePage, OPEN_TO_ATTACH, windowTypeOf } from '#scripts/running/attach.ts';
 import { startToFirstWindow } from '#scripts/running/first-window.ts';
+import { copySamples } from './measures/open-workspace.ts';
 
-/** The time to a first window that can be used, beside the same browser opening an empty page. */
+/**
+ * The time until a newcomer can use the first window, and from "npm start" until somebody who was there before sees the
+ * files of a folder. Beside both stands the same browser opening an empty page.
+ */
 
 const STARTS = 7;
-const LIMIT = 2;
+const WINDOW_LIMIT = 2;
+const FILES_LIMIT = 4;
+const TIME_LIMIT_MS = 60_000;
+
+const account = { email: 'sample@torvan.example', password: 'torvan-sample' };
 
 const executablePath = ensureChromium();
 await build();
 const folder = mkdtempSync(join(tmpdir(), 'torvan-start-bench-'));
-const service = await startService(join(folder, 'service'));
+const service = await startService(join(folder, 'service'), { print() {} });
 try {
-  const starts: { emptyPage: number; firstWindow: number }[] = [];
-  // In turns, so that what else the machine does meets both.
+  const documents = mkdtempSync(join(folder, 'documents-'));
+  copySamples('UK office')(documents);
+  await signIn();
+  const starts: { emptyPage: number; firstWindow: number; files: number }[] = [];
+  // In turns, so that what else the machine does meets all.
   for (let start = 0; start < STARTS; start += 1) {
-    starts.push({ emptyPage: await openEmptyPage(), firstWindow: await openFirstWindow() });
+    starts.push({
+      emptyPage: await openEmptyPage(),
+      firstWindow: await openFirstWindow(),
+      files: await openFiles(documents),
+    });
   }
-  const times = median(starts.map(({ emptyPage, firstWindow }) => firstWindow / emptyPage));
-  console.table({
-    start: {
-      'first window ms': Math.round(median(starts.map(({ firstWindow }) => firstWindow))),
-      'empty page ms': Math.round(median(starts.map(({ emptyPage }) => emptyPage))),
-      times: Math.round(times * 100) / 100,
-      'limit times': LIMIT,
-    },
+  const row = (name: 'firstWindow' | 'files', limit: number) => ({
+    ms: Math.round(median(starts.map((start) => start[name]))),
+    'empty page ms': Math.round(median(starts.map(({ emptyPage }) => emptyPage))),
+    times: Math.round(median(starts.map((start) => start[name] / start.emptyPage)) * 100) / 100,
+    'limit times': limit,
   });
-  if (times >= LIMIT) process.exitCode = 1;
+  const results = {
+    'first window': row('firstWindow', WINDOW_LIMIT),
+    'npm start to the files': row('files', FILES_LIMIT),
+  };
+  console.table(results);
+  if (Object.values(results).some((result) => result.times >= result['limit times'])) process.exitCode = 1;
 } finally {
   await service.stop();
-  rmSync(folder, { recursive: true, force: true });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 }
 
 async function openEmptyPage(): Promise<number> {
@@ -57,10 +79,59 @@ async function openFirstWindow(): Promise<number> {
       env: { TORVAN_HEADLESS: '1' },
       program: BUILT_PROGRAM,
     },
-    AbortSignal.timeout(30_000),
+    AbortSignal.timeout(TIME_LIMIT_MS),
   );
   await application.stop();
   return application.startMs;
+}
+
+async function openFiles(documents: string): Promise<number> {
+  const startedAt = performance.now();
+  const { browser, stop } = await npmStart(`--open-project=${documents}`);
+  const workspace = await workspaceIn(browser);
+  await workspace.getByRole('treeitem').first().waitFor();
+  const time = performance.now() - startedAt;
+  await stop();
+  return time;
+}
+
+async function signIn(): Promise<void> {
+  const { browser, stop } = await npmStart();
+  const page = await firstUsablePage(browser, AbortSignal.timeout(TIME_LIMIT_MS));
+  await page.evaluate((person) => window.torvan.auth.login(person), account);
+  await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
+  const opened = page.context().waitForEvent('page');
+  await page.evaluate(() => void window.torvan.auth.onLoginSuccess());
+  await (await opened).getByRole('button').first().waitFor();
+  await stop();
+}
+
+async function npmStart(...args: string[]): Promise<{ browser: Browser; stop(): Promise<void> }> {
+  const data = join(folder, 'started');
+  // The system keeps people signed in where it has a key ring.
+  const options = ['--password-store=gnome-libsecret', OPEN_TO_ATTACH, ...args];
+  const npm: ChildProcess = spawn('npm', ['start', '--', ...options], {
+    cwd: projectRoot,
+    env: { ...process.env, TORVAN_DATA: data, TORVAN_HEADLESS: '1' },
+    stdio: 'ignore',
+  });
+  const browser = await attachTo(join(data, 'application'), AbortSignal.timeout(TIME_LIMIT_MS));
+  const stop = async () => {
+    const gone = new Promise((resolve) => browser.once('disconnected', resolve));
+    npm.kill();
+    await Promise.all([once(npm, 'exit'), gone]);
+  };
+  return { browser, stop };
+}
+
+async function workspaceIn(browser: Browser): Promise<Page> {
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS);
+  for (;;) {
+    const pages = browser.contexts().flatMap((context) => context.pages());
+    const page = pages.find((each) => windowTypeOf(each) === 'workspace');
+    if (page) return page;
+    await sleep(10, undefined, { signal });
+  }
 }
 
 function median(values: number[]): number {

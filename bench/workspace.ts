@@ -1,5 +1,6 @@
-import type { CDPSession, Locator, Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { openWorkspace } from './measures/open-workspace.ts';
+import { pageWork } from './measures/page-work.ts';
 
 /**
  * What the hand feels in the workspace while documents are open: the work that each movement of an edge makes for
@@ -49,13 +50,10 @@ async function drag(page: Page, edge: Locator) {
   await page.mouse.move(centre, y + 400);
   await page.mouse.down();
   const gaps = await edge.evaluateHandle(followPointer);
-  const devTools = await page.context().newCDPSession(page);
-  // What others do on the machine meanwhile does not count.
-  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const before = await workOf(devTools);
-  for (let move = 1; move <= MOVES; move += 1)
-    await page.mouse.move(centre + 40 * Math.sin((move / MOVES) * 2 * Math.PI), y + 400);
-  const work = (await workOf(devTools)) - before;
+  const work = await pageWork(page, async () => {
+    for (let move = 1; move <= MOVES; move += 1)
+      await page.mouse.move(centre + 40 * Math.sin((move / MOVES) * 2 * Math.PI), y + 400);
+  });
   await page.mouse.up();
   const round = (value: number) => Math.round(value * 10) / 10;
   return { 'ms a move': round(work / MOVES), 'px behind': round(Math.max(...(await gaps.jsonValue()))) };
@@ -85,9 +83,4 @@ function followPointer(edge: Element): number[] {
   window.addEventListener('mousemove', measure, { capture: true });
   window.addEventListener('mouseup', () => window.removeEventListener('mousemove', measure, true));
   return gaps;
-}
-
-async function workOf(devTools: CDPSession): Promise<number> {
-  const { metrics } = await devTools.send('Performance.getMetrics');
-  return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN);
 }

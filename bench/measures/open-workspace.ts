@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
@@ -11,18 +11,24 @@ import { startTestService } from '#service/testing/start-service.ts';
 interface OpenWorkspace {
   page: Page;
   browser: Browser;
+  /** With all that belongs to it. */
+  folder: string;
   end(): Promise<void>;
 }
 
-/** The workspace of the built application, with a folder of the sample documents and a service of its own. */
-export async function openWorkspace(samples = 'UK office'): Promise<OpenWorkspace> {
+/**
+ * The workspace of the built application, with a service of its own and a folder of documents: samples, unless
+ * `fill` writes others.
+ */
+export async function openWorkspace(fill = copySamples('UK office')): Promise<OpenWorkspace> {
   ensureChromium();
   await build();
   await using started = new AsyncDisposableStack();
   const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
   started.defer(() => rmSync(folder, { recursive: true, force: true }));
   const documents = join(folder, 'documents');
-  cpSync(join(projectRoot, 'service/samples', samples), documents, { recursive: true });
+  mkdirSync(documents);
+  fill(documents);
   const service = await startTestService();
   started.defer(() => service.stop());
   const application = await startToFirstWindow(
@@ -47,5 +53,10 @@ export async function openWorkspace(samples = 'UK office'): Promise<OpenWorkspac
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(documents)}`);
 
   const open = started.move();
-  return { page, browser, end: () => open.disposeAsync() };
+  return { page, browser, folder, end: () => open.disposeAsync() };
+}
+
+/** A folder of the samples, or all of them. */
+export function copySamples(name = ''): (folder: string) => void {
+  return (folder) => cpSync(join(projectRoot, 'service/samples', name), folder, { recursive: true });
 }
