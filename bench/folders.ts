@@ -32,6 +32,8 @@ const MAX_PAUSE_MS = 30;
 const RUNS = 30;
 const FILES_PER_HASH_RUN = 20_000;
 const LIST_LIMIT = 1.2;
+/** An open folder is looked at every few seconds, all day long: what counts is processor time, of all threads. */
+const IDLE_LIMIT = 1.2;
 const HASH_LIMIT = 1.1;
 /** The tool that hashes gets as many processes; the rest of the machine is left to the main thread. */
 const THREADS = Math.ceil(availableParallelism() / 2);
@@ -101,6 +103,12 @@ try {
     list: await measure(list, find, { runs: RUNS, limitRatio: LIST_LIMIT }),
     'first look, snapshot written': await measure(look, find),
     'look again, nothing new': await measure(look, find),
+    'the same, processor time': await measure(look, find, {
+      runs: RUNS,
+      limitRatio: IDLE_LIMIT,
+      now: processorMs,
+      timeOfTool: processorMsOfFind,
+    }),
   };
   const some = found.slice(0, FILES_PER_HASH_RUN);
   const rows = {
@@ -141,16 +149,20 @@ async function forEachFile(
   await Promise.all(Array.from({ length: HASHES_AT_ONCE }, workOnNext));
 }
 
-async function measure(work: () => Promise<unknown>, tool: () => void, { runs = 1, limitRatio = 0 } = {}) {
+async function measure(
+  work: () => Promise<unknown>,
+  tool: () => void,
+  { runs = 1, limitRatio = 0, now = () => performance.now(), timeOfTool = () => timeOf(tool) } = {},
+) {
   let ms = Infinity;
   let toolMs = Infinity;
   let longestPause = 0;
   for (let run = 0; run < runs; run++) {
-    toolMs = Math.min(toolMs, timeOf(tool));
+    toolMs = Math.min(toolMs, timeOfTool());
     const longestTurn = watchTurns();
-    const startedAt = performance.now();
+    const startedAt = now();
     await work();
-    ms = Math.min(ms, performance.now() - startedAt);
+    ms = Math.min(ms, now() - startedAt);
     longestPause = Math.max(longestPause, longestTurn());
   }
   return {
@@ -185,6 +197,18 @@ function watchTurns(): () => number {
     look();
     return longest;
   };
+}
+
+function processorMs(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+}
+
+/** As the shell's "times" tells it in its second line: "0m0.060000s 0m0.180000s". */
+function processorMsOfFind(): number {
+  const script = 'find "$0" -type f -printf "%p %s %T@\\n" > /dev/null; times';
+  const [, ofTool = ''] = execFileSync('sh', ['-c', script, project], { encoding: 'utf8' }).split('\n');
+  return ofTool.split(' ').reduce((sum, time) => sum + Number.parseFloat(time.replace(/^.*m/, '')) * 1000, 0);
 }
 
 function timeOf(work: () => void): number {

@@ -38,6 +38,18 @@ export const userFiles = {
   readPart: bind('readPart'),
 };
 
+/** Resolves once the drive of a folder says anything about it, if only that it isn't there. */
+export async function untilAnswered(folderPath: string): Promise<void> {
+  while (true) {
+    try {
+      await userFiles.stat(folderPath);
+      return;
+    } catch (error) {
+      if (!(error instanceof NoAnswer)) return;
+    }
+  }
+}
+
 function bind<Call extends keyof FileCalls>(call: Call) {
   return async (...args: Parameters<FileCalls[Call]>): Promise<ReturnType<FileCalls[Call]>> => {
     const question: FileQuestion = [call, ...args];

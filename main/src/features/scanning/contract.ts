@@ -46,6 +46,8 @@ export type SnapshotDiffCounts = Record<'added' | 'modified' | 'removed', number
 
 /** What lies in a folder, and how that differs from the last look that was kept. */
 export interface FolderLook {
+  /** Since the last look that was kept, which asked for the same. All else then is as it was told. */
+  readonly isUnchanged: boolean;
   /** The files, those of unreadable folders as they were last seen. */
   readonly entries: readonly FolderScanEntry[];
   /** The same, followed by what could not be read. */
@@ -65,10 +67,12 @@ export interface FolderLook {
   readonly removed: ReadonlySet<string>;
   /** What the scan itself found, errors included. */
   readonly scannedCount: number;
-  readonly scanErrorCount: number;
-  /** Whether it differs from the last look that was kept. */
-  readonly isWorthKeeping: boolean;
-  /** From now on the next look is compared with this one, also after a restart. */
+  readonly validFileCount: number;
+  /** Files that can't be synced, and what could not be read. */
+  readonly invalidFileCount: number;
+  /** Whether it is stored for the next start once it is kept. */
+  readonly isWorthSaving: boolean;
+  /** To be called when all of it has been dealt with: from now on the next look is compared with this one. */
   keep(): Promise<void>;
 }
 

@@ -1,9 +1,17 @@
+import path from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { openOrRebuild } from '../../core/db/open-or-rebuild.ts';
-import type { DocumentFolder, FileHashes, FolderLook, FolderPlace, FolderScanOptions } from './contract.ts';
+import type {
+  DocumentFolder,
+  FileHashes,
+  FolderLook,
+  FolderPlace,
+  FolderScanEntry,
+  FolderScanOptions,
+} from './contract.ts';
 import { HashService, type HashServiceParts } from './hash/service.ts';
 import { HashStore } from './hash/store.ts';
-import type { FolderScanner } from './scan/scanner.ts';
+import type { FolderScan, FolderScanner } from './scan/scanner.ts';
 import { countSnapshotDiff, diffSnapshots, type SnapshotChange } from './snapshots/diff.ts';
 import { type MergedScan, mergeScanWithSnapshot } from './snapshots/merge-scan.ts';
 import type { FolderSnapshot } from './snapshots/snapshot.ts';
@@ -15,6 +23,18 @@ export interface FollowedFolderNeeds extends Omit<HashServiceParts, 'store'> {
   hashAlgorithmVersion: string;
 }
 
+const NO_CHANGES: Pick<
+  FolderLook,
+  'isUnchanged' | 'changed' | 'removed' | 'diff' | 'isWorthSaving' | 'keep'
+> = {
+  isUnchanged: true,
+  changed: new Set(),
+  removed: new Set(),
+  diff: { added: 0, modified: 0, removed: 0 },
+  isWorthSaving: false,
+  keep: async () => {},
+};
+
 /** A folder with what is known of it: the files of the last look that was kept, and their hashes. */
 export class FollowedFolder implements DocumentFolder {
   readonly hashes: FileHashes;
@@ -23,6 +43,9 @@ export class FollowedFolder implements DocumentFolder {
   readonly #db: DatabaseSync;
   readonly #hashStore: HashStore;
   readonly #snapshots: SnapshotStore;
+  #kept: { scopeKey: string; scan: FolderScan; look: FolderLook } | undefined;
+  /** Each of these folders may lie on a drive of its own. */
+  #sources: readonly string[] = [];
 
   constructor({ scanner, hashAlgorithmVersion, ...parts }: FollowedFolderNeeds, place: FolderPlace) {
     this.#place = place;
@@ -35,25 +58,36 @@ export class FollowedFolder implements DocumentFolder {
     this.#db = db;
     this.#hashStore = hashStore;
     this.#snapshots = snapshots;
-    this.hashes = new HashService({ ...parts, store: hashStore });
+    const sourceOf = (filePath: string) =>
+      this.#sources.find((source) => filePath.startsWith(source + path.sep)) ?? '';
+    this.hashes = new HashService({ ...parts, store: hashStore, sourceOf });
   }
 
   async look(options: FolderScanOptions): Promise<FolderLook> {
     const { projectId, folderPath: basePath } = this.#place;
-    const { entries: scanned, unsupportedPaths } = await this.#scanner.scan(basePath, options);
+    const { supportedExtensions, scopeFolders = [], ...patterns } = options;
+    this.#sources = scopeFolders;
+    const scopeKey = JSON.stringify([projectId, { ...patterns, scopeFolders }, supportedExtensions]);
+    const kept = this.#kept?.scopeKey === scopeKey ? this.#kept : undefined;
+    const scan = await this.#scanner.scan(basePath, options, { before: kept?.scan });
+    if (scan === kept?.scan) return kept.look;
+
+    const { entries: scanned, unsupportedPaths } = scan;
     const previous = await this.#snapshots.getLatest(basePath);
-    const { supportedExtensions, ...scope } = options;
     const merged = await mergeScanWithSnapshot({
       basePath,
       entries: scanned,
       previous,
-      scopeKey: JSON.stringify([projectId, scope, supportedExtensions]),
+      scopeKey,
       isWanted: createPathFilter(options),
       hashStore: this.#hashStore,
     });
     const { entries, treeEntries, snapshot, reconcileBlocked, retainedHashes, unreadablePaths } = merged;
     const changes = previous && (await diffSnapshots(previous, snapshot));
-    return {
+    const invalidCount = countErrors(entries);
+    const isWorthSaving = !previous || changes?.length !== 0 || !coversTheSame(previous, snapshot);
+    const look: FolderLook = {
+      isUnchanged: false,
       entries,
       treeEntries,
       unsupportedPaths,
@@ -63,10 +97,15 @@ export class FollowedFolder implements DocumentFolder {
       ...findChangedPaths(changes, merged),
       diff: changes ? countSnapshotDiff(changes) : null,
       scannedCount: scanned.length,
-      scanErrorCount: scanned.reduce((count, { error }) => (error ? count + 1 : count), 0),
-      isWorthKeeping: !previous || changes?.length !== 0 || !coversTheSame(previous, snapshot),
-      keep: () => this.#snapshots.save(snapshot),
+      validFileCount: entries.length - invalidCount,
+      invalidFileCount: invalidCount + countErrors(scanned),
+      isWorthSaving,
+      keep: async () => {
+        this.#kept = { scopeKey, scan, look: { ...look, ...NO_CHANGES } };
+        if (isWorthSaving) await this.#snapshots.save(snapshot);
+      },
     };
+    return look;
   }
 
   async close(): Promise<void> {
@@ -84,6 +123,10 @@ function findChangedPaths(
   const changed = new Set(resumedPaths);
   for (const { type, entry } of changes) (type === 'removed' ? removed : changed).add(entry.path);
   return { changed, removed };
+}
+
+function countErrors(entries: readonly FolderScanEntry[]): number {
+  return entries.reduce((count, { error }) => (error ? count + 1 : count), 0);
 }
 
 function coversTheSame(previous: FolderSnapshot, current: FolderSnapshot): boolean {

@@ -93,7 +93,8 @@ test('files of a folder that cannot be read for a while stay as they are, and ar
   const scan = vi.spyOn(FolderScanner.prototype, 'scan');
   const docs = { path: 'docs', size: 0, mtimeMs: 0, error: { code: 'FolderPermissionDenied' } };
   const a = { path: 'a.pdf', ...statSync(path.join(folder, 'a.pdf')) };
-  scan.mockResolvedValue({ entries: [docs, a], unsupportedPaths: [] });
+  const result = { entries: [], unsupportedPaths: [], errors: [] };
+  scan.mockResolvedValue({ entries: [docs, a], unsupportedPaths: [], result });
   await run();
   expect([queued(), shownHashes]).toEqual([[], { 'docs/b.pdf': hash }]);
   await run({ forceSubmitAll: true });

@@ -1,7 +1,7 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
-import type { DocumentFolder, FolderScanEntry } from '../../scanning/contract.ts';
+import type { DocumentFolder, FolderLook } from '../../scanning/contract.ts';
 import type { DocumentSyncJobManager } from '../jobs/manager.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import { CycleLog } from './cycle-log.ts';
@@ -56,7 +56,7 @@ async function runPhases(
   request: SyncCycleRequest,
   log: CycleLog,
 ): Promise<SyncCycleResult> {
-  const { forceSubmitAll, forceHash, supportedExtensions, shouldDiscardScanResult } = request;
+  const { forceSubmitAll, supportedExtensions, shouldDiscardScanResult } = request;
   const scope = scopeOf(projectId, request);
 
   const look = await log.time('scan', () => folder.look({ ...scope, supportedExtensions }));
@@ -65,36 +65,25 @@ async function runPhases(
     return { kind: 'discarded' };
   }
 
-  const { entries, treeEntries, unsupportedPaths, reconcileBlocked, retainedHashes, diff } = look;
-  await log.time('broadcastFileTree', () => {
-    const options = { force: forceSubmitAll, unsupportedPaths, reconcileBlocked, retainedHashes };
-    return broadcaster.updateFileTree(treeEntries, options);
-  });
-  await log.time('replaceEntries', () => jobManager.replaceEntries(entries));
-  if (entries.length >= LARGE_SCAN && shouldDiscardScanResult()) return { kind: 'discarded' };
+  const hasDifferences = Object.values(look.diff ?? {}).some((count) => count > 0);
+  if (hasDifferences) debug('cycle', '변경 감지', look.diff);
+  else if (look.diff) debug('cycle', '변경 없음');
+  const queuedCount =
+    look.isUnchanged && !forceSubmitAll ? 0 : await takeOver(look, { broadcaster, jobManager }, request, log);
+  if (queuedCount === undefined) return { kind: 'discarded' };
 
-  if (diff && diff.added + diff.modified + diff.removed > 0) debug('cycle', '변경 감지', diff);
-  else if (diff) debug('cycle', '변경 없음');
-  const validCount = entries.length - countErrors(entries);
-  const changedCount = forceSubmitAll ? validCount : look.changed.size;
+  const { scannedCount, validFileCount, invalidFileCount, diff, isWorthSaving } = look;
+  const changedCount = forceSubmitAll ? validFileCount : look.changed.size;
   const removedCount = forceSubmitAll ? 0 : look.removed.size;
-  if (removedCount > 0) await log.time('removeEntries', () => jobManager.removeEntries(look.removed));
-  const isDue = (path: string) => forceSubmitAll || look.changed.has(path);
-  const queued = entries.filter((entry) => !entry.error && !entry.deferred && isDue(entry.path));
-  if (queued.length > 0) {
-    await log.time('enqueueEntries', () => jobManager.enqueueEntries(queued, { forceHash }));
-  }
-  if (look.isWorthKeeping) await log.time('snapshotSave', () => look.keep());
-
   log.finished({
-    scannedCount: look.scannedCount,
-    validFileCount: validCount,
-    invalidFileCount: entries.length - validCount + look.scanErrorCount,
+    scannedCount,
+    validFileCount,
+    invalidFileCount,
     diff,
     changedCount,
     removedCount,
-    queuedCount: queued.length,
-    savedSnapshot: look.isWorthKeeping,
+    queuedCount,
+    savedSnapshot: isWorthSaving,
   });
   return {
     kind: 'applied',
@@ -104,14 +93,37 @@ async function runPhases(
   };
 }
 
+/** Answers how many files are on their way now, or nothing if the settings have changed meanwhile. */
+async function takeOver(
+  look: FolderLook,
+  { broadcaster, jobManager }: Pick<SyncCycleDeps, 'broadcaster' | 'jobManager'>,
+  { forceSubmitAll, forceHash, shouldDiscardScanResult }: SyncCycleRequest,
+  log: CycleLog,
+): Promise<number | undefined> {
+  const { entries, treeEntries, unsupportedPaths, reconcileBlocked, retainedHashes } = look;
+  await log.time('broadcastFileTree', () => {
+    const options = { force: forceSubmitAll, unsupportedPaths, reconcileBlocked, retainedHashes };
+    return broadcaster.updateFileTree(treeEntries, options);
+  });
+  await log.time('replaceEntries', () => jobManager.replaceEntries(entries));
+  if (entries.length >= LARGE_SCAN && shouldDiscardScanResult()) return undefined;
+
+  if (look.removed.size > 0 && !forceSubmitAll) {
+    await log.time('removeEntries', () => jobManager.removeEntries(look.removed));
+  }
+  const isDue = (path: string) => forceSubmitAll || look.changed.has(path);
+  const queued = entries.filter((entry) => !entry.error && !entry.deferred && isDue(entry.path));
+  if (queued.length > 0) {
+    await log.time('enqueueEntries', () => jobManager.enqueueEntries(queued, { forceHash }));
+  }
+  await log.time('snapshotSave', () => look.keep());
+  return queued.length;
+}
+
 function scopeOf(projectId: number, { filter, scopeGroup }: SyncCycleRequest) {
   const { isEnabled, activeGroupId, folders } = scopeGroup;
   if (isEnabled && activeGroupId !== null) {
     debug('cycle', '스코프 그룹 범위 수신', { projectId, activeGroupId, folders });
   }
   return { include: filter.include, exclude: filter.exclude, scopeFolders: isEnabled ? folders : [] };
-}
-
-function countErrors(entries: readonly FolderScanEntry[]): number {
-  return entries.reduce((count, entry) => (entry.error ? count + 1 : count), 0);
 }

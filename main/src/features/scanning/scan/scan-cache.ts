@@ -9,8 +9,11 @@ export interface ScanRequest {
 }
 
 export interface ScanSnapshotCache {
-  /** Equal requests share a running scan; only who asks for reuse gets the result of an earlier one. */
-  scan(request: ScanRequest, reuseSnapshot?: boolean): Promise<NativeScanResult>;
+  /**
+   * Equal requests share a running scan; only who asks for reuse gets the result of an earlier one. Who has one
+   * gets the same again if nothing has changed since.
+   */
+  scan(request: ScanRequest, reuseSnapshot?: boolean, before?: NativeScanResult): Promise<NativeScanResult>;
 }
 
 const TIME_TO_LIVE_MS = 10 * 60_000;
@@ -35,10 +38,10 @@ export function createScanSnapshotCache(scanner: typeof scanDirectoryScopedAsync
       forget(oldest);
     }
   };
-  const scanAnew = async (key: string, request: ScanRequest) => {
+  const scanAnew = async (key: string, request: ScanRequest, before?: NativeScanResult) => {
     try {
       const { basePath, include, exclude, supportedExtensions, scopeFolders } = request;
-      const result = await scanner(basePath, include, exclude, supportedExtensions, scopeFolders);
+      const result = await scanner(basePath, include, exclude, supportedExtensions, scopeFolders, before);
       store(key, result);
       return result;
     } finally {
@@ -47,13 +50,13 @@ export function createScanSnapshotCache(scanner: typeof scanDirectoryScopedAsync
   };
 
   return {
-    scan(request, reuseSnapshot = false) {
+    scan(request, reuseSnapshot = false, before = undefined) {
       const { basePath, include, exclude, supportedExtensions, scopeFolders } = request;
       const key = JSON.stringify([basePath, include, exclude, supportedExtensions, scopeFolders]);
       const result = running.get(key) ?? (reuseSnapshot ? stored.get(key)?.result : undefined);
       if (result) return Promise.resolve(result);
       forget(key);
-      const scan = Promise.resolve().then(() => scanAnew(key, request));
+      const scan = Promise.resolve().then(() => scanAnew(key, request, before));
       running.set(key, scan);
       return scan;
     },

@@ -24,8 +24,17 @@ const MIB = 1024 * 1024;
 const scanCache = createScanSnapshotCache(scanDirectoryScopedAsync);
 
 export interface FolderScan {
-  entries: FolderScanEntry[];
-  unsupportedPaths: readonly string[];
+  readonly entries: readonly FolderScanEntry[];
+  readonly unsupportedPaths: readonly string[];
+  /** What it was made of. */
+  readonly result: NativeScanResult;
+}
+
+interface ScanReuse {
+  /** A recent scan serves as well. */
+  reuseSnapshot?: boolean;
+  /** An earlier scan with the same options. Nothing has changed since when it is answered again. */
+  before?: FolderScan;
 }
 
 /** Lists the documents of a folder. What could not be read is an entry too; only a missing folder is a failure. */
@@ -39,7 +48,7 @@ export class FolderScanner {
   async scan(
     basePath: string,
     options: FolderScanOptions = {},
-    { reuseSnapshot = false }: { reuseSnapshot?: boolean } = {},
+    { reuseSnapshot = false, before }: ScanReuse = {},
   ): Promise<FolderScan> {
     const request: ScanRequest = {
       basePath,
@@ -51,10 +60,12 @@ export class FolderScanner {
     const sampler = startScanResourceSampler();
     const startedAt = performance.now();
     try {
-      const result = await this.#cache.scan(request, reuseSnapshot);
+      const result = await this.#cache.scan(request, reuseSnapshot, before?.result);
       const durationMs = roundTo(performance.now() - startedAt);
-      await logScan(request, result, durationMs, sampler.finish(durationMs));
-      return { entries: toEntries(basePath, result), unsupportedPaths: result.unsupportedPaths };
+      const isUnchanged = result === before?.result;
+      await logScan(request, result, durationMs, sampler.finish(durationMs), isUnchanged);
+      if (isUnchanged) return before;
+      return { entries: toEntries(basePath, result), unsupportedPaths: result.unsupportedPaths, result };
     } catch (error) {
       throw error instanceof AppError ? error : AppError.wrap({ code: ['FolderScan', 'Fatal'] }, error);
     } finally {
@@ -64,8 +75,8 @@ export class FolderScanner {
 }
 
 /** Error records come first; a file takes the place of an error at its path. */
-function toEntries(basePath: string, { entries, errors }: NativeScanResult): FolderScanEntry[] {
-  if (errors.length === 0) return [...entries];
+function toEntries(basePath: string, { entries, errors }: NativeScanResult): readonly FolderScanEntry[] {
+  if (errors.length === 0) return entries;
   const byPath = new Map<string, FolderScanEntry>();
   for (const error of errors) byPath.set(error.path, toErrorEntry(basePath, error));
   for (const entry of entries) byPath.set(entry.path, entry);
@@ -105,6 +116,7 @@ async function logScan(
   result: NativeScanResult,
   durationMs: number,
   resources: ScanResources,
+  isUnchanged: boolean,
 ): Promise<void> {
   const { entries, errors } = result;
   const memoryMiB = roundTo(resources.processMemoryDelta.rssBytes / MIB);
@@ -114,7 +126,7 @@ async function logScan(
   );
   const thresholdMs = diagnosticsRuntimeLimits.documentSyncSlowScanMs;
   const isSlow = durationMs >= thresholdMs;
-  const isWorthTelling = isSlow || errors.length > 0;
+  const isWorthTelling = isSlow || (errors.length > 0 && !isUnchanged);
   if (!isWorthTelling || !isDocSyncEventEnabled({ ...event, event: 'folder_scan_finished' })) return;
 
   const summary = await summarizeFolderScan(request, result, durationMs, resources);

@@ -8,7 +8,8 @@ import {
   toOrderedCounts,
 } from '../../../core/diagnostics/document-sync/values.ts';
 import type { ScanError } from '../workers/folder-listing.ts';
-import type { NativeScanResult, ScannedFile } from '../workers/scan-directory.ts';
+import type { NativeScanResult } from '../workers/scan-directory.ts';
+import type { ScannedFile } from '../workers/scanned-tree.ts';
 import type { ScanResources } from './resource-summary.ts';
 import type { ScanRequest } from './scan-cache.ts';
 

@@ -1,7 +1,8 @@
-import { type Dirent, lstatSync, readdirSync, type Stats } from 'node:fs';
+import { type Dirent, lstatSync, readdirSync, type Stats, statSync } from 'node:fs';
 import path from 'node:path';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { createExclusionTest } from './exclusion.ts';
+import { type FolderContent, UNREADABLE_CONTENT, UNSETTLED } from './folder-content.ts';
 import { createGlobTest, type PathTest } from './globs.ts';
 
 export interface FileRules {
@@ -23,95 +24,111 @@ export interface ScanError {
   systemCode?: string;
 }
 
-/** Few enough for the main thread to take them in without a pause that anybody feels. */
-const MAX_FILES = 5000;
-
 /** What systems and programs keep for themselves. */
 const HIDDEN = /(?:^|[\\/])(?:\.|(?:thumbs\.db|desktop\.ini|icon\r)$)/i;
 
-/** In columns, which cross between threads several times faster than records do. */
-export interface FoundFiles {
-  paths: string[];
-  sizes: Float64Array;
-  mtimesMs: Float64Array;
-  unsupportedPaths: string[];
-  errors: ScanError[];
-  hasMissedSomething: boolean;
-}
+/** A folder that has changed just now may change again without its time telling. */
+const SETTLING_MS = 2000;
+/** Asking for the time costs a twentieth of what a file does. */
+const FILES_PER_PROGRESS = 32;
 
 /**
- * Lists the files of folders with synchronous calls, so it belongs into a thread of its own. Links are left
- * out. So is what vanishes while it looks: whether that was deleted or cut off shows only in the end.
+ * Reads folders with synchronous calls, so it belongs into a thread of its own. Links are left out. So is what
+ * vanishes while it looks: whether that was deleted or cut off shows only in the end.
  */
 export class FolderListing {
-  #paths: string[] = [];
-  #sizes: number[] = [];
-  #mtimesMs: number[] = [];
-  #unsupportedPaths: string[] = [];
-  #errors: ScanError[] = [];
-  #hasMissedSomething = false;
+  errors: ScanError[] = [];
+  hasMissedSomething = false;
 
   readonly #basePath: string;
   readonly #extensions: ReadonlySet<string>;
   readonly #isExcluded: PathTest;
   readonly #isIncluded: PathTest;
-  readonly #tell: (found: FoundFiles) => void;
+  readonly #onProgress: () => void;
+  #fileCount = 0;
 
-  /** `tell` gets what was found whenever it has become much. */
+  /** `onProgress` is called again and again, also in the middle of a large folder. */
   constructor(
     basePath: string,
     { include, exclude, supportedExtensions }: FileRules,
-    tell: (found: FoundFiles) => void,
+    onProgress: () => void,
   ) {
     this.#basePath = basePath;
-    this.#tell = tell;
+    this.#onProgress = onProgress;
     this.#extensions = new Set(supportedExtensions.map((extension) => extension.toLowerCase()));
     this.#isExcluded = createExclusionTest(exclude);
     this.#isIncluded = include.length > 0 ? createGlobTest(include) : () => true;
   }
 
-  /** What was found and not told yet. */
-  take(): FoundFiles {
-    const found = {
-      paths: this.#paths,
-      sizes: Float64Array.from(this.#sizes),
-      mtimesMs: Float64Array.from(this.#mtimesMs),
-      unsupportedPaths: this.#unsupportedPaths,
-      errors: this.#errors,
-      hasMissedSomething: this.#hasMissedSomething,
-    };
-    this.#paths = [];
-    this.#sizes = [];
-    this.#mtimesMs = [];
-    this.#unsupportedPaths = [];
-    this.#errors = [];
-    return found;
+  #progress(): void {
+    if (++this.#fileCount % FILES_PER_PROGRESS === 0) this.#onProgress();
   }
 
-  /** Adds the files that lie directly in the folder, and answers the folders in it. */
-  list(folder: string): string[] {
+  read(folder: string): FolderContent {
     const folders: string[] = [];
-    for (const entry of this.#read(folder)) {
+    const files: string[] = [];
+    const unsupported: string[] = [];
+    const stamps: number[] = [];
+    const errorCount = this.errors.length;
+    // What comes while it is read makes it differ from this time.
+    const listedMtimeMs = this.#settledTimeOf(folder);
+    const entries = this.#entriesOf(folder);
+    if (!entries) return UNREADABLE_CONTENT;
+    for (const entry of entries) {
+      this.#progress();
       const { name } = entry;
-      const entryPath = folder === '' ? name : folder + path.sep + name;
+      const entryPath = joinPath(folder, name);
       // Files that a cloud drive holds are listed like links, but are none.
       const type = entry.isSymbolicLink() ? this.#statOf(entryPath) : entry;
       if (type?.isDirectory()) {
-        if (!this.#isExcluded(toGlobPath(entryPath), name)) folders.push(entryPath);
+        if (!this.#isExcluded(toGlobPath(entryPath), name)) folders.push(name);
       } else if (type?.isFile() && this.#isWanted(entryPath, name)) {
         if (!this.#isSupported(name)) {
-          if (!HIDDEN.test(entryPath)) this.#unsupportedPaths.push(entryPath);
+          if (!HIDDEN.test(entryPath)) unsupported.push(name);
           continue;
         }
         const stat = this.#statOf(entryPath);
         if (!stat) continue;
-        this.#paths.push(entryPath);
-        this.#sizes.push(stat.size);
-        this.#mtimesMs.push(stat.mtimeMs);
-        if (this.#paths.length === MAX_FILES) this.#tell(this.take());
+        files.push(name);
+        stamps.push(stat.size, stat.mtimeMs);
       }
     }
-    return folders;
+    const isComplete = this.errors.length === errorCount;
+    return {
+      listedMtimeMs: isComplete ? listedMtimeMs : UNSETTLED,
+      names: [...folders, ...files, ...unsupported].join('/'),
+      folderCount: folders.length,
+      fileCount: files.length,
+      stamps: Float64Array.from(stamps),
+    };
+  }
+
+  /** Far cheaper than reading it anew: its entries are not listed, and no rule is applied to them. */
+  isUnchanged(folder: string, names: readonly string[], known: FolderContent): boolean {
+    const absolute = this.#absolute(folder);
+    const { listedMtimeMs, folderCount, fileCount, stamps } = known;
+    try {
+      if (statSync(absolute).mtimeMs !== listedMtimeMs) return false;
+      for (let index = 0; index < fileCount; index++) {
+        this.#progress();
+        const { size, mtimeMs } = lstatSync(absolute + path.sep + names[folderCount + index]);
+        if (size !== stamps[2 * index] || mtimeMs !== stamps[2 * index + 1]) return false;
+      }
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** Drives that don't keep the times of folders, such as memory sticks, have none below a millisecond either. */
+  #settledTimeOf(folder: string): number {
+    try {
+      const { mtimeMs } = statSync(this.#absolute(folder));
+      const isReliable = !Number.isInteger(mtimeMs) && Date.now() - mtimeMs > SETTLING_MS;
+      return isReliable ? mtimeMs : UNSETTLED;
+    } catch {
+      return UNSETTLED;
+    }
   }
 
   #isWanted(filePath: string, name: string): boolean {
@@ -124,12 +141,12 @@ export class FolderListing {
     return dot > 0 && this.#extensions.has(name.slice(dot + 1).toLowerCase());
   }
 
-  #read(folder: string): Dirent[] {
+  #entriesOf(folder: string): Dirent[] | undefined {
     try {
       return readdirSync(this.#absolute(folder), { withFileTypes: true });
     } catch (error) {
       this.#report(folder, 'directory', error);
-      return [];
+      return undefined;
     }
   }
 
@@ -145,12 +162,12 @@ export class FolderListing {
   #report(entryPath: string, kind: 'file' | 'directory', error: unknown): void {
     const systemCode = (error as NodeJS.ErrnoException).code;
     if (systemCode === 'ENOENT' || systemCode === 'ENOTDIR') {
-      this.#hasMissedSomething = true;
+      this.hasMissedSomething = true;
       return;
     }
     const isForbidden = systemCode === 'EACCES' || systemCode === 'EPERM';
     const permissionCode = kind === 'directory' ? 'FolderPermissionDenied' : 'PermissionDenied';
-    this.#errors.push({
+    this.errors.push({
       path: entryPath || this.#basePath,
       code: isForbidden ? permissionCode : 'StatFailed',
       message: messageOf(error),
@@ -162,6 +179,11 @@ export class FolderListing {
   #absolute(entryPath: string): string {
     return entryPath === '' ? this.#basePath : this.#basePath + path.sep + entryPath;
   }
+}
+
+/** The empty path is the scanned folder itself. */
+export function joinPath(folder: string, name: string): string {
+  return folder === '' ? name : folder + path.sep + name;
 }
 
 export const toGlobPath =

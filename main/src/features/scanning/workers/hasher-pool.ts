@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
 import { AnsweringThreads, NoAnswer } from '../../../core/threads/answering-threads.ts';
-import { userFiles } from '../../../core/user-files/user-files.ts';
+import { untilAnswered } from '../../../core/user-files/user-files.ts';
 import type { FileHash, FileToHash } from './hash-file.ts';
 import type { FilesToHash, TimedFileHash } from './hash-worker.ts';
 import { TuningLog } from './tuning-log.ts';
@@ -186,7 +186,8 @@ export class NativeHasherPool {
       });
     } catch (error) {
       this.#fail(lane, jobs, error as Error);
-      if (error instanceof NoAnswer) await answerOf(lane.folder);
+      // It was just that one file, or the drive has stopped answering.
+      if (error instanceof NoAnswer) await untilAnswered(lane.folder);
     } finally {
       clearTimeout(stall);
       if (!this.#working.delete(jobs)) lane.waitingThreads--;
@@ -224,18 +225,6 @@ function hasLittleLeft(jobs: readonly Job[]): boolean {
     jobs.length <= MAX_BATCH_FILES / 2 &&
     jobs.reduce((sum, { file }) => sum + file.size, 0) <= MAX_BATCH_BYTES / 2
   );
-}
-
-/** Either it was just that one file, or the drive has stopped answering; then this waits until it returns. */
-async function answerOf(folder: string): Promise<void> {
-  while (true) {
-    try {
-      await userFiles.stat(folder);
-      return;
-    } catch (error) {
-      if (!(error instanceof NoAnswer)) return;
-    }
-  }
 }
 
 function withdraw(jobs: readonly Job[]): void {

@@ -1,46 +1,106 @@
-import { type FileRules, FolderListing, type FoundFiles } from './folder-listing.ts';
+import { type FolderContent, isSameContent, splitNames } from './folder-content.ts';
+import { type FileRules, FolderListing, joinPath, type ScanError } from './folder-listing.ts';
+import { readContent, type SharedContents, settle } from './shared-contents.ts';
+
+/** A folder's path relative to the scanned one, and its place among the known contents, if it has any. */
+export type FolderToList = readonly [path: string, place?: number];
 
 export interface FoldersToList {
   basePath: string;
   rules: FileRules;
-  /** Relative to the base path. */
-  folders: readonly string[];
+  folders: readonly FolderToList[];
+  /** What earlier looks have found. Only what differs from it is told. */
+  known?: SharedContents;
+  /** Counts the looks. */
+  round: number;
   /** One number, which all threads of a scan see: how many of them have nothing to do. */
   idleThreads: Int32Array;
 }
 
-export interface ListedFolders extends FoundFiles {
+export interface ListedFolders {
+  /** By path. */
+  contents: [path: string, content: FolderContent][];
+  errors: ScanError[];
+  hasMissedSomething: boolean;
   /** Folders that are left to one of the idle threads, which is no longer counted as such. */
-  foldersForOther: string[];
+  foldersForOther: FolderToList[];
   isLast: boolean;
 }
 
 /** What is done sooner than another thread could begin is not worth sharing. */
 const MIN_SHARING_MS = 10;
+/** Looks at what is known take a while only on slow drives. On others one thread is enough, and costs least. */
+const MIN_SHARING_OF_KNOWN_MS = 1000;
+/** Few enough for the main thread to take them in without a pause that anybody feels. */
+const MAX_FILES = 5000;
+/** Also tells that the thread is alive. */
+const TELL_MS = 1000;
+/** No folder's time is relied on for ever: each is listed anew in one of so many looks. */
+const ROUNDS = 30;
 
 /**
  * Lists folders with all that lies in them. It tells what it found in parts and goes on meanwhile, since on a
  * busy machine every wait for another thread is a long one.
  */
 export function listFolders(
-  { basePath, rules, folders, idleThreads }: FoldersToList,
+  { basePath, rules, folders, known, round, idleThreads }: FoldersToList,
   tell: (listed: ListedFolders) => void,
 ): void {
-  const listing = new FolderListing(basePath, rules, (found) =>
-    tell({ ...found, foldersForOther: [], isLast: false }),
-  );
-  const known = [...folders];
-  let sharesFrom = performance.now() + MIN_SHARING_MS;
+  let contents: ListedFolders['contents'] = [];
+  let fileCount = 0;
+  let toldAt = performance.now();
+  const tellNews = ({ foldersForOther = [], isLast = false }: Partial<ListedFolders> = {}) => {
+    const { errors, hasMissedSomething } = listing;
+    tell({ contents, errors, hasMissedSomething, foldersForOther, isLast });
+    contents = [];
+    listing.errors = [];
+    fileCount = 0;
+    toldAt = performance.now();
+  };
+  const listing = new FolderListing(basePath, rules, () => {
+    if (performance.now() - toldAt > TELL_MS) tellNews();
+  });
+
+  /** Answers the folders in it. */
+  const look = ([folder, place]: FolderToList): FolderToList[] => {
+    const before = known && place !== undefined ? readContent(known, place) : undefined;
+    const namesBefore = before ? splitNames(before) : [];
+    const placeOf = (index: number) => (before ? before.firstSubfolder + index : undefined);
+    const isDue = place !== undefined && place % ROUNDS === round % ROUNDS;
+    if (before && !isDue && listing.isUnchanged(folder, namesBefore, before)) {
+      return namesBefore
+        .slice(0, before.folderCount)
+        .map((name, index) => [joinPath(folder, name), placeOf(index)]);
+    }
+    const content = listing.read(folder);
+    if (known && place !== undefined && before && isSameContent(before, content)) {
+      settle(known, place, content.listedMtimeMs);
+    } else {
+      contents.push([folder, content]);
+      fileCount += content.fileCount;
+      if (fileCount > MAX_FILES) tellNews();
+    }
+    const places = new Map(
+      namesBefore.slice(0, before?.folderCount).map((name, index) => [name, placeOf(index)]),
+    );
+    return splitNames(content)
+      .slice(0, content.folderCount)
+      .map((name) => [joinPath(folder, name), places.get(name)]);
+  };
+
+  const queue = [...folders];
+  const sharingMs = known ? MIN_SHARING_OF_KNOWN_MS : MIN_SHARING_MS;
+  let sharesFrom = performance.now() + sharingMs;
   // The upper folders come first, so that there is soon much to share.
-  for (const [index, folder] of known.entries()) {
-    for (const subfolder of listing.list(folder)) known.push(subfolder);
-    const half = Math.floor((known.length - index - 1) / 2);
+  for (const [index, folder] of queue.entries()) {
+    for (const subfolder of look(folder)) queue.push(subfolder);
+    const half = Math.floor((queue.length - index - 1) / 2);
     if (half > 0 && performance.now() >= sharesFrom && claimOne(idleThreads)) {
-      tell({ ...listing.take(), foldersForOther: known.splice(-half), isLast: false });
-      sharesFrom = performance.now() + MIN_SHARING_MS;
+      tellNews({ foldersForOther: queue.splice(-half) });
+      sharesFrom = performance.now() + sharingMs;
     }
   }
-  tell({ ...listing.take(), foldersForOther: [], isLast: true });
+  tellNews({ isLast: true });
 }
 
 function claimOne(count: Int32Array): boolean {

@@ -1,10 +1,10 @@
-import { mkdirSync, renameSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { mkdirSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import { writeFiles } from '../../document-sync/testing/write-files.ts';
 import { DEFAULT_SCAN_EXCLUDES } from '../scan/default-excludes.ts';
-import { scanDirectoryScopedAsync } from './scan-directory.ts';
+import { type NativeScanResult, scanDirectoryScopedAsync } from './scan-directory.ts';
 
 let folder: string;
 beforeEach(() => {
@@ -38,6 +38,54 @@ test('finds everything when threads share a large folder', async () => {
   const files = paths.flatMap((part) => Array.from({ length: 100 }, (_, index) => `${part}/${index}.txt`));
   writeFiles(folder, ...files);
   expect((await scan()).paths).toEqual(files.sort());
+});
+
+/** Long enough ago for the times of folders to be relied on. */
+function settle(...paths: string[]): void {
+  for (const name of ['', ...paths]) utimesSync(path.join(folder, name), 1000, 1000.0001);
+}
+
+const changes: Record<string, () => void> = {
+  'a file is written': () => writeFileSync(path.join(folder, 'docs/a.txt'), 'longer than before'),
+  'a file is touched': () => utimesSync(path.join(folder, 'docs/a.txt'), 5, 5),
+  'a file comes': () => writeFiles(folder, 'docs/sub/new.txt'),
+  'a file of no supported kind comes': () => writeFiles(folder, 'docs/new.raw'),
+  'a file goes': () => rmSync(path.join(folder, 'docs/sub/b.txt')),
+  'a folder goes': () => rmSync(path.join(folder, 'docs/sub'), { recursive: true }),
+  'a folder comes with what is in it': () => writeFiles(folder, 'new/sub/c.txt'),
+  'a folder takes the place of a file': () => {
+    rmSync(path.join(folder, 'docs/a.txt'));
+    writeFiles(folder, 'docs/a.txt/inner.txt');
+  },
+};
+
+test.each(Object.entries(changes))('the result stays the very same until %s', async (_, change) => {
+  const look = (before?: NativeScanResult) => scanDirectoryScopedAsync(folder, [], [], ['txt'], [], before);
+  writeFiles(folder, 'docs/a.txt', 'docs/sub/b.txt', 'other/c.txt');
+  settle('docs', 'docs/sub', 'other');
+  const first = await look();
+  for (let round = 0; round < 31; round++) expect(await look(first)).toBe(first);
+  change();
+  const { tree: _tree, ...changed } = await look(first);
+  const { tree: _other, ...anew } = await look();
+  expect(changed).toEqual(anew);
+  expect(changed).not.toEqual({ ...first, tree: undefined });
+});
+
+test.each([
+  ['whole seconds, in the next look', 1000, 1],
+  ['any other time that stands still, in one of the next', 1000.0001, 30],
+])('what is new is found on a drive where folders have %s', async (_, time, rounds) => {
+  const stand = () => utimesSync(path.join(folder, 'docs'), time, time);
+  writeFiles(folder, 'docs/a.txt', 'b.txt');
+  stand();
+  let result = await scanDirectoryScopedAsync(folder, [], [], ['txt'], []);
+  writeFiles(folder, 'docs/new.txt');
+  stand();
+  for (let round = 0; round < rounds; round++) {
+    result = await scanDirectoryScopedAsync(folder, [], [], ['txt'], [], result);
+  }
+  expect(result.entries.map((entry) => entry.path)).toContain(path.join('docs', 'new.txt'));
 });
 
 test.each([

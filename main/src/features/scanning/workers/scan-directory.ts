@@ -1,30 +1,29 @@
-import { lstat, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { AnsweringThreads } from '../../../core/threads/answering-threads.ts';
+import { AnsweringThreads, NoAnswer } from '../../../core/threads/answering-threads.ts';
+import { untilAnswered, userFiles } from '../../../core/user-files/user-files.ts';
+import type { FolderContent } from './folder-content.ts';
 import type { FileRules, ScanError } from './folder-listing.ts';
 import { validateGlobPattern } from './globs.ts';
-import type { FoldersToList, ListedFolders } from './list-folders.ts';
+import type { FoldersToList, FolderToList, ListedFolders } from './list-folders.ts';
 import { createPathFilter, withAncestors } from './path-filter.ts';
-
-export interface ScannedFile {
-  /** Relative to the scanned folder, with the platform's separator. */
-  readonly path: string;
-  readonly size: number;
-  readonly mtimeMs: number;
-}
+import { growTree, type ScannedFile, type ScannedTree } from './scanned-tree.ts';
 
 export interface NativeScanResult {
   readonly entries: readonly ScannedFile[];
   /** Files of the folder whose extension is not among those asked for. */
   readonly unsupportedPaths: readonly string[];
   readonly errors: readonly ScanError[];
+  /** Lets another scan with the same rules look for changes only. */
+  readonly tree?: ScannedTree;
 }
 
 /** More of them would find what a network drive holds sooner, and leave less of the machine to people. */
 const MAX_THREADS = 4;
 /** Longer than the usual time between two looks at a folder. */
 const IDLE_TIME_MS = 30_000;
+/** A drive may have to wake up first. */
+const PATIENCE_MS = 30_000;
 
 const threads = new AnsweringThreads<FoldersToList, ListedFolders>({
   start: () => new Worker(new URL('./scan-worker.ts', import.meta.url)),
@@ -32,9 +31,13 @@ const threads = new AnsweringThreads<FoldersToList, ListedFolders>({
   toExitError: (exitCode) => new Error(`The scan ended without a result (${exitCode})`),
 });
 
+/** Folders on drives that have stopped answering. */
+const silentFolders = new Set<string>();
+
 /**
  * Lists the files of a folder, each path once, and what of it could not be read. Without scope folders it
- * covers the whole folder. Links are followed only where they are a scope folder or lead to one.
+ * covers the whole folder. Links are followed only where they are a scope folder or lead to one. Given what it
+ * found before by the same rules, it answers the very same result while nothing has changed.
  */
 export async function scanDirectoryScopedAsync(
   basePath: string,
@@ -42,6 +45,7 @@ export async function scanDirectoryScopedAsync(
   exclude: readonly string[],
   supportedExtensions: readonly string[],
   scopeFolders: readonly string[],
+  before?: NativeScanResult,
 ): Promise<NativeScanResult> {
   const invalidPattern = [...include, ...exclude].find((pattern) => !validateGlobPattern(pattern));
   if (invalidPattern !== undefined) {
@@ -49,69 +53,116 @@ export async function scanDirectoryScopedAsync(
     return { entries: [], unsupportedPaths: [], errors: [error] };
   }
   const roots = outermostFolders(scopeFolders).filter(createPathFilter({ exclude }));
-  const walk = new FolderWalk(basePath, { include, exclude, supportedExtensions });
-  await walk.run(roots);
-  const cutOff = walk.hasMissedSomething ? await findCutOffFolders(basePath, roots) : [];
-  const { entries, unsupportedPaths, errors } = walk;
-  return { entries, unsupportedPaths, errors: [...errors, ...cutOff] };
+  const rules = { include, exclude, supportedExtensions };
+  const walks = (await groupByDrive(basePath, roots)).map(
+    (folders) => new FolderWalk(basePath, rules, folders, before?.tree),
+  );
+  await Promise.all(walks.map((walk) => walk.run()));
+
+  const hasMissedSomething = walks.some((walk) => walk.hasMissedSomething);
+  const cutOff = hasMissedSomething ? await findCutOffFolders(basePath, roots) : [];
+  const errors = [...walks.flatMap((walk) => walk.errors), ...cutOff].sort(byPath);
+  const contents = new Map(walks.flatMap((walk) => walk.contents));
+  if (before?.tree && contents.size === 0 && isSameList(errors, before.errors)) {
+    before.tree.round++;
+    return before;
+  }
+  return { ...(await growTree(roots, contents, before?.tree)), errors };
 }
 
-/** Spreads folders over threads as soon as one thread would be long busy with them. */
+/** Links lead to other drives, one of which may be silent; what else there is lies on one. */
+async function groupByDrive(basePath: string, roots: readonly string[]): Promise<string[][]> {
+  if (roots.length < 2) return roots.map((root) => [root]);
+  const groups = new Map<string, string[]>();
+  for (const root of roots) {
+    const [top = ''] = root.split(path.sep);
+    const { kind } = await userFiles.lstat(path.join(basePath, top)).catch(() => ({ kind: 'other' }));
+    const key = kind === 'link' ? top : '';
+    groups.set(key, [...(groups.get(key) ?? []), root]);
+  }
+  return [...groups.values()];
+}
+
+/** Looks at folders of one drive, and spreads them over threads as soon as one would be long busy with them. */
 class FolderWalk {
-  readonly entries: ScannedFile[] = [];
-  readonly unsupportedPaths: string[] = [];
-  readonly errors: ScanError[] = [];
+  /** Of the folders that are not as they were before. */
+  contents: [path: string, content: FolderContent][] = [];
+  errors: ScanError[] = [];
   hasMissedSomething = false;
   readonly #basePath: string;
   readonly #rules: FileRules;
+  readonly #roots: readonly string[];
+  readonly #before: ScannedTree | undefined;
   readonly #idleThreads = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT)).fill(
-    MAX_THREADS,
+    MAX_THREADS - 1,
   );
   readonly #shares: Promise<void>[] = [];
-  #failure: unknown;
 
-  constructor(basePath: string, rules: FileRules) {
+  constructor(basePath: string, rules: FileRules, roots: readonly string[], before: ScannedTree | undefined) {
     this.#basePath = basePath;
     this.#rules = rules;
+    this.#roots = roots;
+    this.#before = before;
   }
 
-  async run(roots: readonly string[]): Promise<void> {
-    if (roots.length === 0) return;
-    Atomics.sub(this.#idleThreads, 0, 1);
-    this.#shares.push(this.#listShare(roots));
-    // More of them come while the first ones are awaited.
-    for (const share of this.#shares) await share;
-    if (this.#failure) throw this.#failure;
+  async run(): Promise<void> {
+    const folder = path.join(this.#basePath, this.#roots[0] ?? '');
+    try {
+      if (silentFolders.has(folder)) throw new NoAnswer(`No answer from the drive of ${folder}`);
+      this.#shares.push(this.#listShare(this.#roots.map((root) => [root, this.#before?.places.get(root)])));
+      // More of them come while the first ones are awaited.
+      for (const share of this.#shares) await share;
+    } catch (error) {
+      if (!(error instanceof NoAnswer)) throw error;
+      this.#fallSilent(error, folder);
+    }
   }
 
-  async #listShare(folders: readonly string[]): Promise<void> {
+  async #listShare(folders: readonly FolderToList[]): Promise<void> {
     const question = {
       basePath: this.#basePath,
       rules: this.#rules,
       folders,
+      known: this.#before?.shared,
+      round: this.#before?.round ?? 0,
       idleThreads: this.#idleThreads,
     };
-    try {
-      await threads.ask(question, {
-        isLast: (listed) => {
-          this.#add(listed);
-          if (listed.foldersForOther.length > 0) this.#shares.push(this.#listShare(listed.foldersForOther));
-          return listed.isLast;
-        },
-      });
-      Atomics.add(this.#idleThreads, 0, 1);
-    } catch (error) {
-      this.#failure ??= error;
-    }
+    await threads.ask(question, {
+      patienceMs: PATIENCE_MS,
+      isLast: (listed) => {
+        this.#add(listed);
+        if (listed.foldersForOther.length > 0) {
+          const share = this.#listShare(listed.foldersForOther);
+          // Its failure counts once its turn has come.
+          share.catch(() => {});
+          this.#shares.push(share);
+        }
+        return listed.isLast;
+      },
+    });
+    Atomics.add(this.#idleThreads, 0, 1);
   }
 
-  #add({ paths, sizes, mtimesMs, unsupportedPaths, errors, hasMissedSomething }: ListedFolders): void {
-    for (const [index, filePath] of paths.entries()) {
-      this.entries.push({ path: filePath, size: sizes[index] ?? 0, mtimeMs: mtimesMs[index] ?? 0 });
-    }
-    for (const filePath of unsupportedPaths) this.unsupportedPaths.push(filePath);
+  #add({ contents, errors, hasMissedSomething }: ListedFolders): void {
+    for (const content of contents) this.contents.push(content);
     for (const error of errors) this.errors.push(error);
     this.hasMissedSomething ||= hasMissedSomething;
+  }
+
+  /** Nobody knows what the folders hold now. They are asked again once their drive has answered one question. */
+  #fallSilent({ message, code }: NoAnswer, folder: string): void {
+    this.contents = [];
+    this.hasMissedSomething = false;
+    this.errors = this.#roots.map((root) => ({
+      path: root || this.#basePath,
+      code: 'StatFailed',
+      message,
+      kind: 'directory',
+      systemCode: code,
+    }));
+    if (silentFolders.has(folder)) return;
+    silentFolders.add(folder);
+    void untilAnswered(folder).then(() => silentFolders.delete(folder));
   }
 }
 
@@ -126,7 +177,7 @@ async function findCutOffFolders(basePath: string, roots: readonly string[]): Pr
     message: `Folder not found: ${path.join(basePath, folder)}`,
     kind: 'directory',
   });
-  if (!(await isFolder(basePath))) return [toError('')];
+  if (await isMissing(userFiles.checkListable(basePath))) return [toError('')];
   const cutOff: string[] = [];
   for (const root of roots) {
     for (const folder of withAncestors(root)) {
@@ -136,20 +187,26 @@ async function findCutOffFolders(basePath: string, roots: readonly string[]): Pr
   return cutOff.map(toError);
 }
 
-function isFolder(absolutePath: string): Promise<boolean> {
-  return stat(absolutePath).then(
-    (stats) => stats.isDirectory(),
-    () => false,
-  );
+async function isLinkWithoutTarget(absolutePath: string): Promise<boolean> {
+  return !(await isMissing(userFiles.lstat(absolutePath))) && (await isMissing(userFiles.stat(absolutePath)));
 }
 
-async function isLinkWithoutTarget(absolutePath: string): Promise<boolean> {
-  const exists = (call: Promise<unknown>) =>
-    call.then(
-      () => true,
-      () => false,
-    );
-  return (await exists(lstat(absolutePath))) && !(await exists(stat(absolutePath)));
+/** Whatever else keeps it from being read, it is there. */
+async function isMissing(question: Promise<unknown>): Promise<boolean> {
+  try {
+    await question;
+    return false;
+  } catch (error) {
+    return ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '');
+  }
+}
+
+function byPath(a: ScanError, b: ScanError): number {
+  return a.path < b.path ? -1 : Number(a.path > b.path);
+}
+
+function isSameList(a: readonly ScanError[], b: readonly ScanError[]): boolean {
+  return a.length === b.length && a.every(({ path, code }, i) => path === b[i]?.path && code === b[i]?.code);
 }
 
 /** Those that lie neither within another one nor outside of the scanned folder. */

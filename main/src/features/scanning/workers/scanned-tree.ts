@@ -1,0 +1,77 @@
+import { TimeSlices } from '#shared/async/time-slices.ts';
+import { type FolderContent, splitNames, UNREADABLE_CONTENT } from './folder-content.ts';
+import { joinPath } from './folder-listing.ts';
+import { type SharedContents, shareContents } from './shared-contents.ts';
+
+export interface ScannedFile {
+  /** Relative to the scanned folder, with the platform's separator. */
+  readonly path: string;
+  readonly size: number;
+  readonly mtimeMs: number;
+}
+
+interface ScannedFolder {
+  content: FolderContent;
+  files: readonly ScannedFile[];
+  unsupportedPaths: readonly string[];
+}
+
+/** What the folders of a scan hold, for the next scan to compare with. */
+export interface ScannedTree {
+  /** By path. */
+  folders: ReadonlyMap<string, ScannedFolder>;
+  /** Where the threads find each folder. */
+  places: ReadonlyMap<string, number>;
+  shared: SharedContents;
+  /** Counts the looks since. */
+  round: number;
+}
+
+/** Puts the new contents among those of an earlier scan, and lists what lies under the roots now. */
+export async function growTree(
+  roots: readonly string[],
+  contents: ReadonlyMap<string, FolderContent>,
+  before?: ScannedTree,
+) {
+  const entries: ScannedFile[] = [];
+  const unsupportedPaths: string[] = [];
+  const folders = new Map<string, ScannedFolder>();
+  const places = new Map<string, number>();
+  const queue = [...roots];
+  const slices = new TimeSlices();
+  for (const [place, path] of queue.entries()) {
+    if (slices.isOver) await slices.next();
+    const content = contents.get(path);
+    const folder =
+      (content ? undefined : before?.folders.get(path)) ?? (await toFolder(path, content, slices));
+    folders.set(path, folder);
+    places.set(path, place);
+    for (const file of folder.files) entries.push(file);
+    for (const unsupportedPath of folder.unsupportedPaths) unsupportedPaths.push(unsupportedPath);
+    for (const name of splitNames(folder.content).slice(0, folder.content.folderCount)) {
+      queue.push(joinPath(path, name));
+    }
+  }
+  const shared = shareContents(
+    [...folders.values()].map(({ content }) => content),
+    roots.length,
+  );
+  return { entries, unsupportedPaths, tree: { folders, places, shared, round: (before?.round ?? 0) + 1 } };
+}
+
+async function toFolder(
+  path: string,
+  content: FolderContent = UNREADABLE_CONTENT,
+  slices: TimeSlices,
+): Promise<ScannedFolder> {
+  const { folderCount, fileCount, stamps } = content;
+  const files: ScannedFile[] = [];
+  const unsupportedPaths: string[] = [];
+  for (const [index, name] of splitNames(content).slice(folderCount).entries()) {
+    if (slices.isOver) await slices.next();
+    const filePath = joinPath(path, name);
+    if (index >= fileCount) unsupportedPaths.push(filePath);
+    else files.push({ path: filePath, size: stamps[2 * index] ?? 0, mtimeMs: stamps[2 * index + 1] ?? 0 });
+  }
+  return { content, files, unsupportedPaths };
+}
