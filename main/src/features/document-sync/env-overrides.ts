@@ -7,7 +7,7 @@ const MAX_RUN_ID_LENGTH = 120;
 const PREFIX = 'TORVAN_DOC_SYNC_';
 
 export interface DocSyncEnvOverrides {
-  /** Tells the runs of a measurement apart. */
+  /** Identifies a benchmark run in the logs. */
   runId: string | null;
   upload: Partial<UploadOptions>;
   ticket: Partial<TicketOptions>;
@@ -17,7 +17,7 @@ export interface DocSyncEnvOverrides {
 
 class InvalidValue extends Error {}
 
-/** The paces of uploads that the environment sets; all else keeps its own. */
+/** Upload settings from environment variables; the others keep their defaults. */
 export function readDocSyncEnvOverrides(env: NodeJS.ProcessEnv = process.env): DocSyncEnvOverrides {
   const invalid: DocSyncEnvOverrides['invalid'] = [];
   const read = <Field extends string>(field: Field, suffix: string, parse: (text: string) => number) => {

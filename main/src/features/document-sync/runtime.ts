@@ -41,7 +41,7 @@ export interface ProjectPlace {
   dbPath: string;
 }
 
-/** All that works for one project while it is open. */
+/** The services of one open project. */
 export interface ProjectRuntime {
   readonly folderPath: string;
   readonly flow: DocumentSyncFlow;

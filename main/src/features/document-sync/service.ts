@@ -19,7 +19,7 @@ const IDLE_BUSY_STATE: DocSyncBusyState = { isScanning: false, hasLocalJobs: fal
 
 const SOURCE = { channel: 'document-sync', module: 'service' } as const;
 
-/** Names the folders to which a project is limited for good; null for a project that is not. */
+/** Gives the fixed scope of an integrated project; null for other projects. */
 export type FixedScopeResolver = (projectId: number) => string[] | null;
 
 export interface DocSyncServiceOptions extends Omit<RuntimeNeeds, 'onProjectIdle'> {
@@ -27,7 +27,7 @@ export interface DocSyncServiceOptions extends Omit<RuntimeNeeds, 'onProjectIdle
   places: DocSyncPlaces;
 }
 
-/** Keeps every project folder that is shown in step with the service. Says "idle" when the work on one ends. */
+/** Synchronises the folders of all open projects. Emits "idle" when a project has no work left. */
 export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
   readonly #options: DocSyncServiceOptions;
   readonly #runtimes = new Map<number, ProjectRuntime>();
@@ -104,7 +104,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     await this.#runtimes.get(projectId)?.flow.refresh(request);
   }
 
-  /** Reads every file anew. */
+  /** Hashes every file again. */
   async forceRefresh(projectId: number): Promise<void> {
     const runtime = this.#runtimes.get(projectId);
     if (!runtime) return;
@@ -140,7 +140,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     this.#runtimes.get(projectId)?.flow.updatePollingInterval(milliseconds);
   }
 
-  /** Of a project that joins several folders, pages can't choose among them. */
+  /** The scope of an integrated project is fixed and overrides the given one. */
   updateScopeGroupState(projectId: number, state: ScopeGroupState): void {
     const effective = this.#resolveFixedScope(projectId) ?? state;
     this.#scopeGroupStates.set(projectId, effective);
@@ -162,7 +162,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     return this.#runtimes.get(projectId)?.flow.getBusyState() ?? IDLE_BUSY_STATE;
   }
 
-  /** Jobs count more than scans: only they are lost when the application ends. */
+  /** Running jobs take precedence over scans, since only they are interrupted when the application quits. */
   async getAnyBusyState(): Promise<DocSyncBusyState> {
     const states = [...this.#runtimes.values()].map(({ flow }) => flow.getBusyState());
     return (
@@ -172,7 +172,10 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     );
   }
 
-  /** Not while former work on the project ends. Under another path it ends now: the folder was moved. */
+  /**
+   * False while an earlier runtime of the project is stopping. One with another path is stopped: the folder
+   * was moved.
+   */
   #hasRoomFor(projectId: number, folderPath: string): boolean {
     const runtime = this.#runtimes.get(projectId);
     if (runtime && runtime.folderPath !== folderPath) this.#end(projectId, runtime);
@@ -188,7 +191,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     };
   }
 
-  /** Ahead of the files that it covers. */
+  /** The pages must know the scope before they get its files. */
   #tellScope(projectId: number): void {
     const scope = this.#scopeGroupStates.get(projectId);
     if (scope && !this.#resolveFixedScope(projectId))
@@ -205,7 +208,10 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     }
   }
 
-  /** The project counts as closed from now on; whoever opens it again waits until its work has ended. */
+  /**
+   * Stops a runtime. The project counts as closed at once, but can only be opened again after its work has
+   * ended.
+   */
   #end(projectId: number, runtime: ProjectRuntime): void {
     const startedAt = performance.now();
     this.#log('stop_requested', { projectId });
@@ -239,7 +245,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
   }
 }
 
-/** For calls that stand behind a button or a page that shows what there is. */
+/** For calls whose caller can do nothing about a failure. */
 async function logFailures<Result>(work: Promise<Result>): Promise<Result | undefined> {
   try {
     return await work;

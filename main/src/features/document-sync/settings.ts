@@ -6,7 +6,7 @@ const MIN_INTERVAL_SEC = 3;
 
 type Config = Pick<ConfigService, 'get'>;
 
-/** How long a project's folder is left alone between two looks; 0 looks at it only when somebody asks. */
+/** The polling interval of a project; 0 turns polling off. */
 export function resolvePollingIntervalMs(config: Config, projectId: number): number {
   const own = config.get(`project.${projectId}.pollingIntervalSec`);
   const common = config.get('sync.pollingIntervalSec');

@@ -6,7 +6,10 @@ const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
 
 export type DocSyncPlaces = ReturnType<typeof resolveDocSyncPlaces>;
 
-/** Where the databases of the projects lie. Development runs and the builds of other channels have their own. */
+/**
+ * Where the databases of the projects lie. Development runs and the builds of other channels have their
+ * own.
+ */
 export function resolveDocSyncPlaces({
   userDataPath,
   isPackaged,
@@ -21,7 +24,7 @@ export function resolveDocSyncPlaces({
   return { cacheRootDir, storageNamespace, dbDir: join(cacheRootDir, storageNamespace) };
 }
 
-/** A project that was not opened for long is read anew when it is. */
+/** Deletes the databases of projects that were not opened for long; they are rebuilt when needed. */
 export function cleanupStaleDocSyncDatabases(folder: string, now = Date.now()): void {
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name);
@@ -31,7 +34,7 @@ export function cleanupStaleDocSyncDatabases(folder: string, now = Date.now()): 
         removeDatabase(path);
       }
     } catch {
-      // It costs some space, no more.
+      // A database that stays only takes up space.
     }
   }
 }

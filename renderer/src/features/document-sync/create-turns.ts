@@ -1,4 +1,4 @@
-/** Lets long work end before the next begins: what comes meanwhile waits in line. */
+/** Runs asynchronous handlers one after the other, in the order of their events. */
 export function createTurns() {
   let last = Promise.resolve();
   return <Args extends unknown[]>(work: (...args: Args) => void | Promise<void>) =>

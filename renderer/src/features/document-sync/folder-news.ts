@@ -37,7 +37,7 @@ import { buildFileTreeFromEntries } from './tree/build.ts';
 export class FolderNews {
   readonly #hashes = new ActiveHashes();
   readonly #scope = new Scope(() => this.#dropTree());
-  /** Replaced as soon as another tree is awaited: what was begun for the former one is discarded. */
+  /** Replaced when another tree is awaited, which discards the results of the former one. */
   #awaited = {};
 
   changeProject(): void {
@@ -93,7 +93,7 @@ export class FolderNews {
     const buildTreeMs = step();
     if (awaited !== this.#awaited) return;
 
-    // Whoever follows the tree finds the rest of the values in place.
+    // The tree is set last, so that its subscribers find the other values up to date.
     this.#hashes.follow({ all: syncable, deferred }, retainedHashes, reconcileBlocked);
     pageStore.set(syncablePathsAtom, syncable);
     pageStore.set(totalFileCountAtom, fileCount);
@@ -189,7 +189,7 @@ export class FolderNews {
     await this.#hashes.settle();
   }
 
-  /** What could not be told while the folder was out of reach. */
+  /** Reports the hashes that were held back while the folder was out of reach. */
   async tellContents(): Promise<void> {
     await this.#hashes.settle();
   }

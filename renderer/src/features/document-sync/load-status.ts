@@ -11,7 +11,7 @@ interface LoadStatusChange {
     | 'file_tree_update_applied'
     | 'workspace_reset'
     | 'project_id_refresh_started';
-  /** Whether the main process is about to send one. */
+  /** Whether the main process will send a tree. */
   expectedFileTree: boolean;
 }
 

@@ -41,7 +41,7 @@ export interface ProcessingFigures {
     'invalid' | 'fileReadFailed' | 'fileUploadFailed' | 'serverFailed',
     UnprocessedFile[]
   >;
-  /** The files that are not hashed yet are most likely those whose documents the service has already. */
+  /** Whether the files that are not hashed yet probably have documents already. */
   isRecognising: boolean;
 }
 
@@ -54,7 +54,7 @@ export interface FolderState {
   documents: ReadonlyMap<string, ProjectDocument> | null;
 }
 
-/** They say something about the file itself; others only that it can't be read here and now. */
+/** These errors are about the file itself; the others may pass. */
 const unsuitable = new Set([
   'EmptyFile',
   'FileSizeLimitExceeded',
@@ -72,7 +72,10 @@ const countOfStage = {
   uploading: 'uploading',
 } as const satisfies Record<JobStage, keyof ProcessingStats>;
 
-/** Here a content that the service has read already is only looked up, for every file after a changed setting. */
+/**
+ * In these stages the document may be complete already: after a changed setting every file passes them
+ * again.
+ */
 const lookupStages = new Set<JobStage>(['upload_queued', 'requesting_ticket']);
 
 /** How far the files of a folder have come, and which got stuck. */
@@ -93,7 +96,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     uploading: 0,
     serverProcessing: 0,
   };
-  /** What keeps files from being read whose documents may be there all the same. */
+  /** Errors of files whose documents may exist all the same. */
   const obstacles = new Map<string, FileFailure>();
   for (const { filePath: path, ...reason } of state.invalidFiles) {
     if (slices.isOver) await slices.next();
@@ -103,7 +106,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
   }
 
   let unhashedCount = 0;
-  /** Of documents that no file is known to have. */
+  /** The number of documents without a known file. */
   let spareCount = documents?.size ?? 0;
   for (const path of syncablePaths) {
     if (slices.isOver) await slices.next();
@@ -122,7 +125,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     else if (status === 'FAILED') {
       filesByCategory.serverFailed.push({ path, reason: { errorKey: 'serverFailed' } });
     } else if (obstacle) filesByCategory.fileReadFailed.push({ path, reason: obstacle });
-    // With a hash and without a job it has been handed over; the service's list is only not that new.
+    // A hashed file without a job was uploaded; the document list is only outdated.
     else if (status || hash) counts.serverProcessing += 1;
     else counts.fileProcessingWaiting += 1;
   }
@@ -164,7 +167,7 @@ processingFiguresAtom.onMount = (set) => {
     isDue = true;
     if (isRunning) return;
     isRunning = true;
-    // By then everything that changes together has changed.
+    // Waits until all values that are set together have been set.
     await null;
     while (isDue) {
       isDue = false;
@@ -193,7 +196,8 @@ async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {
     hashes,
     documents,
   });
-  // A large folder that is opened again has nothing to be processed, though its figures would say so for a while.
+  // A large folder that is opened again has nothing to be processed, though its figures would say so for a
+  // while.
   const isFirst = pageStore.get(processingFiguresAtom) === null;
   return isFirst && isLocalSyncing && figures.isRecognising ? null : figures;
 }

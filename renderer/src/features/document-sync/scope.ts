@@ -18,7 +18,7 @@ import { setFileTreeLoadStatus } from './load-status.ts';
 
 /** What of the open folder is covered: all of it, or the folders of the active group. */
 export class Scope {
-  /** Of the tree that is shown or awaited, and of what the main process knows. */
+  /** Identify the scope of the current tree, and the scope that the main process knows. */
   #treeKey = '';
   #pushedKey = '';
   #isFollowing = false;
@@ -34,7 +34,9 @@ export class Scope {
     void this.#push();
   }
 
-  /** What the main process tells is not told back: two windows could go on so for ever. */
+  /**
+   * Takes over the scope of another window without sending it back, which would never end with two windows.
+   */
   follow(scope: ScopeGroupState): void {
     this.#isFollowing = true;
     followScope(scope);

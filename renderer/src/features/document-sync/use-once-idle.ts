@@ -3,7 +3,7 @@ import { localJobProgressAtom } from '#renderer/features/project/documents.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { hasLocalJobs } from './busy-state.ts';
 
-/** Goes on with what would interrupt documents on their way to the service, as soon as there are none any more. */
+/** Calls `goOn` as soon as no uploads are left that it would interrupt. */
 export function useOnceIdle(isWaiting: boolean, goOn: () => void): void {
   const latestGoOn = useEffectEvent(goOn);
   useEffect(() => {

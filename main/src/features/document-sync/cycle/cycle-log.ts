@@ -20,7 +20,10 @@ export interface CycleOutcome {
   savedSnapshot: boolean;
 }
 
-/** Times the phases of a cycle and tells of it when it is over, since most cycles are not worth telling of. */
+/**
+ * Measures the phases of a cycle. It logs them at the end, since cycles without changes are not logged one
+ * by one.
+ */
 export class CycleLog {
   readonly #request: SyncCycleRequest;
   readonly #start: CycleStartPayload;
@@ -39,7 +42,7 @@ export class CycleLog {
     return this.#phaseDurationsMs.scan ?? 0;
   }
 
-  /** Runs a phase. Others have their turn after it, and a cycle that was called off ends there. */
+  /** Runs a phase, then yields to other tasks and stops if the cycle was aborted. */
   async time<Result>(phase: string, work: () => Result | Promise<Result>): Promise<Result> {
     this.#phase = phase;
     const startedAt = performance.now();

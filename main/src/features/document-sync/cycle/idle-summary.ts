@@ -25,7 +25,7 @@ const SUPPRESSED_EVENTS = [
 
 const cyclesByFolder = new Map<string, SeenCycle[]>();
 
-/** Cycles that found nothing new are told together, once a minute. */
+/** Cycles without changes are logged as one summary a minute. */
 export function recordIdleCycle(cycle: IdleCycle): void {
   const key = keyOf(cycle.start);
   const cycles = cyclesByFolder.get(key) ?? [];

@@ -19,10 +19,10 @@ export interface SyncCycleDeps {
 }
 
 const debug = createDocSyncDebugLogger('sync-cycle');
-/** From here on the settings may well have changed since the scan. */
+/** Scans with so many files take long enough for the settings to change meanwhile. */
 const LARGE_SCAN = 1000;
 
-/** Brings what is known of a project's folder in step with the folder, and submits what changed in it. */
+/** Scans a project's folder, updates the pages and queues the files that have changed. */
 export async function runSyncCycle(
   deps: SyncCycleDeps,
   projectId: number,

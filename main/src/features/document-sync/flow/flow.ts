@@ -15,13 +15,13 @@ import { computePollingDelay } from './polling-delay.ts';
 
 const WHOLE_FOLDER: ScopeGroupState = { isEnabled: false, activeGroupId: null, folders: [] };
 
-/** Somebody wants to see what has become of the files, those that have failed as well. */
+/** After these requests failed files are tried again at once. */
 const SOURCES_BY_HAND = ['manual_button', 'window_opened'];
 
 const debug = createDocSyncDebugLogger('sync-flow');
 
 export interface DocSyncStartConfig {
-  /** 0: the folder is looked at only when somebody asks. */
+  /** 0 turns polling off. */
   pollingIntervalMs: number;
   initialFileFilter: FileFilter;
   initialScopeGroupState?: ScopeGroupState;
@@ -36,7 +36,10 @@ export interface FlowNeeds {
   reportMissingFolder(error: unknown, found: AbortSignal): void;
 }
 
-/** Looks at a project's folder again and again, sooner when somebody asks or a setting has changed. */
+/**
+ * The polling loop of a project: scans its folder at intervals, and at once on request or when a setting
+ * changes.
+ */
 export class DocumentSyncFlow {
   readonly #needs: FlowNeeds;
   readonly #stopping = new AbortController();
@@ -46,14 +49,14 @@ export class DocumentSyncFlow {
   #scopeGroup: ScopeGroupState;
 
   #pending: PendingCycleRequest | undefined;
-  /** What a cycle was asked for that then came to nothing. */
+  /** The request of a cycle that failed or was discarded, to be repeated by the next one. */
   #unfinished: PendingCycleRequest | undefined;
   #isInitial = true;
   #isCycleRunning = false;
-  /** Rises with every change of what the folder is looked at for. */
+  /** Incremented when the filter or the scope changes, which makes a running scan obsolete. */
   #scanRevision = 0;
   #slowUnchangedScans = 0;
-  /** There while the folder is not. */
+  /** Set while the folder is missing. */
   #missingFolder: AbortController | undefined;
   #rest = new AbortController();
 
@@ -112,13 +115,13 @@ export class DocumentSyncFlow {
     if (SOURCES_BY_HAND.includes(asked.source)) await this.#needs.jobManager.retryFailed();
   }
 
-  /** Asked by every file that is found gone or changed; one look tells of all of them. */
+  /** Scans the folder again. Many files may ask for it at once; one scan serves them all. */
   rescan(): void {
     if (this.#pending || this.#missingFolder) return;
     void this.refresh({ source: 'folder_changed', mode: 'changed_only' });
   }
 
-  /** Reads every file anew. */
+  /** Hashes every file again. */
   async forceRefresh(): Promise<void> {
     const asked = { forceSubmitAll: true, forceHash: true };
     this.#request({ ...asked, source: 'manual_force_refresh', allowScopeGroupWaitScan: true });
@@ -176,7 +179,7 @@ export class DocumentSyncFlow {
     }
   }
 
-  /** Gives no result when there was nothing to look at. */
+  /** Gives no result when the turn was skipped. */
   async #takeTurn(): Promise<SyncCycleResult | undefined> {
     const request = mergeRequests(this.#unfinished, this.#pending);
     this.#pending = undefined;
@@ -195,7 +198,7 @@ export class DocumentSyncFlow {
     const result = await this.#runCycle(cycleRequest);
     debug('poll', '사이클 완료', { projectId, elapsed: `${Math.round(performance.now() - startedAt)}ms` });
     if (result.kind === 'applied') {
-      // Files that were to be read meanwhile have failed only because of that.
+      // Jobs that ran meanwhile have failed only because the folder was missing.
       if (this.#missingFolder) await this.#needs.jobManager.retryFailed();
       this.#missingFolder?.abort();
       this.#missingFolder = undefined;
@@ -239,7 +242,7 @@ export class DocumentSyncFlow {
     this.#needs.reportMissingFolder(error, this.#missingFolder.signal);
   }
 
-  /** 0 rests until somebody wakes the loop, as it does while the folder is missing. */
+  /** 0 waits until the loop is woken, as it does while the folder is missing. */
   #nextDelayMs(result: SyncCycleResult | undefined): number {
     const isSlow = result !== undefined && isSlowUnchangedScan(result);
     this.#slowUnchangedScans = isSlow ? this.#slowUnchangedScans + 1 : 0;

@@ -1,12 +1,12 @@
 import type { RefreshRequest } from '#shared/ipc/namespaces/doc-sync.ts';
 
-/** What the next cycle is asked for beyond what every cycle does. */
+/** Options of the next cycle. */
 export interface PendingCycleRequest {
   forceSubmitAll: boolean;
   forceHash: boolean;
   source: string;
   refreshMode?: RefreshRequest['mode'];
-  /** Looks at the whole folder also while nobody has chosen which part of it counts. */
+  /** Scans the whole folder even if group mode is on and no group is chosen. */
   allowScopeGroupWaitScan?: boolean;
 }
 
@@ -23,7 +23,7 @@ export function toCycleRequest({
   };
 }
 
-/** One request that does what both ask; the later one names it. */
+/** Combines two requests; the later one gives the source. */
 export function mergeRequests(
   earlier: PendingCycleRequest | undefined,
   later: PendingCycleRequest | undefined,

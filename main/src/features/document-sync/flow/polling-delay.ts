@@ -6,7 +6,7 @@ const SLOW_SCAN_MIN_DELAY_MS = 30_000;
 const SLOW_SCAN_MAX_DELAY_MS = 5 * MINUTE;
 
 export interface PollingSituation {
-  /** 0 looks at the folder only when asked to. */
+  /** 0 turns polling off. */
   configuredIntervalMs: number;
   isScopeGroupWaiting: boolean;
   cycleResult?: SyncCycleResult;
@@ -19,7 +19,7 @@ export interface PollingDelay {
   reason: 'configured_interval' | 'scope_group_wait' | 'slow_unchanged_scan';
 }
 
-/** When to look at the folder again: later when that takes long and brings nothing. */
+/** The wait until the next scan. It grows while slow scans find no changes. */
 export function computePollingDelay({
   configuredIntervalMs,
   isScopeGroupWaiting,

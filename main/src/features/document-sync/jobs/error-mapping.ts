@@ -27,7 +27,7 @@ export function isTicketExpired(error: unknown): boolean {
   return area === 'FileUploader' && kind === 'PolicyExpired';
 }
 
-/** What an error means for the file whose job it ended. */
+/** Maps an error to the result of the file's job. */
 export function mapJobError(path: string, error: unknown): PostponedJob | FailedJob {
   const codes = codesOf(error);
   const [area, kind = ''] = codes;

@@ -1,4 +1,4 @@
-/** Gives the smallest of its items first. */
+/** A binary min-heap. */
 export class Heap<Item> {
   readonly #isBefore: (a: Item, b: Item) => boolean;
   readonly #items: Item[] = [];

@@ -15,7 +15,10 @@ export interface FailedJob {
   isHashWrong?: boolean;
 }
 
-/** The file is not as it was, or its content is busy elsewhere: it goes later. */
+/**
+ * The file has changed meanwhile, or the same content is being registered elsewhere: it is tried again
+ * later.
+ */
 export interface PostponedJob {
   tag: 'FileChanged';
   path: string;
@@ -23,7 +26,7 @@ export interface PostponedJob {
   retryDelayMs?: number;
 }
 
-/** Whoever cancelled a job expects nothing of it any more. */
+/** The result of a cancelled job is ignored. */
 export interface CancelledJob {
   tag: 'Cancelled';
 }

@@ -37,12 +37,14 @@ export class DocumentSyncJobManager {
     this.#runner = new JobRunner(this.#jobs, needs);
   }
 
-  /** Whether an end would interrupt something. While the service is out of reach, nothing gets on anyway. */
+  /**
+   * Whether quitting would interrupt a job. While the service is unreachable, no job makes progress anyway.
+   */
   get hasLocalWork(): boolean {
     return this.#jobs.hasLocalWork && !this.#runner.isServiceAway;
   }
 
-  /** Takes over what a scan has found. Work for files that are no longer among it ends. */
+  /** Replaces the known files by those of a new scan. Jobs of files that are gone are cancelled. */
   async replaceEntries(entries: readonly FolderScanEntry[]): Promise<void> {
     const slices = new TimeSlices();
     const previous = this.#jobs.files;
@@ -50,7 +52,7 @@ export class DocumentSyncJobManager {
     for (const entry of entries) {
       if (slices.isOver) await slices.next();
       const file = previous.get(entry.path) ?? { entry, setbacks: NO_SETBACKS };
-      // Whatever was wrong with it was wrong with its former content.
+      // Earlier failures concern the former content.
       if (!isSameFile(file.entry, entry)) this.#reset(file);
       file.entry = entry;
       files.set(entry.path, file);
@@ -85,7 +87,7 @@ export class DocumentSyncJobManager {
     await this.#queue(entries, { forceHash });
   }
 
-  /** Reads a file anew and ahead of all others, whatever has become of it before. */
+  /** Hashes a file again, before all others and even if it has failed. */
   async forceFile(path: string): Promise<void> {
     const file = this.#jobs.files.get(path);
     if (!file) {
@@ -95,12 +97,12 @@ export class DocumentSyncJobManager {
     await this.#queue([file.entry], { isFirst: true, forceHash: true, resetFailure: true });
   }
 
-  /** Gives files another chance that have failed for good, or wait for the service to return. */
+  /** Queues the files that have failed, and those that wait for the service, at once. */
   async retryFailed(): Promise<void> {
     await this.#retry((file) => file.outcome === 'failed' || isWaitingForService(file));
   }
 
-  /** For when the service has returned. */
+  /** To be called when the service answers again. */
   async retryWaiting(): Promise<void> {
     this.#runner.isServiceAway = false;
     await this.#retry(isWaitingForService);
@@ -181,7 +183,7 @@ function isWaitingForService({ work, setbacks }: FileJob): boolean {
   return work?.stage === 'retrying' && setbacks.outages > 0;
 }
 
-/** Whether what is being done for the file already serves the one who asks for it now. */
+/** Whether the running or queued work already covers a new request. */
 function coversRequest(work: Work, entry: FolderScanEntry, forceHash: boolean): boolean {
   if (work.stage === 'retrying' || !isSameFile(work.entry, entry)) return false;
   return !forceHash || !!work.forceHash;

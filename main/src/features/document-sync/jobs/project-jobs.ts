@@ -3,16 +3,16 @@ import type { FolderScanEntry } from '../../scanning/contract.ts';
 import { JobQueue } from './queue.ts';
 import { NO_SETBACKS, type Setbacks } from './retry-rules.ts';
 
-/** A step on a file's way. Each step is an object of its own, by which a result that comes too late is known. */
+/** A step of a file's job. Outdated results are recognised by comparing these objects by identity. */
 export interface Work {
   readonly stage: JobStage;
   /** The file as it was when this was asked for. */
   readonly entry: FolderScanEntry;
   /** The file is to be read even if its hash is known. */
   readonly forceHash?: boolean;
-  /** Known from the second half of the way on. */
+  /** Known once the file has been hashed. */
   readonly hash?: string;
-  /** Ends what has begun. */
+  /** Cancels the running job. */
   readonly controller?: AbortController;
 }
 
@@ -38,10 +38,12 @@ export interface QueuedWork {
   work: Work;
 }
 
-/** Told of every step, except those of failed files; none when there is nothing more to do for the file. */
+/**
+ * Called for every step, except for files that are shown as failed. No stage means that the job has ended.
+ */
 type ReportStage = (path: string, stage: JobStage | undefined) => void;
 
-/** The files of a project: what each of them is at, and who is next. */
+/** The files of a project with the state of their jobs, and the job queues. */
 export class ProjectJobs {
   readonly #reportStage: ReportStage;
   readonly #stageCounts: Record<JobStage, number> = {
@@ -73,7 +75,7 @@ export class ProjectJobs {
     return lane === 'hash' ? hashing : requesting_ticket + uploading;
   }
 
-  /** Takes a file one step on, or to the end of its way. */
+  /** Sets the current step of a file, or none when its job has ended. */
   assign(file: FileJob, work: Work | undefined): void {
     if (file.work) this.#stageCounts[file.work.stage]--;
     if (work) this.#stageCounts[work.stage]++;
@@ -147,14 +149,14 @@ export class ProjectJobs {
 
   #queue(lane: Lane, file: FileJob, work: Work, isFirst = false): void {
     const queue = this.#queues[lane];
-    // Whatever is left in it then has been given up.
+    // Only cancelled items can be left in it.
     if (this.waiting(lane) === 0) queue.clear();
     this.assign(file, work);
     queue.push({ file, work }, work.entry.size, isFirst);
   }
 }
 
-/** Files that could not be read, or are known from an earlier scan only, wait until they are seen well. */
+/** Unreadable files, and those known only from an earlier scan, are not synchronised. */
 export function isSyncable({ error, deferred }: FolderScanEntry): boolean {
   return !error && !deferred;
 }

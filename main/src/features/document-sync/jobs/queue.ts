@@ -32,7 +32,7 @@ export class JobQueue<Item> {
     return this.#heap.pop()?.item;
   }
 
-  /** Begins the rounds anew. */
+  /** Removes all items and starts the rounds again. */
   clear(): void {
     this.#heap.clear();
     this.#rounds.fill(0);

@@ -3,16 +3,16 @@ import type { FailedJob, PostponedJob } from './job-result.ts';
 
 const MAX_FAILURES = 3;
 const FAILURE_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
-/** For files that count as failed: what stood in their way may be gone, such as a full storage or a lock. */
+/** For files that are shown as failed. The cause may have passed, such as a full storage or a lock. */
 const FAILED_FILE_DELAY = { initialDelayMs: 60_000, maxDelayMs: 3_600_000 };
-/** However long the service is out of reach: within a minute of its return all goes on. */
+/** Jobs resume within a minute after an outage, however long it was. */
 const OUTAGE_DELAY = { initialDelayMs: 1000, maxDelayMs: 60_000 };
 const MAX_CHANGES = 10;
-/** That is after a minute. The file may have changed only once, but since it was scanned. */
+/** After about a minute. The file may have changed only once, but the last scan does not know it yet. */
 const CHANGES_BEFORE_RESCAN = 8;
 const CHANGE_DELAY = { initialDelayMs: 500, maxDelayMs: 60_000 };
 
-/** How often a file's jobs have come to nothing since it was last well. */
+/** How often a file's jobs have failed in a row, by kind of failure. */
 export interface Setbacks {
   failures: number;
   outages: number;
@@ -22,7 +22,7 @@ export interface Setbacks {
 export const NO_SETBACKS: Readonly<Setbacks> = { failures: 0, outages: 0, changes: 0 };
 
 export interface FileFailure extends Pick<FailedJob, 'errorKey' | 'errorParams' | 'cause'> {
-  /** Why the file was never ready, for one that was put off again and again. */
+  /** Why the file was postponed again and again. */
   reason?: PostponedJob['reason'];
 }
 
@@ -33,7 +33,7 @@ export interface Verdict {
   failure?: FileFailure;
 }
 
-/** When a file is tried again, and whether it counts as failed until then. Troubles of the service never count. */
+/** Decides when a file is tried again, and whether it is shown as failed until then. Outages never count. */
 export function judgeSetback(before: Readonly<Setbacks>, result: FailedJob | PostponedJob): Verdict {
   if (result.tag === 'FileChanged') return judgeChange(before, result);
   if (result.isTransient) {
@@ -49,7 +49,7 @@ export function judgeSetback(before: Readonly<Setbacks>, result: FailedJob | Pos
   return { setbacks, retryAfterMs: growingDelayMs(before.failures, FAILURE_DELAY) };
 }
 
-/** Whether it takes another scan of the folder to know how the file is. */
+/** Whether the last scan no longer matches the file. */
 export function isOutdated({ changes }: Readonly<Setbacks>, result: FailedJob | PostponedJob): boolean {
   if (result.tag === 'Failed') return result.isGone === true;
   return result.reason === 'changed' && changes + 1 >= CHANGES_BEFORE_RESCAN;

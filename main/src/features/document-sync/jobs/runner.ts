@@ -19,7 +19,7 @@ const lanes: readonly Lane[] = ['hash', 'upload'];
 /** How many jobs may be under way at once; the threads and the limits behind them bound what really runs. */
 const MAX_IN_FLIGHT: Record<Lane, number> = { hash: 1000, upload: 50 };
 const TURN_MS = 8;
-/** How often failed files are looked through for those that are due again. */
+/** How often failed files are checked for those that are due. */
 const FAILED_FILES_CHECK_MS = 10_000;
 
 export interface PermanentFailure {
@@ -43,7 +43,7 @@ export interface JobRunnerNeeds {
   onPermanentFailure(failure: PermanentFailure): void;
 }
 
-/** Runs the jobs that wait, and decides what becomes of their files. */
+/** Runs the queued jobs, and decides about retries. */
 export class JobRunner {
   readonly #jobs: ProjectJobs;
   readonly #needs: JobRunnerNeeds;
@@ -57,7 +57,7 @@ export class JobRunner {
     this.#needs = needs;
   }
 
-  /** Starts what may start. Long rows take several turns, so that everything else gets on as well. */
+  /** Starts queued jobs up to the limits, in time slices so that the event loop stays responsive. */
   wake(): void {
     this.#nextTurn ??= setImmediate(() => {
       this.#nextTurn = undefined;
@@ -153,7 +153,7 @@ export class JobRunner {
     }
   }
 
-  /** One timer for all of them: a full storage fails whole folders. It ends with the last failed file. */
+  /** Checks all failed files with one timer, since a full storage may fail whole folders. */
   #watchFailedFiles(): void {
     this.#failedFilesTimer ??= setTimeout(() => {
       this.#failedFilesTimer = undefined;

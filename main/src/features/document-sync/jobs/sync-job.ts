@@ -79,7 +79,7 @@ export class DocumentSyncJob {
         if (isAlreadyProcessed(error)) return { tag: 'Skipped', path };
         throw error;
       }
-      // The pages learn that the service has begun to read the document.
+      // Refreshes the document list, so that the pages show the document as being processed.
       await registry.get();
       return { tag: 'Uploaded', path };
     });

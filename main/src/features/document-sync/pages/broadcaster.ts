@@ -5,7 +5,7 @@ import type { JobProgress, RendererEventSender } from './renderer-event-sender.t
 import { toFileTreeEntry } from './tree-entry.ts';
 import { isSameTree, signTree, type TreeSignature } from './tree-signature.ts';
 
-/** A message with more files holds up everything else for longer than people overlook, here and in the pages. */
+/** Larger messages would block the main process and the pages noticeably. */
 const MAX_FILES_PER_MESSAGE = 4000;
 const DEFAULT_PACE = { debounceMs: 1000, maxWaitMs: 3000, maxCount: MAX_FILES_PER_MESSAGE };
 const FAILURE_PACE = { debounceMs: 500, maxWaitMs: 500, maxCount: MAX_FILES_PER_MESSAGE };
@@ -16,7 +16,7 @@ export interface FileTreeOptions
   force?: boolean;
 }
 
-/** Gathers the news of thousands of files into a few messages for the pages, and leaves out what is none. */
+/** Batches updates about files into few messages for the pages, and skips file trees that did not change. */
 export class RendererBroadcaster {
   readonly #sender: RendererEventSender;
   #sentTree: { signature: TreeSignature; key: string } | undefined;
@@ -41,7 +41,7 @@ export class RendererBroadcaster {
     this.#failures = new Map();
     if (failures.size > 0) this.#sender.sendJobFailures(failures);
   });
-  /** What the pages show as failed, or soon will. */
+  /** Paths whose failure was reported to the pages or is about to be. */
   readonly #failedPaths = new Set<string>();
   #clearedPaths: string[] = [];
 
@@ -69,7 +69,7 @@ export class RendererBroadcaster {
     this.#hashFlush.schedule();
   }
 
-  /** Without a stage the file has no job any more. */
+  /** No stage means that the job has ended. */
   reportJobProgress(path: string, stage: JobStage | undefined): void {
     const { updates, removals } = this.#progress;
     if (stage) {
@@ -110,7 +110,7 @@ function noProgress(): JobProgress {
   return { updates: byPath(), removals: new Set() };
 }
 
-/** Grows file by file into what is sent, so that nothing large has to be made of it in one go. */
+/** Filled in place with what will be sent, so that no large copy is needed. */
 function byPath<Value>(): Record<string, Value> {
   return Object.create(null);
 }

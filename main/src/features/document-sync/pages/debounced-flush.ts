@@ -1,15 +1,15 @@
 export type FlushReason = 'debounce' | 'max_wait' | 'full';
 
 export interface FlushPace {
-  /** The silence after which what has come is passed on. */
+  /** How long no news may come before the batch is sent. */
   debounceMs: number;
-  /** The longest that anything waits. */
+  /** The longest that an item waits in a batch. */
   maxWaitMs: number;
-  /** So many go at once, however little time has passed. */
+  /** A batch of this size is sent at once. */
   maxCount: number;
 }
 
-/** Passes on in one go what comes in bursts. */
+/** Debounces a flush, with a maximum wait and a maximum batch size. */
 export class DebouncedFlush {
   readonly #pace: FlushPace;
   readonly #flush: (reason: FlushReason) => void;
@@ -23,7 +23,7 @@ export class DebouncedFlush {
     this.#flush = flush;
   }
 
-  /** To be called for every file that has news; the timer stays as it is. */
+  /** Counts one more item. It is cheap enough to be called for every file. */
   schedule(): void {
     this.#lastAt = performance.now();
     this.#count++;

@@ -74,7 +74,10 @@ async function* walk(
   }
 }
 
-/** The folders that a project joins. One that holds the project itself would have no end. */
+/**
+ * The source folders of an integrated project. One that contains the project itself would lead to endless
+ * recursion.
+ */
 async function resolveSources(root: string): Promise<Map<string, string>> {
   const links = await resolveRootLinks(root);
   for (const [name, target] of links) {

@@ -6,7 +6,7 @@ import type { DocumentFolders } from '../../scanning/contract.ts';
 import { toFileTreeEntry } from './tree-entry.ts';
 
 export interface ScopeSelectionOptions {
-  /** Otherwise a recent scan serves. */
+  /** Without it the result of a recent scan may be reused. */
   forceRefresh?: boolean;
   supportedExtensions?: readonly string[];
 }

@@ -12,7 +12,7 @@ export async function readProjectTextFile(projectPath: string, path: string): Pr
   try {
     return decodeText(bytes);
   } catch {
-    // What can be read of it is better than nothing.
+    // A partly readable text is better than none.
     return Buffer.from(bytes).toString('utf8');
   }
 }

@@ -2,7 +2,7 @@ import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import { toFileTreeEntry } from './tree-entry.ts';
 
-/** What the pages show of a tree, by path. Nearly all files are plain, and of these the path tells all. */
+/** What the pages show of each path, to detect changes. It is empty for files without any remarks. */
 export type TreeSignature = ReadonlyMap<string, string>;
 
 export async function signTree(

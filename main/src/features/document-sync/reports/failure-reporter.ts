@@ -7,7 +7,7 @@ const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
 const FAILURE_REPORT_POLICY = {
-  /** Failures of this time are told together. */
+  /** Failures within this time are sent as one report. */
   flushDelayMs: 2 * MINUTE,
   /** The same kind of failure is told again after this time at the earliest. */
   cooldownMs: DAY,
@@ -45,8 +45,8 @@ export interface FailureReporterOptions {
 }
 
 /**
- * Tells the makers why files could not be synchronised: by kinds of failure, of all projects together, and
- * so seldom that a broken folder cannot flood them.
+ * Reports why files could not be synchronised, grouped by kind of failure over all projects. Strict limits keep a
+ * broken folder from flooding the error reports.
  */
 export class PermanentFailureReporter {
   readonly #options: FailureReporterOptions;
@@ -92,7 +92,7 @@ export class PermanentFailureReporter {
     if (this.#sentReports > sentBefore) this.#keepSentAt();
   }
 
-  /** Drops what is not told yet. */
+  /** Drops failures that were not reported yet. */
   dispose(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;

@@ -27,7 +27,7 @@ export interface TicketRequest {
   filePath: string;
 }
 
-/** The way into the storage for one content. */
+/** A presigned upload target for one content. */
 export interface UploadTicket {
   hash: string;
   presignedUrl: string;

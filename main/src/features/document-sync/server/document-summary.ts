@@ -4,7 +4,9 @@ import type { RegisteredDocument } from './client.ts';
 
 const MAX_SAMPLES = diagnosticsRuntimeLimits.documentSyncDocumentStatusSampleMaxCount;
 
-/** A list of documents as the log keeps it: how many stand where, and what has moved since the previous one. */
+/**
+ * A list of documents as the log keeps it: how many stand where, and what has moved since the previous one.
+ */
 export function summarizeDocuments(
   documents: readonly RegisteredDocument[],
   previous: readonly RegisteredDocument[] | undefined,
@@ -29,7 +31,7 @@ function groupTransitions(
   documents: readonly RegisteredDocument[],
   previous: readonly RegisteredDocument[] = [],
 ) {
-  // Lists are long, and nearly always only longer than the last one.
+  // Most lists only have new documents at the end, so positions are compared before an index is built.
   let statusById: Map<number, DocumentStatus> | undefined;
   const formerStatus = (documentId: number, position: number) => {
     const other = previous[position];

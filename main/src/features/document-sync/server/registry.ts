@@ -23,12 +23,12 @@ export interface DocumentRegistryOptions {
   onServiceReach(isAway: boolean): void;
   /** Ends what is under way and every later refresh. */
   signal: AbortSignal;
-  /** For so long a list is taken for the service's present one. */
+  /** How long a fetched list is reused. */
   throttleMs?: number;
   autoRefreshMs?: number;
 }
 
-/** What the service holds for a project. It is asked again by itself while the service still works on it. */
+/** The service's list of a project's documents. It is polled while documents are being processed. */
 export class DocumentRegistry {
   readonly #options: Required<DocumentRegistryOptions>;
   #documents: readonly RegisteredDocument[] | undefined;
@@ -80,12 +80,12 @@ export class DocumentRegistry {
     return Math.max(this.#options.throttleMs, this.#sizeDelayMs);
   }
 
-  /** A list of 100,000 documents takes everybody's time, here and in the pages. */
+  /** Long lists are fetched less often, since they take time here and in the pages. */
   get #sizeDelayMs(): number {
     return (this.#documents?.length ?? 0) * THROTTLE_MS_PER_DOCUMENT;
   }
 
-  /** Whoever comes while a fetch is under way shares its outcome. */
+  /** Concurrent calls share one request. */
   async #fetch(forceNotify = false): Promise<readonly RegisteredDocument[]> {
     if (this.#fetching) {
       const documents = await this.#fetching;
@@ -117,7 +117,8 @@ export class DocumentRegistry {
       });
       const isAway = isRetryable(cause);
       this.#tellReach(isAway);
-      // Else nobody would hear that it answers again, and what is being processed would stay so for ever.
+      // Without another request nobody would notice that the service is back, or that documents have been
+      // processed.
       if (isAway || hasPendingWork(this.#documents ?? [])) this.#scheduleRefresh();
       throw error;
     }
@@ -140,7 +141,7 @@ export class DocumentRegistry {
   #tellReach(isAway: boolean): void {
     if (!isAway && !this.#isServiceAway) return;
     this.#isServiceAway = isAway;
-    // Also when it is known: a window may have come that has not heard of it.
+    // Also sent when nothing has changed: a new window may not know it yet.
     this.#options.onServiceReach(isAway);
   }
 
@@ -153,7 +154,7 @@ export class DocumentRegistry {
     sendDocumentUpdate(documents, { traceId, projectId, reason, sentAt: Date.now() });
   }
 
-  /** Once nothing is left to wait for, the list is fetched for so many more rounds. */
+  /** `extraRounds` is how often the list is still fetched after all documents have been processed. */
   #scheduleRefresh(extraRounds = 1): void {
     clearTimeout(this.#refreshTimer);
     if (this.#options.signal.aborted) return;

@@ -22,7 +22,7 @@ export interface ServiceCallsOptions {
   apiBaseUrl: string;
 }
 
-/** Calls that sit out short troubles of the service and the network, but no long silence. */
+/** Calls of the service, with retries and a timeout. */
 export class ServiceCalls {
   readonly #options: ServiceCallsOptions;
 

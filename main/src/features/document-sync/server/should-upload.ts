@@ -3,7 +3,7 @@ import type { RegisteredDocument } from './client.ts';
 
 const statusByHash = new WeakMap<readonly RegisteredDocument[], Map<string, DocumentStatus>>();
 
-/** Whether the service still lacks a content. A pending one is known to it, but its bytes never arrived. */
+/** Whether a content must be uploaded. A pending document is registered, but its content never arrived. */
 export function shouldUpload(hash: string, documents: readonly RegisteredDocument[]): boolean {
   const statuses = statusByHash.get(documents) ?? indexStatuses(documents);
   const status = statuses.get(hash);

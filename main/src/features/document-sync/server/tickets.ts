@@ -9,12 +9,12 @@ import type { ServerClient, TicketRequest, UploadTicket } from './client.ts';
 import { judgeTicketResult, summarizeTicketAnswers } from './ticket-answer.ts';
 
 export interface TicketOptions {
-  /** How many files one call may announce. */
+  /** How many files one request may hold. */
   batchSize: number;
   /** How many calls may start in each interval. */
   qps: number;
   intervalMs: number;
-  /** How long a file may wait for company. */
+  /** How long a file may wait for others to share its request. */
   maxWaitMs: number;
   maxConcurrency: number;
 }
@@ -34,7 +34,7 @@ interface Applicant {
   reject(error: unknown): void;
 }
 
-/** Gathers the files that want to be uploaded and announces many of them in one call. */
+/** Requests upload tickets for many files in one call. */
 export class UploadTicketService {
   readonly #serverClient: Pick<ServerClient, 'requestUploadTickets'>;
   readonly #options: TicketOptions;

@@ -4,7 +4,7 @@ import { networkCodeOf } from './storage-errors.ts';
 
 /** Idle connections close soon, since the storage closes them without a word. */
 const POOL = { keepAlive: true, maxFreeSockets: 32, timeout: 5000 };
-/** How long a proxy that could not be reached is the last one to be tried. */
+/** How long a proxy that could not be reached is tried last. */
 const FAILED_PROXY_MS = 5 * 60_000;
 const NOT_CONNECTED = [
   ...['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'EHOSTUNREACH', 'ENETUNREACH', 'ETIMEDOUT'],
@@ -13,10 +13,13 @@ const NOT_CONNECTED = [
 
 export type Agent = http.Agent | https.Agent;
 
-/** Tells the ways to an address as the system's settings have them, the best first: "PROXY a:8080; DIRECT". */
+/** Gives the proxies for an address in the order in which to try them, as in "PROXY a:8080; DIRECT". */
 export type ResolveProxy = (url: string) => Promise<string>;
 
-/** The connections of uploads. The browser sends no files of this size from the disk, so it can only be asked for the way. */
+/**
+ * Connections for uploads, which go through Node.js instead of the browser but follow the same proxy
+ * settings.
+ */
 export class UploadConnections {
   readonly #resolveProxy: ResolveProxy;
   /** By the address of the proxy; that of direct connections is empty. */
@@ -27,7 +30,7 @@ export class UploadConnections {
     this.#resolveProxy = resolveProxy;
   }
 
-  /** Sends something to the address, by the next way where one leads nowhere. */
+  /** Sends a request. If a proxy can't be reached, it is repeated by the next way. */
   async send<Answer>(url: string, attempt: (agent: Agent) => Promise<Answer>): Promise<Answer> {
     const proxies = this.#inOrder(toProxies(await this.#resolveProxy(url).catch(() => '')));
     const scheme = url.startsWith('https:') ? 'https' : 'http';

@@ -8,7 +8,7 @@ interface Changes {
   cooldownUntil: number | null;
 }
 
-/** Leaves files that somebody keeps writing alone for a while, by path. */
+/** Postpones the upload of files that keep changing, by path. */
 export class UnstableFiles {
   readonly #changes = new Map<string, Changes>();
 
@@ -53,7 +53,10 @@ export interface StorageRefusal {
 
 const FULL_STORAGE_REFUSALS = 3;
 
-/** Stops sending files for a while once several in a row had no room: else a whole folder is sent in vain. */
+/**
+ * Pauses uploads after several answers in a row that the storage is full, instead of sending whole folders
+ * in vain.
+ */
 export class FullStorage {
   #refusalsInARow = 0;
   #refusal: StorageRefusal | undefined;
@@ -70,7 +73,7 @@ export class FullStorage {
   }
 }
 
-/** Spares the storage a content that it has just refused for good, under whichever path it lies. */
+/** Does not upload a content again that the storage has just rejected, whatever its path. */
 export class RefusedContents {
   readonly #refusals = new Map<string, StorageRefusal>();
 

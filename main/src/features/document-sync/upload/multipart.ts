@@ -33,15 +33,17 @@ export interface UploadOutcome {
   errorBody?: string;
 }
 
-/** Sends a file in a form, straight from the disk. Fails when no answer comes or the file changes meanwhile. */
+/**
+ * Sends a file in a form, straight from the disk. Fails when no answer comes or the file changes meanwhile.
+ */
 export async function postMultipartFile(upload: MultipartUpload): Promise<UploadOutcome> {
   const form = layOutForm(upload);
   const request = openRequest(upload, form);
   const answer = waitForAnswer(request);
-  // Left to itself, the request would fail with a connection broken off rather than with what broke it off.
+  // Otherwise the request would fail with a reset connection instead of the original error.
   const body = Readable.from(readForm(upload, form)).on('error', (error) => request.destroy(error));
   const sending = pipeline(body, request).catch(() => {
-    // The request has failed, too, or its answer came before the file was through.
+    // Either the request failed as well, or the answer came before the whole file was sent.
   });
   try {
     return await readOutcome(await answer);
@@ -112,7 +114,10 @@ async function readOutcome(response: IncomingMessage): Promise<UploadOutcome> {
   return { statusCode };
 }
 
-/** Gives exactly the announced bytes; the form is left open, and so refused, when they are not the scanned file's. */
+/**
+ * Yields the form. If the file has changed, it stops before the end, so that the storage rejects the
+ * upload.
+ */
 async function* readForm({ filePath, fileSize, mtimeMs }: MultipartUpload, { head, tail }: Form) {
   yield head;
   try {

@@ -42,7 +42,7 @@ export function isRetryableStorageFailure(statusCode: number, errorBody: string 
   return statusCode >= 500 || RETRYABLE_STORAGE_CODES.includes(classifyStorageError(errorBody)?.code);
 }
 
-/** The ticket is too old; a new one opens the way again. */
+/** Whether the ticket has expired, so that a new one is needed. */
 export function isPolicyExpired(statusCode: number, errorBody: string | undefined): boolean {
   const { code, message } = classifyStorageError(errorBody) ?? {};
   return statusCode === 403 && code === 'AccessDenied' && !!message?.includes('Policy expired');

@@ -14,13 +14,13 @@ import {
 const MAX_RETRIES = 3;
 const RETRY_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
 
-/** The storage's last word; the status is 0 when none of its answers arrived. */
+/** The result of the last attempt; the status is 0 without an answer. */
 export interface StorageAnswer extends UploadOutcome {
   networkCode?: string;
   isRetryable: boolean;
 }
 
-/** Sends a file, again and again while the trouble may pass. Fails only when the file itself can't go. */
+/** Uploads a file, with retries for transient errors. Throws only if the file itself can't be sent. */
 export async function transferFile(
   upload: MultipartUpload,
   connections: UploadConnections,

@@ -9,7 +9,7 @@ import type { StorageAnswer } from './transfer.ts';
 const KIB = 1024;
 const MIB = 1024 * KIB;
 
-/** An upload that failed, with what the statistics want to know of it. */
+/** A failed upload, with the details for the statistics. */
 export class UploadFailure extends AppError {
   readonly result: UploadResult;
 
@@ -54,7 +54,7 @@ function describeProblem(
   }
 }
 
-/** Made before anything begins, so no statistics know of it. */
+/** Thrown before the upload starts, so it is not counted in the statistics. */
 export function stillUnstable({ path }: FolderScanEntry, remainingMs: number): AppError {
   return new AppError({
     code: ['FileUploader', 'Integrity', 'UnstableCooldown'],

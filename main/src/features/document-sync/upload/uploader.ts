@@ -31,7 +31,7 @@ export interface UploadOptions {
   maxBytesInFlight: number;
   adaptiveWindowMs: number;
   adaptiveMinSamples: number;
-  /** For so long a file must be left alone before it goes; 0 lets it go at once. */
+  /** How long a file must be unchanged before it is uploaded; 0 uploads it at once. */
   stableCheckDelayMs: number;
 }
 
@@ -40,7 +40,10 @@ export interface FileUploaderOptions extends Partial<UploadOptions> {
   resolveProxy?: ResolveProxy;
 }
 
-/** Brings files to the storage: only as they were scanned and hashed, and no more at once than gets through. */
+/**
+ * Uploads files that are unchanged since they were hashed, with a concurrency that adapts to the
+ * connection.
+ */
 export class FileUploader {
   readonly #stableCheckDelayMs: number;
   readonly #connections: UploadConnections;
@@ -118,7 +121,7 @@ export class FileUploader {
     if (this.#stableCheckDelayMs <= 0) return;
     using _permit = await this.#stabilityChecks.acquire(signal);
     const { mtimeMs, ctimeMs } = await assertSendable(filePath, entry);
-    // Nearly all files have been left alone for longer than anybody would wait here.
+    // Nearly all files were last changed long ago and need no wait.
     if (Date.now() - Math.max(mtimeMs, ctimeMs) >= this.#stableCheckDelayMs) return;
     await pause(this.#stableCheckDelayMs, signal);
     await assertSendable(filePath, entry);
@@ -130,7 +133,7 @@ export class FileUploader {
       return await untilAborted(permit, signal);
     } catch (error) {
       cancel();
-      // It may have been granted at the very moment in which the upload was given up.
+      // The permit may have been granted just before the upload was cancelled.
       void permit.then((granted) => this.#giveBack(granted, interrupted('interrupted_before_permit')));
       throw error;
     }
@@ -164,7 +167,7 @@ export class FileUploader {
 
     const isFinal =
       statusCode > 0 && statusCode < 500 && !isRetryable && !isPolicyExpired(statusCode, errorBody);
-    // It says nothing of the content, which is that of another file.
+    // A wrong hash says nothing about the content itself.
     const isOtherContent = document?.code === WRONG_HASH;
     if (isFinal && document?.code && !isOtherContent) this.#refusedContents.add(hash, statusCode, document);
     throw failure;

@@ -6,7 +6,7 @@ import { userFiles } from '../../../core/user-files/user-files.ts';
 /** A drive that has gone may take a minute to say so, and the user waits. */
 const TIME_LIMIT_MS = 5000;
 
-/** What is to be had of the folder right now, also at the end of a link. Never fails. */
+/** Whether the folder can be read now; links are followed. Never fails. */
 export async function getFolderState(folderPath: string): Promise<FolderState> {
   const noAnswer = () => new NoAnswer(`No answer within ${TIME_LIMIT_MS} ms`);
   try {

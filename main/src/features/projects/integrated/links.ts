@@ -38,7 +38,10 @@ function comparable(name: string): string {
   return comparableName(name).toLowerCase();
 }
 
-/** On Windows a junction needs no rights, but doesn't reach the network; a symbolic link is the other way round. */
+/**
+ * On Windows a junction needs no rights, but doesn't reach the network; a symbolic link is the other way
+ * round.
+ */
 export async function createDirectoryLink(
   targetPath: string,
   linkPath: string,
@@ -71,7 +74,7 @@ function removeLink(linkPath: string): Promise<void> {
   return unlink(linkPath).catch(() => rmdir(linkPath));
 }
 
-/** Takes the links out one by one and then empty folders only, so that no file can go with them. */
+/** Removes only links and empty folders, so that no user file can be deleted. */
 export async function removeIntegratedContainer(containerDir: string): Promise<void> {
   try {
     for (const folderName of await readdir(containerDir)) {

@@ -2,7 +2,7 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 
 export interface IntegratedSource {
   path: string;
-  /** Of the link to it inside the project folder. */
+  /** The name of its link in the project folder. */
   linkName: string;
 }
 

@@ -13,16 +13,16 @@ const source = 'notification_preflight';
 
 /** Tells people who do something else meanwhile that the last of their documents has been read. */
 export class CompletionNotice {
-  /** Under way when they were last seen. */
+  /** Documents that were being processed in the last update. */
   #processingIds: ReadonlySet<number> = new Set();
-  /** Announced or not: a document is news only once. */
+  /** Documents whose completion was noticed already, so that each is announced only once. */
   readonly #finishedIds = new Set<number>();
-  /** Seen to become ready since the last announcement. */
+  /** Documents that were completed since the last notification. */
   #readyIds = new Set<number>();
-  /** The folder was looked at again since the newest of them. */
+  /** Whether the folder was scanned again after the last of them was completed. */
   #isVerified = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Another one stands here as soon as another folder is open. */
+  /** Replaced when another folder is opened, which discards the results of the former one. */
   #folder = {};
 
   reset(): void {
@@ -32,7 +32,7 @@ export class CompletionNotice {
     this.#forgetReady();
   }
 
-  /** `formerIds` were under way in lists that nobody looked at. */
+  /** `formerIds` were being processed in updates that were skipped. */
   async observe(documents: Iterable<ProjectDocument>, formerIds: ReadonlySet<number>): Promise<void> {
     const folder = this.#folder;
     const slices = new TimeSlices();
@@ -99,7 +99,7 @@ export class CompletionNotice {
     }
   }
 
-  /** Has the folder read again: what changed in it meanwhile shows as work that is not done. */
+  /** Scans the folder again, since new changes mean that processing is not complete. */
   async #verify(): Promise<void> {
     const projectId = pageStore.get(projectIdAtom);
     if (projectId === null) return;
@@ -119,7 +119,7 @@ export class CompletionNotice {
     warnSync('renderer-map', 'document_processing_completion_verify_failed', payload, result.error);
   }
 
-  /** Leaves out documents that the folder has no file for any more. */
+  /** Removes documents whose files are gone from the ready ones. */
   async #matchReady() {
     const readyIds = [...this.#readyIds];
     const { completedIds, ...match } = await matchDocuments();

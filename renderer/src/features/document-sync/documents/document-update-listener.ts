@@ -89,7 +89,7 @@ async function applyDocumentUpdate(update: DocumentUpdate, coalescedUpdateCount:
     mainToRendererMs: Math.max(0, Date.now() - meta.sentAt),
     coalescedUpdateCount,
   });
-  // Whoever reads the map has nothing to do when it says the same.
+  // Avoids updating all subscribers for an unchanged list.
   if (!isKnown) pageStore.set(md5ToDocumentAtom, byHash);
   const storeSetMs = step();
   const { completedIds: _completedIds, ...match } = await matchDocuments();

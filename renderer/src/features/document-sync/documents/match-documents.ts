@@ -7,7 +7,7 @@ import {
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 
-/** How far the documents have come that the open folder has files for. */
+/** Counts the documents that belong to files of the open folder, by state. */
 export async function matchDocuments() {
   const slices = new TimeSlices();
   const hashes = pageStore.get(pathToMd5Atom);
@@ -21,7 +21,7 @@ export async function matchDocuments() {
   let hasFailed = false;
   for (const path of pageStore.get(syncablePathsAtom)) {
     if (slices.isOver) await slices.next();
-    // Nothing becomes of it until somebody does something about the file.
+    // Failed files don't delay the notification.
     if (failures.has(path)) continue;
     const hash = hashes?.get(path);
     const document = documents?.get(hash ?? '');

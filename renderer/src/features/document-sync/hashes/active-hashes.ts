@@ -13,7 +13,9 @@ export interface SyncablePaths {
   deferred: ReadonlySet<string>;
 }
 
-/** The file has changed, and its present content can't be read: it is locked, say, or written all the time. */
+/**
+ * The file has changed, and its present content can't be read: it is locked, say, or written all the time.
+ */
 const readFailures = new Set(['HashFatal', 'HashComputeError', 'FileChangedRetryExhausted']);
 
 /**
@@ -28,9 +30,9 @@ export class ActiveHashes {
   /** Paths without a hash. Made anew with every tree and whenever hashes are forgotten. */
   #missing = new Set<string>();
   #isBlocked = false;
-  /** The paths whose hashes were last reported when none was missing. */
+  /** The paths of the last complete report. */
   #reportedPaths: ReadonlySet<string> | undefined;
-  /** A file that was reported has another content now. */
+  /** Whether a file has changed since the last report. */
   #hasOutdated = false;
 
   get counts(): HashCounts {
@@ -101,7 +103,7 @@ export class ActiveHashes {
     this.#resolution.progress('file_tree_update', this.counts);
   }
 
-  /** Reports the folder's contents once they are all known, and before that what has changed since. */
+  /** Reports the hashes once all of them are known. Until then only changed files are reported. */
   async settle(): Promise<void> {
     if (!this.#paths) return;
     const { all } = this.#paths;
@@ -115,7 +117,7 @@ export class ActiveHashes {
       this.#reportedPaths = all;
       await this.#report(all);
     } else if (!this.#reportedPaths) this.#reporter.invalidate();
-    // What is gone may only have been moved to where its hash is still missing.
+    // Missing files may only have been moved to a path whose hash is not known yet.
     else if (this.#hasOutdated) await this.#report(new Set([...this.#reportedPaths, ...all]));
   }
 
@@ -133,7 +135,7 @@ export class ActiveHashes {
       if (slices.isOver) await slices.next();
     }
     const sorted = await sortInSlices(hashes, compareHashes, slices);
-    // Else another tree came, or the hashes were forgotten.
+    // Skipped if another tree came or the hashes were cleared meanwhile.
     if (missing === this.#missing) this.#reporter.submit({ projectId, hashes: sorted, key: sorted.join() });
   }
 

@@ -2,7 +2,7 @@ export interface ActiveHashSet {
   projectId: number;
   /** One for each file, so that equal files are in it as often as they are. */
   hashes: readonly string[];
-  /** Tells equal sets. */
+  /** Equal for equal sets. */
   key: string;
 }
 

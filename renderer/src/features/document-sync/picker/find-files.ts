@@ -2,10 +2,10 @@ import type { FileTreeNode } from '#renderer/features/project/documents.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { searchForm } from '#shared/documents/names.ts';
 
-/** Whoever looks for one among more types another character. */
+/** With more results people type another character. */
 const MAX_FOUND = 100;
 
-/** So many names reach the main process without the page standing still. */
+/** Limits the size of a message to the main process. */
 const NAMES_PER_CALL = 5000;
 
 /**

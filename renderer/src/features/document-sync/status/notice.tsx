@@ -11,7 +11,7 @@ interface ProcessingNotificationNoticeProps {
   onOpenSettings?(): void;
 }
 
-/** Says once that nobody has to wait in front of the screen. It takes room of its own and covers nothing. */
+/** Explains once that a notification will come when processing is complete. */
 export function ProcessingNotificationNotice({ onOpenSettings }: ProcessingNotificationNoticeProps) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);

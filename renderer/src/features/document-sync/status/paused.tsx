@@ -14,7 +14,7 @@ export function PausedNote() {
     const projectId = pageStore.get(projectIdAtom);
     if (projectId === null) return;
     setIsTrying(true);
-    // With an answer to this everything goes on.
+    // When the service answers, the main process resumes all jobs.
     await window.torvan.docSync.requestDocumentRefresh(projectId);
     setIsTrying(false);
   };
