@@ -123,9 +123,9 @@ test('the owner of a team invites a member, changes their role and removes them'
   await expect(page.getByText('nobody@example.com: no confirmed Torvan account')).toBeVisible();
 
   const member = page.getByRole('row').filter({ hasText: email });
-  await member.getByRole('button', { name: 'Role: Admin' }).click();
+  await member.getByRole('button', { name: 'Role' }).click();
   await page.getByRole('option', { name: 'Member' }).click();
-  await expect(member.getByRole('button', { name: 'Role: Member' })).toBeVisible();
+  await expect(member.getByRole('button', { name: 'Role' })).toHaveText('Member');
 
   await member.getByRole('button', { name: 'Remove' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
