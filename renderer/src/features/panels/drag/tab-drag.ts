@@ -1,6 +1,7 @@
 import { atom } from 'jotai';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { PaneId } from '../panels.ts';
+import styles from './tab-drag-image.module.css';
 
 export interface PanelTabDragItem {
   panelId: string;
@@ -18,4 +19,16 @@ export function startTabDrag(data: DataTransfer, item: PanelTabDragItem): void {
 
 export function endTabDrag(): void {
   pageStore.set(panelTabDragItemAtom, null);
+}
+
+/** A tab's icon and its name, out of sight; whoever drags it takes it away again. */
+export function createTabDragImage(icon: Element | null, label: string): HTMLElement {
+  const image = document.createElement('div');
+  image.className = styles.image ?? '';
+  if (icon) image.append(icon.cloneNode(true));
+  const name = document.createElement('span');
+  name.textContent = label;
+  image.append(name);
+  document.body.append(image);
+  return image;
 }

@@ -3,8 +3,13 @@ import { X } from 'lucide-react';
 import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
-import { createTabDragImage } from '../drag/create-tab-drag-image.ts';
-import { endTabDrag, type PanelTabDragItem, panelTabDragItemAtom, startTabDrag } from '../drag/tab-drag.ts';
+import {
+  createTabDragImage,
+  endTabDrag,
+  type PanelTabDragItem,
+  panelTabDragItemAtom,
+  startTabDrag,
+} from '../drag/tab-drag.ts';
 import { panelKindOf, usePanelName } from '../panel-kinds.ts';
 import { type PaneId, type Panel, setActivePanel } from '../panels.ts';
 import { closePanelSafely } from '../saving.ts';

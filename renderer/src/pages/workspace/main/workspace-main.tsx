@@ -1,11 +1,11 @@
 import { useAtomValue } from 'jotai';
+import { BrowserOpenButton } from '#renderer/features/browser/browser-open-button.tsx';
 import { leftSidebarStateAtom, rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
 import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { hasActiveProjectAtom, isProjectLoadingAtom } from '#renderer/features/project/project.ts';
 import { isEmptyFolderAtom } from '#renderer/features/project/scope-groups.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { LeftSidebarExpandButton } from '../columns/left-sidebar-expand-button.tsx';
-import { BrowserOpenButton } from '../home/browser-open-button.tsx';
 import { EmptyFolderGuide } from '../home/empty-folder-guide.tsx';
 import { NoProjectHome } from '../home/no-project-home.tsx';
 import { ProjectHome } from '../home/project-home.tsx';

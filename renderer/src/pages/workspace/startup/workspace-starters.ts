@@ -17,11 +17,13 @@ import { watchFolderState } from '../project/folder-state/watch-folder-state.ts'
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
 import { keepDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
-import { watchDownloads } from './watch-downloads.ts';
-import { watchLayoutReconcile } from './watch-layout-reconcile.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
-import { watchWindowFocusAndResize } from './watch-window-focus-and-resize.ts';
-import { watchWindowTitle } from './watch-window-title.ts';
+import {
+  watchDownloads,
+  watchLayoutReconcile,
+  watchWindowFocusAndResize,
+  watchWindowTitle,
+} from './watch-window.ts';
 
 /** In the order in which they start; each returns what ends it. */
 export const workspaceStarters: readonly (() => () => void)[] = [

@@ -5,7 +5,7 @@ import { leftSidebarWidthAtom } from '#renderer/features/layout/layout.ts';
 import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
-import { watchWindowFocusAndResize } from './watch-window-focus-and-resize.ts';
+import { watchWindowFocusAndResize } from './watch-window.ts';
 
 test('the columns follow the window, and its return to the front looks for updates', async () => {
   await openTestPage();
