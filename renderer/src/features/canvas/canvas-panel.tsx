@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { atom } from 'jotai';
-import { FilePenLine } from 'lucide-react';
+import { NotebookPen } from 'lucide-react';
 import { z } from 'zod';
 import type { PanelKind } from '#renderer/features/panels/panel-kinds.ts';
 import { loadLater } from '#renderer/shared/load-later.tsx';
@@ -9,7 +9,7 @@ import { canvasView } from './service/canvas-views.ts';
 
 export const canvasPanelKind: PanelKind<'canvas'> = {
   name: ({ label }) => label || i18next.t('common:canvas.sectionTitle'),
-  icon: () => <FilePenLine size={16} aria-hidden="true" />,
+  icon: () => <NotebookPen size={16} aria-hidden="true" />,
   Content: loadLater(async () => (await import('./editor/canvas-editor.tsx')).CanvasEditor),
   storedState: z.object({ canvasId: z.number(), conversationId: z.string(), label: z.string() }),
   keeper: {

@@ -1,18 +1,28 @@
 import { useAtomValue } from 'jotai';
-import { useEffect, useState } from 'react';
+import { type CSSProperties, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PanelContentProps } from '#renderer/features/panels/panel-kinds.ts';
+import { activePanelIdAtom } from '#renderer/features/panels/panels.ts';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
-import { bringCanvases } from '../open-canvases.ts';
+import { CanvasFindBar } from '../find/canvas-find-bar.tsx';
+import { useCanvasFind } from '../find/use-canvas-find.ts';
+import { bringCanvases, openCanvases } from '../open-canvases.ts';
+import page from '../page/canvas-page.module.css';
+import { CanvasAskBubble } from '../selection/canvas-ask-bubble.tsx';
+import { useCanvasAskAction } from '../selection/use-canvas-ask-action.ts';
 import { canvasView } from '../service/canvas-views.ts';
+import type { CanvasViewState } from '../service/contract.ts';
 import styles from './canvas-editor.module.css';
-import { EditorPaper } from './editor-paper.tsx';
+import { CanvasNotices, CanvasReloadFailure } from './canvas-notices.tsx';
+import { EditorPage } from './editor-page.tsx';
+import { useCanvasZoom } from './use-canvas-zoom.ts';
 
-export function CanvasEditor({ panel: { canvasId, conversationId } }: PanelContentProps<'canvas'>) {
+export function CanvasEditor({ panel, isFocused }: PanelContentProps<'canvas'>) {
   const { t } = useTranslation();
+  const { canvasId, conversationId } = panel;
   const view = useAtomValue(canvasView(canvasId));
-  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const isActive = useAtomValue(activePanelIdAtom) === panel.id && isFocused;
   const load = () => void bringCanvases().then((open) => open.loadCanvas({ canvasId, conversationId }));
   const isOpen = view !== null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a canvas that is open loads itself
@@ -20,15 +30,53 @@ export function CanvasEditor({ panel: { canvasId, conversationId } }: PanelConte
     if (!isOpen) load();
   }, [isOpen, canvasId, conversationId]);
 
-  if (view?.loadStatus === 'error' && !view.isLoaded) {
-    return <Failure title={t('canvas.loadFailed')} description={t('canvas.loadRetryHelp')} onRetry={load} />;
-  }
-  if (!view?.isLoaded) return <Pending label={t('canvas.loading')} />;
+  if (view?.isLoaded) return <LoadedCanvas view={view} isActive={isActive} />;
+  if (view?.loadStatus !== 'error') return <Pending label={t('canvas.loading')} />;
+  return <Failure title={t('canvas.loadFailed')} description="" action={t('canvas.reload')} onRetry={load} />;
+}
+
+function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boolean }) {
+  const { editor, canvasId } = view;
+  const scrollContainerRef = useRef<HTMLDivElement>(null);
+  const zoom = useCanvasZoom(isActive);
+  const find = useCanvasFind({ editor, enabled: isActive, scrollContainerRef });
+  const ask = useCanvasAskAction(view);
+  useSaveShortcut(canvasId, isActive);
   return (
     <div className={styles.editor}>
-      <div className={styles.desk} ref={setScroller}>
-        {scroller && <EditorPaper editor={view.editor} />}
+      <CanvasNotices view={view} />
+      {view.loadStatus === 'error' && <CanvasReloadFailure />}
+      <div className={styles.area}>
+        <div
+          ref={scrollContainerRef}
+          className={page.desk}
+          style={{ '--canvas-page-zoom': zoom.zoomPercent / 100 } as CSSProperties}
+        >
+          <EditorPage editor={editor} />
+          {view.editable && (
+            <CanvasAskBubble
+              editor={editor}
+              scrollContainerRef={scrollContainerRef}
+              onAsk={() => void ask()}
+            />
+          )}
+        </div>
+        {find.isOpen && <CanvasFindBar find={find} />}
       </div>
     </div>
   );
+}
+
+function useSaveShortcut(canvasId: number, isActive: boolean): void {
+  useEffect(() => {
+    if (!isActive) return;
+    const save = (event: KeyboardEvent) => {
+      if (event.code !== 'KeyS' || !(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey)
+        return;
+      event.preventDefault();
+      void openCanvases()?.saveCanvas({ canvasId });
+    };
+    window.addEventListener('keydown', save);
+    return () => window.removeEventListener('keydown', save);
+  }, [canvasId, isActive]);
 }

@@ -1,0 +1,37 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from './fixtures.ts';
+import { signIn } from './steps/sign-in.ts';
+import { textsIn } from './steps/texts.ts';
+
+const _t = textsIn('en');
+
+test('a text is written before its reader, corrected by hand, and there again after a reload', async ({
+  application,
+  service,
+  folder,
+}) => {
+  await writeFile(
+    join(folder, 'Launch meeting.txt'),
+    'The purifier goes on sale on 15 September.\nThe web shop opens on 8 September.\n',
+  );
+  await application.start();
+  const page = await signIn(application, service.account);
+  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
+  await expect(page.getByText('Done 1')).toBeVisible();
+  const field = page.locator('[contenteditable]:visible').last();
+  await field.fill('Write a notice about when the purifier goes on sale');
+  await field.press('Enter');
+
+  const canvas = page.locator('[data-ui="canvas-editor.page"]');
+  const text = canvas.getByText('15 September');
+  await expect(text).toBeVisible();
+  await text.click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' Tell your neighbours.');
+  const unsaved = page.getByRole('tab', { name: /^Notice.*●$/ });
+  await expect(unsaved).toBeVisible();
+  await expect(unsaved).toBeHidden();
+  await page.reload();
+  await expect(canvas.getByText('Tell your neighbours.')).toBeVisible();
+});

@@ -1,0 +1,34 @@
+import type { Editor } from '@tiptap/core';
+import { useLayoutEffect, useRef } from 'react';
+import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import page from '../page/canvas-page.module.css';
+
+/** Shows the editor's own DOM, which is there before and after: going back to a tab builds nothing anew. */
+export function EditorPage({ editor }: { editor: Editor }) {
+  const ref = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const { dom } = editor.view;
+    const home = document.createElement('div');
+    ref.current?.append(dom);
+    dom.addEventListener('click', openClickedLink, { capture: true });
+    return () => {
+      dom.removeEventListener('click', openClickedLink, { capture: true });
+      home.append(dom);
+    };
+  }, [editor]);
+  return <div ref={ref} className={page.page} data-ui="canvas-editor.page" />;
+}
+
+function openClickedLink(event: MouseEvent): void {
+  const link = event.target instanceof Element && event.target.closest('a[href]');
+  if (!link) return;
+  event.preventDefault();
+  event.stopPropagation();
+  void openExternalLink(safeExternalUrl(link.getAttribute('href') ?? ''));
+}
+
+/** Empty where the address leads anywhere but to the web. */
+export function safeExternalUrl(href: string): string {
+  const url = URL.parse(href);
+  return url && ['http:', 'https:'].includes(url.protocol) ? url.href : '';
+}

@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react';
+
+const STEP = 10;
+const SMALLEST = 10;
+const LARGEST = 200;
+const SCOPE = 'canvas';
+
+export type CanvasZoom = ReturnType<typeof useCanvasZoom>;
+
+/** How large the page is shown. While its canvas is in use, the application's keys for zooming are meant for it. */
+export function useCanvasZoom(isActive: boolean) {
+  const [zoomPercent, setZoomPercent] = useState(100);
+  const zoomBy = (step: number) =>
+    setZoomPercent((percent) => Math.min(Math.max(percent + step, SMALLEST), LARGEST));
+
+  useEffect(() => {
+    if (!isActive) return;
+    void window.torvan.app.setShortcutOverride(SCOPE);
+    return () => void window.torvan.app.setShortcutOverride(null);
+  }, [isActive]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the keys do never changes
+  useEffect(() => {
+    const commands: Record<string, () => void> = {
+      zoomIn: () => zoomBy(STEP),
+      zoomOut: () => zoomBy(-STEP),
+      resetZoom: () => setZoomPercent(100),
+    };
+    return window.torvan.app.setListener('shortcutOverrideCommand', (scope, command) => {
+      if (scope === SCOPE) commands[command]?.();
+    });
+  }, []);
+
+  return {
+    zoomPercent,
+    canZoomIn: zoomPercent < LARGEST,
+    canZoomOut: zoomPercent > SMALLEST,
+    zoomIn: () => zoomBy(STEP),
+    zoomOut: () => zoomBy(-STEP),
+    resetZoom: () => setZoomPercent(100),
+  };
+}

@@ -1,0 +1,48 @@
+import { useAtomValue } from 'jotai';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { afterChatSwitch } from '../after-chat-switch.ts';
+import { openCanvases } from '../open-canvases.ts';
+import type { CanvasViewState } from '../service/contract.ts';
+import { resolveSelectionTargets } from './selection-targets.ts';
+
+/** Takes what is selected along into the next question: a wish to change it, or a question about it. */
+export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasViewState) {
+  const { t } = useTranslation();
+  const viewingChatId = useAtomValue(viewingChatIdAtom);
+
+  return async () => {
+    const canvases = openCanvases();
+    if (!canvases) return;
+    if (conversationId !== viewingChatId) {
+      toast.error(t('canvas.ownerMismatchTagBlocked'));
+      return;
+    }
+    // Blocks have their ids once the service has seen them.
+    const isIdMissing = resolveSelectionTargets(editor).status === 'missing_nid';
+    const save = await canvases.saveCanvasWithCanonicalContent({ canvasId, isForced: isIdMissing });
+    if (!save.ok) {
+      toast.error(t(save.hasPendingEdits ? 'canvas.unsavedChangesPreserved' : 'canvas.saveFailed'));
+      return;
+    }
+    const selection = resolveSelectionTargets(editor);
+    if (selection.status === 'empty_selection') return;
+    if (selection.status !== 'ok') {
+      console.warn('[CanvasSelectionDebug]', { reason: selection.status, canvasId });
+      toast.error(t('canvas.selectionRangeUnavailable'));
+      return;
+    }
+    const prepared = await canvases.prepareRevisionContext({ canvasId, selection });
+    if (prepared.status !== 'ok') {
+      toast.error(t('canvas.saveFailed'));
+      return;
+    }
+    pageStore.set(viewingChatIdAtom, conversationId);
+    composers.chatWindow.setCanvasContext(prepared.context);
+    editor.commands.setTextSelection(selection.to);
+    afterChatSwitch();
+  };
+}
