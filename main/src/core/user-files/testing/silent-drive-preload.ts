@@ -10,36 +10,43 @@ import { sep } from 'node:path';
 const folder = process.env.SILENT_FOLDER ?? '';
 const pipe = `${folder}.pipe`;
 
-const { closeSync, existsSync, openSync } = fs;
+const { closeSync, existsSync, lstatSync, openSync } = fs;
 const { open } = fs.promises;
-const lies = (path: unknown) => `${path}` === folder || `${path}`.startsWith(folder + sep);
 
 type Call = (...args: unknown[]) => unknown;
 
-function wrap(owner: object, names: readonly string[], toCall: (call: Call) => Call): void {
+/** A link lies on another drive than what it leads to. */
+function isSilent(name: string, path: unknown): boolean {
+  if (!existsSync(pipe)) return false;
+  if (`${path}` !== folder) return `${path}`.startsWith(folder + sep);
+  return name !== 'lstat' || !lstatSync(folder).isSymbolicLink();
+}
+
+function wrap(owner: object, names: readonly string[], suffix: string, toCall: typeof waiting): void {
+  const calls = owner as Record<string, Call>;
   for (const name of names) {
-    const calls = owner as Record<string, Call>;
-    const call = calls[name] as Call;
-    calls[name] = Object.assign(toCall(call), call);
+    const call = calls[name + suffix] as Call;
+    calls[name + suffix] = Object.assign(toCall(name, call), call);
   }
 }
 
-const waiting =
-  (call: Call): Call =>
-  (...args) => {
-    if (lies(args[0]) && existsSync(pipe)) closeSync(openSync(pipe, constants.O_RDONLY));
+function waiting(name: string, call: Call): Call {
+  return (...args) => {
+    if (isSilent(name, args[0])) closeSync(openSync(pipe, constants.O_RDONLY));
     return call(...args);
   };
+}
 
-const calls = ['access', 'lstat', 'open', 'opendir', 'readdir', 'readFile', 'stat'];
-wrap(
-  fs,
-  calls.map((name) => `${name}Sync`),
-  waiting,
-);
-wrap(fs.realpathSync, ['native'], waiting);
-wrap(fs.promises, [...calls, 'realpath'], (call) => async (...args) => {
-  if (lies(args[0]) && existsSync(pipe)) await (await open(pipe)).close();
-  return call(...args);
-});
+/** Holds one of the few threads that Node.js has for files. */
+function waitingElsewhere(name: string, call: Call): Call {
+  return async (...args) => {
+    if (isSilent(name, args[0])) await (await open(pipe)).close();
+    return call(...args);
+  };
+}
+
+const names = ['access', 'lstat', 'open', 'opendir', 'readdir', 'readFile', 'stat'];
+wrap(fs, names, 'Sync', waiting);
+wrap(fs.realpathSync, ['native'], '', waiting);
+wrap(fs.promises, [...names, 'realpath'], '', waitingElsewhere);
 syncBuiltinESMExports();

@@ -1,7 +1,11 @@
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, renameSync, rmSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
+import { silence, withSilentDrive } from '../../../core/user-files/testing/silent-drive.ts';
 import { writeFiles } from '../../document-sync/testing/write-files.ts';
 import { DEFAULT_SCAN_EXCLUDES } from '../scan/default-excludes.ts';
 import { type NativeScanResult, scanDirectoryScopedAsync } from './scan-directory.ts';
@@ -169,3 +173,36 @@ test('a scan that a thread cannot finish fails, lest its files look deleted', as
   const cannotBeSent = (() => {}) as unknown as string;
   await expect(scanDirectoryScopedAsync(folder, [], [], [cannotBeSent], [])).rejects.toThrow('cloned');
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a source whose drive falls silent keeps no other one, and is read again once it speaks',
+  async () => {
+    const [network, local] = [createTempDirectory(), createTempDirectory()];
+    writeFiles(network, 'a.txt');
+    writeFiles(local, 'b.txt');
+    symlinkSync(network, path.join(folder, 'network'));
+    symlinkSync(local, path.join(folder, 'local'));
+    const program = fileURLToPath(new URL('../testing/scan-on-message.ts', import.meta.url));
+    const scanning = fork(program, [folder, 'network', 'local'], {
+      env: { ...process.env, ...withSilentDrive(path.join(folder, 'network')) },
+    });
+    onTestFinished(() => void scanning.kill('SIGKILL'));
+    const look = async () => {
+      const answer = once(scanning, 'message');
+      scanning.send('look');
+      return (await answer)[0];
+    };
+    expect(await look()).toMatchObject({ paths: ['local/b.txt', 'network/a.txt'], errors: [] });
+
+    const speakAgain = silence(path.join(folder, 'network'));
+    writeFiles(local, 'new.txt');
+    const silent = { path: 'network', code: 'StatFailed', systemCode: 'ETIMEDOUT' };
+    expect(await look()).toMatchObject({ errors: [silent] });
+    expect(await look()).toMatchObject({ errors: [silent], isUnchanged: true });
+    speakAgain();
+    await expect.poll(look).toMatchObject({
+      paths: ['local/b.txt', 'local/new.txt', 'network/a.txt'],
+      errors: [],
+    });
+  },
+);

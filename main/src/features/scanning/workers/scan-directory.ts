@@ -76,8 +76,11 @@ async function groupByDrive(basePath: string, roots: readonly string[]): Promise
   const groups = new Map<string, string[]>();
   for (const root of roots) {
     const [top = ''] = root.split(path.sep);
-    const { kind } = await userFiles.lstat(path.join(basePath, top)).catch(() => ({ kind: 'other' }));
-    const key = kind === 'link' ? top : '';
+    const isOnItsOwn = await userFiles.lstat(path.join(basePath, top)).then(
+      ({ kind }) => kind === 'link',
+      () => true,
+    );
+    const key = isOnItsOwn ? top : '';
     groups.set(key, [...(groups.get(key) ?? []), root]);
   }
   return [...groups.values()];
