@@ -181,6 +181,15 @@ test.each([
   },
 );
 
+test('nothing is marked in a document that has taken the place of the cited one', async () => {
+  const panel = { filePath: 'a.txt', citation: citation(1) };
+  const view = await open(panel, { documentId: 1 });
+  await waitFor(() => expect(shown.at(-1)?.citation).toEqual(citation(1)));
+  view.remove();
+  await open(panel, { documentId: 2 });
+  await waitFor(() => expect(shown.at(-1)?.citation).toBeUndefined());
+});
+
 test('a click that was given up leaves the file without marks and hears nothing of the view', async () => {
   const click = navigation(AbortSignal.abort());
   await open({ filePath: 'a.txt', citation: citation(), navigation: click });

@@ -1,35 +1,58 @@
 import { useEffect, useState } from 'react';
 import { createRenderingReader, type Rendering } from '../rendering/rendering-reader.ts';
 
+const MOST_KEPT = 5;
+
+/** By the address of a document without its signature, which is another one each time; the latest last. */
+const objectUrls = new Map<string, string>();
+
 /** An address under which the page may show the picture of a rendering. */
 export function usePicture({ renderUrl, renewRenderUrl }: Rendering) {
   const [source, setSource] = useState<string>();
   const [error, setError] = useState<Error>();
 
+  const key = renderUrl.split('?')[0] ?? '';
+
   useEffect(() => {
     const gone = new AbortController();
-    let objectUrl: string | undefined;
     setError(undefined);
-    if (/^(?:blob|data):/.test(renderUrl)) {
-      setSource(renderUrl);
-      return;
-    }
-    createRenderingReader({ renderUrl, renewRenderUrl })({ signal: gone.signal })
-      .then((answer) => answer.blob())
-      .then((picture) => {
-        if (gone.signal.aborted) return;
-        objectUrl = URL.createObjectURL(picture);
-        setSource(objectUrl);
-      })
-      .catch((reason) => {
+    const load = async () => {
+      if (/^(?:blob|data):/.test(renderUrl)) return renderUrl;
+      const known = objectUrls.get(key);
+      if (known) return keep(key, known);
+      const answer = await createRenderingReader({ renderUrl, renewRenderUrl })({ signal: gone.signal });
+      const picture = await answer.blob();
+      gone.signal.throwIfAborted();
+      return keep(key, URL.createObjectURL(picture));
+    };
+    load().then(
+      (url) => !gone.signal.aborted && setSource(url),
+      (reason) => {
         if (!gone.signal.aborted) setError(reason instanceof Error ? reason : new Error(String(reason)));
-      });
+      },
+    );
     return () => {
       gone.abort();
       setSource(undefined);
-      if (objectUrl) URL.revokeObjectURL(objectUrl);
     };
-  }, [renderUrl, renewRenderUrl]);
+  }, [key, renderUrl, renewRenderUrl]);
 
-  return { source, error, fail: setError };
+  /** What was read is no picture. */
+  const fail = (reason: Error) => {
+    objectUrls.delete(key);
+    setError(reason);
+  };
+  return { source, error, fail };
+}
+
+/** The browser decodes a picture anew for each address, and holds on to what it has decoded. */
+function keep(key: string, objectUrl: string): string {
+  objectUrls.delete(key);
+  objectUrls.set(key, objectUrl);
+  const [oldest] = objectUrls.keys();
+  if (objectUrls.size > MOST_KEPT && oldest !== undefined) {
+    URL.revokeObjectURL(objectUrls.get(oldest) ?? '');
+    objectUrls.delete(oldest);
+  }
+  return objectUrl;
 }

@@ -22,6 +22,20 @@ test('a link that has run out is renewed once for all that wait, and then used',
   expect(fetchStub.mock.calls.at(-1)?.[0]).toBe(addressOf('http://s/new'));
 });
 
+test('a link that could not be renewed is renewed by whoever reads on', async () => {
+  fetchStub.mockImplementation(
+    async (url) => new Response('part', { status: url.includes('old') ? 403 : 200 }),
+  );
+  const renewRenderUrl = vi
+    .fn(async () => 'http://s/new')
+    .mockRejectedValueOnce(new Error('The service is away'));
+  const read = createRenderingReader({ renderUrl: 'http://s/old', renewRenderUrl });
+  const first = await Promise.allSettled([read(), read()]);
+  expect(first.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+  expect(await (await read()).text()).toBe('part');
+  expect(renewRenderUrl).toHaveBeenCalledTimes(2);
+});
+
 test.each([
   ['gone', 404, async () => 'http://s/new'],
   ['closed for good', 403, async () => 'http://s/old'],
