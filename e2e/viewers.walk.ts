@@ -297,6 +297,30 @@ test.describe('a PDF file', () => {
     await expect.poll(width).toBeGreaterThan(narrow * 1.2);
   });
 
+  test('fills its pane from edge to edge, beneath a scroll bar where there is more to see', async ({
+    page,
+  }) => {
+    const pages = page.getByRole('document', { name: '연간 보고.pdf' });
+    const spare = () =>
+      pages.evaluate((pane) => {
+        const width = pane.querySelector('.page')?.getBoundingClientRect().width ?? 0;
+        return Math.floor(pane.getBoundingClientRect().width - width);
+      });
+    expect(await spare()).toBe(0);
+    const bar = page.locator('[data-ui="pdf-viewer.scroll-bar"]');
+    await bar.hover();
+    await page.mouse.down();
+    await page.mouse.move(300, 2000);
+    await page.mouse.up();
+    await expect(page.getByRole('textbox', { name: 'Page number' })).toHaveValue('5');
+    const toEnd = () => pages.evaluate((pane) => pane.scrollHeight - pane.clientHeight - pane.scrollTop);
+    expect(await toEnd()).toBeLessThan(2);
+
+    await choose(page, 'Horizontal scrolling');
+    await page.getByRole('button', { name: 'Zoom out' }).click({ clickCount: 6 });
+    await expect(bar).toBeHidden();
+  });
+
   test('is printed with all of its pages', async ({ page }) => {
     // In the frame that holds the paper.
     await page.addInitScript(() => {

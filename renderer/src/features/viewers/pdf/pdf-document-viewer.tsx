@@ -13,6 +13,7 @@ import { RevealedPassage } from './passage/revealed-passage.tsx';
 import { useCitedPassage } from './passage/use-cited-passage.ts';
 import styles from './pdf-document-viewer.module.css';
 import type { PdfView } from './pdf-view.ts';
+import { ScrollBar } from './scroll-bar.tsx';
 import { Thumbnails } from './thumbnails.tsx';
 import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
 import { usePdfView } from './use-pdf-view.ts';
@@ -79,6 +80,7 @@ export function PdfDocumentViewer({
           >
             <div className="pdfViewer" />
           </div>
+          {isShown && <ScrollBar scrollerRef={containerRef} />}
           {!isShown && (
             <div className={styles.pending}>
               <Pending />
