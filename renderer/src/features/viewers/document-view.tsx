@@ -50,13 +50,12 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   const documentKey = `${filePath}\n${documentId}`;
 
   const settle = useCallback(
-    (error?: Error, phase?: 'content') => {
+    (error?: Error) => {
       endOpening(documentKey);
-      navigation?.settle(error, phase);
+      navigation?.settle(error);
     },
     [navigation, documentKey],
   );
-  const settleContent = useCallback((error?: Error) => settle(error, 'content'), [settle]);
 
   const obstacle = obstacleOf({ isCitedOne, hasFailed: status === 'FAILED', hasNoAddress });
   useEffect(() => {
@@ -74,9 +73,7 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   let viewer: ReactNode;
   if (isText || !isNonTextViewer(kind)) {
     const format = fileKind === 'text' ? 'plain' : 'markdown';
-    viewer = (
-      <LocalTextFileViewer key={documentKey} {...file} format={format} onContentSettled={settleContent} />
-    );
+    viewer = <LocalTextFileViewer key={documentKey} {...file} format={format} onContentSettled={settle} />;
   } else {
     const Viewer = viewers[kind];
     viewer = (
@@ -86,7 +83,7 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
         {...file}
         renderUrl={renderUrl}
         renewRenderUrl={renewRenderUrl}
-        onContentSettled={kind === 'html' || kind === 'image' ? settleContent : settle}
+        onContentSettled={settle}
       />
     );
   }

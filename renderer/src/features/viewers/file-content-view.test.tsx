@@ -162,7 +162,7 @@ test('the viewer gets what is cited, and the click on the reference hears from i
   await open({ filePath: 'a.txt', citation: citation(1), navigation: click });
   await waitFor(() => expect(shown.at(-1)?.citation).toEqual(citation(1)));
   shown.at(-1)?.onContentSettled();
-  expect(click.settle.mock.calls).toEqual([[undefined, 'content']]);
+  expect(click.settle.mock.calls).toEqual([[undefined]]);
   expect(click.attach).toHaveBeenCalledTimes(1);
   expect(click.detach).not.toHaveBeenCalled();
 });

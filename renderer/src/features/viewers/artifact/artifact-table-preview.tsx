@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useTranslation } from 'react-i18next';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
+import preview from './artifact-preview.module.css';
 import { ArtifactPreviewLoading } from './artifact-preview-loading.tsx';
 import styles from './artifact-table-preview.module.css';
 import { loadTablePreview, type TablePreview } from './table-preview.ts';
@@ -14,7 +15,7 @@ export function ArtifactTablePreview({ tableUrl }: { tableUrl: string }) {
     staleTime: Number.POSITIVE_INFINITY,
     retry: false,
   });
-  if (hasFailed(query)) return <p className={styles.unavailable}>{t('previewUnavailable')}</p>;
+  if (hasFailed(query)) return <p className={preview.message}>{t('previewUnavailable')}</p>;
   return query.data ? <Table {...query.data} /> : <ArtifactPreviewLoading />;
 }
 
@@ -25,7 +26,7 @@ function Table(table: TablePreview) {
   const omitted = tail.length > 0 ? tailStartRow - rows.length - 1 : 0;
   return (
     <div className={styles.preview}>
-      <p className={styles.summary}>
+      <p className={preview.note}>
         <Summary {...table} />
       </p>
       <div className={styles.scroller}>

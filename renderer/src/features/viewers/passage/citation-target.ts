@@ -20,8 +20,8 @@ export interface CitationTarget {
 export interface CitationNavigation {
   /** Raised when the user has gone elsewhere meanwhile. */
   signal: AbortSignal;
-  /** Ends it, with an error when the passage cannot be shown. "content": a viewer has read the document itself. */
-  settle(error?: Error, phase?: 'content'): void;
+  /** Ends it, with an error when the passage cannot be shown. */
+  settle(error?: Error): void;
   /** A view has taken it on; answers how to let go of it. */
   attach(): () => void;
 }
