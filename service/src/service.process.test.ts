@@ -1,10 +1,19 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { askQuestion } from './testing/ask-question.ts';
 import { type ServiceProcess, startServiceProcess } from './testing/start-service-process.ts';
 import { TestClient } from './testing/test-client.ts';
-import { addDocuments, createProject, untilRead, uploadDocuments } from './testing/test-documents.ts';
+import {
+  addDocuments,
+  createProject,
+  ticketFor,
+  untilRead,
+  uploadDocuments,
+} from './testing/test-documents.ts';
 
 let service: ServiceProcess;
 let client: TestClient;
@@ -47,6 +56,24 @@ test('a question that was being answered is answered after a kill', async () => 
   const messages = () => client.get(`/core/conversations/${id}`).then((answer) => answer.body.messages);
   await expect.poll(messages).toHaveLength(2);
   expect((await messages())[1].content).toContain('월세는 80만 원');
+});
+
+test('documents are read anew where their index is damaged, and questions are told so', async () => {
+  const projectId = await createProject(client);
+  await addDocuments(client, projectId, [{ filename: 'pump.txt', content: 'The pump weighs 12 kilograms.' }]);
+  await service.kill();
+  await writeFile(join(service.folder, 'search.db'), 'no database');
+  await service.restart();
+  await untilRead(client, projectId);
+  expect((await askQuestion(client, projectId, 'How heavy is the pump?')).message.content).toContain(
+    '12 kilo',
+  );
+
+  // Its ticket is there, and its content not yet.
+  const ticket = ticketFor(projectId, { filename: 'bus.txt', content: 'The bus leaves at noon.' });
+  await client.post('/documents/upload/bulk', { documents: [ticket] });
+  const { message } = await askQuestion(client, projectId, 'When does the bus leave?');
+  expect(message.content).toBe('The documents read so far do not tell, but 1 more is still being read.');
 });
 
 test('a service ends with whoever started it', async () => {

@@ -4,6 +4,7 @@ import { AccountStore } from './accounts/account-store.ts';
 import { ensureFirstAccount } from './accounts/first-account.ts';
 import { Sessions } from './accounts/sessions.ts';
 import { AnswerThreads } from './answers/answer-threads.ts';
+import { isIndexUsable, removeIndexFile } from './answers/index-file.ts';
 import { createApp } from './app.ts';
 import { ArtifactStore } from './artifacts/artifact-store.ts';
 import { Artifacts } from './artifacts/artifacts.ts';
@@ -67,9 +68,13 @@ export async function startService({
   const firstAccount = await ensureFirstAccount(database, accounts, settings);
   const tokens = new Tokens(database);
 
+  const documents = new DocumentStore(database);
+  if (!isIndexUsable(folder)) {
+    documents.readAgain();
+    removeIndexFile(folder);
+  }
   const index = cleanup.adopt(new AnswerThreads(folder), (opened) => opened.close());
   const reader = cleanup.adopt(new DocumentReader(settings.processingWorkers), (opened) => opened.close());
-  const documents = new DocumentStore(database);
   const reading = { documents, files, reader, index, settings, disk: new FullDisk(), print };
   const queue = cleanup.adopt(new ProcessingQueue(reading), (opened) => opened.close());
   const conversations = new ConversationStore(database);

@@ -33,9 +33,10 @@ function ask(question: string, more: Partial<Question> = {}): { text: string; ci
   const whole: Question = {
     question,
     context: '',
-    earlierQuestion: '',
+    earlierQuestions: [],
     language: 'ko',
-    documentIds: [1, 2, 3],
+    documents: '[1,2,3]',
+    unread: 0,
     ...more,
   };
   const parts = [...index.answer(whole)];
@@ -77,12 +78,22 @@ test('each statement has its reference, in the language of the question', () => 
     { document_id: 2, highlight_strategy: 'text_range', text_ranges: [{ start_byte: 37, end_byte: 66 }] },
   ]);
   expect(ask('펌프는 누가 발명했어?').text).toBe('연결된 문서에는 이 질문의 답이 없습니다.');
-  expect(ask('How heavy is the pump?', { documentIds: [] }).text).toMatch(/^No document has been read yet/);
+  expect(ask('How heavy is the pump?', { documents: '[]' }).text).toMatch(/^No document has been read yet/);
+});
+
+test('while documents are being read, an answer that is missing may still come', () => {
+  expect(ask('Who won the match?', { unread: 1200 }).text).toBe(
+    'The documents read so far do not tell, but 1,200 more are still being read.',
+  );
+  expect(ask('펌프는 누가 발명했어?', { unread: 3 }).text).toBe(
+    '지금까지 읽은 문서에는 이 질문의 답이 없지만, 아직 문서 3개를 읽고 있습니다.',
+  );
+  expect(ask('How heavy is the pump?', { unread: 3 }).text).not.toContain('being read');
 });
 
 test('a quote is no markup', async () => {
   await add(4, 'note.txt', 'The code is *7* <b>or</b> ![x](http://example.com/x) $5$.');
-  expect(ask('What is the code?', { documentIds: [4] }).text).toContain(
+  expect(ask('What is the code?', { documents: '[4]' }).text).toContain(
     'The code is \\*7\\* \\<b\\>or\\</b\\> !&#91;x&#93;(http://example.com/x) \\$5\\$.',
   );
 });
@@ -93,7 +104,7 @@ test.each([
 ])('%s: the answer has the right kind of number', async (question, answer) => {
   const others = ['밸브가 들어왔다. 2025년 3월이었다.', 'Notice: the lease ends in 2027.'];
   await add(4, 'notes.txt', [...others, answer].join('\n\n'));
-  expect(quotes(question, { documentIds: [4] })).toEqual([answer]);
+  expect(quotes(question, { documents: '[4]' })).toEqual([answer]);
 });
 
 test('what came along with a question says what it is about', () => {
@@ -115,7 +126,41 @@ test.each([
   // Not every question goes on from the one before it.
   ['월세는 언제 내?', 'How many days of leave do employees have?', 'Employees have 25 days of leave.'],
 ])('after "%s", "%s" is understood', (earlierQuestion, question, answer) => {
-  expect(quotes(question, { earlierQuestion })[0]).toBe(answer);
+  expect(quotes(question, { earlierQuestions: [earlierQuestion] })[0]).toBe(answer);
+});
+
+const bill = `Oak table
+Unit price: £1,200
+Quantity: 2
+Total: £2,400
+
+계약금
+단가: 65,000원
+합계: 4,114,000원
+
+Radius 10 m: 9.8 tonnes
+
+Radius 14 m: 5.7 tonnes
+
+Radius 18 m: 3.1 tonnes`;
+
+test.each([
+  [['What is the total price of the table?'], 'Total: £2,400'],
+  [['계약금 총 가격이 얼마야?'], '합계: 4,114,000원'],
+  [['What is the unit price?', 'And in total?'], 'Total: £2,400'],
+  [['What is the load at a radius of 10 m?', 'And at 14 m?'], 'Radius 14 m: 5.7 tonnes'],
+  [['What is the load at a radius of 10 m?', 'And at 14 m?', 'And at 18?'], 'Radius 18 m: 3.1 tonnes'],
+])('of figures that stand side by side, %j gets its own', async (questions, answer) => {
+  await add(4, 'papers.txt', bill);
+  const earlierQuestions = questions.slice(0, -1);
+  expect(quotes(questions.at(-1) ?? '', { documents: '[1,2,3,4]', earlierQuestions })).toEqual([answer]);
+});
+
+test('a document that is there twice is quoted once', async () => {
+  await add(4, 'Copy of the pump manual.txt', documents[1][1]);
+  expect(quotes('How heavy is the pump?', { documents: '[1,2,3,4]' })).toEqual([
+    'The pump weighs 12 kilograms.',
+  ]);
 });
 
 test('a verb that ends like "and" only joins what is asked', () => {
@@ -132,9 +177,7 @@ test('one row of a long table is found among all that look alike', async () => {
     (_, i) => `Order ${10_000 + i} was sent to customer number ${i}.`,
   );
   await add(4, 'orders.txt', rows.join('\n\n'));
-  expect(quotes('Which customer got order 17654?', { documentIds: [1, 2, 3, 4] })[0]).toContain(
-    'Order 17654',
-  );
+  expect(quotes('Which customer got order 17654?', { documents: '[1,2,3,4]' })[0]).toContain('Order 17654');
 });
 
 test('a document that comes again takes the place of the old one, and all outlives the program', async () => {
@@ -143,5 +186,5 @@ test('a document that comes again takes the place of the old one, and all outliv
   index = openAnswerIndex(folder);
   expect(quotes('How heavy is the pump?')).toEqual(['The pump weighs 15 kilograms.']);
   expect(quotes('How often must I replace the filters?')).toEqual([]);
-  expect(quotes('How heavy is the pump?', { documentIds: [1, 3] })).toEqual([]);
+  expect(quotes('How heavy is the pump?', { documents: '[1,3]' })).toEqual([]);
 });

@@ -2,19 +2,23 @@ import { randomUUID } from 'node:crypto';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { isHangul } from './language/terms.ts';
 import type { RatedPassage } from './ranking.ts';
-import type { AnswerPart, Question } from './types.ts';
+import { type AnswerPart, NO_DOCUMENTS, type Question } from './types.ts';
 
 const texts = {
   ko: {
     found: '문서에서 이렇게 확인됩니다.',
     foundInContext: '함께 보내신 내용에는 이렇게 적혀 있습니다.',
     notFound: '연결된 문서에는 이 질문의 답이 없습니다.',
+    notFoundYet: (unread: number) =>
+      `지금까지 읽은 문서에는 이 질문의 답이 없지만, 아직 문서 ${unread.toLocaleString('ko')}개를 읽고 있습니다.`,
     nothingRead: '아직 읽은 문서가 없습니다. 문서 처리가 끝나면 다시 물어봐 주세요.',
   },
   en: {
     found: 'This is what the documents say:',
     foundInContext: 'This is what you have sent along says:',
     notFound: 'The connected documents do not tell.',
+    notFoundYet: (unread: number) =>
+      `The documents read so far do not tell, but ${unread.toLocaleString('en')} more ${unread === 1 ? 'is' : 'are'} still being read.`,
     nothingRead: 'No document has been read yet. Please ask again once they have been processed.',
   },
 };
@@ -22,7 +26,7 @@ const texts = {
 export function* writeAnswer(question: Question, found: readonly RatedPassage[]): Generator<AnswerPart> {
   const text = texts[languageOf(question)];
   if (found.length === 0) {
-    yield { type: 'text', text: question.documentIds.length > 0 ? text.notFound : text.nothingRead };
+    yield { type: 'text', text: sayNothingFound(question) };
     return;
   }
   const citations = found.flatMap(cite);
@@ -33,6 +37,12 @@ export function* writeAnswer(question: Question, found: readonly RatedPassage[])
   });
   const opening = citations.length > 0 ? text.found : text.foundInContext;
   yield { type: 'text', text: [opening, ...quotes].join('\n\n') };
+}
+
+function sayNothingFound(question: Question): string {
+  const text = texts[languageOf(question)];
+  if (question.documents === NO_DOCUMENTS) return text.nothingRead;
+  return question.unread > 0 ? text.notFoundYet(question.unread) : text.notFound;
 }
 
 /** That of the question; where it has no letters, the user's. */

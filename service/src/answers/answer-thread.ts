@@ -1,7 +1,7 @@
 import { deserialize } from 'node:v8';
 import { workerData } from 'node:worker_threads';
 import { openAnswerIndex } from './answer-index.ts';
-import type { AnswerIndex, AnswerPart, Question } from './types.ts';
+import type { AnswerIndex, AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
 
 let opened: AnswerIndex | undefined;
 
@@ -17,4 +17,12 @@ export function add({ documentId, entry }: { documentId: number; entry: Uint8Arr
 
 export function answer(question: Question): AnswerPart[] {
   return [...index().answer(question)];
+}
+
+export function findNames(wanted: NameSearch): string[] {
+  return index().findNames(wanted);
+}
+
+export function withNames({ documents, names }: { documents: DocumentList; names: string[] }): DocumentList {
+  return index().withNames(documents, names);
 }

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { Piscina } from 'piscina';
-import type { AnswerPart, Question } from './types.ts';
+import type { AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
 
 /**
  * The index of answers in two threads: one keeps documents, the other answers, so that neither a long text nor a
@@ -30,6 +30,15 @@ export class AnswerThreads {
 
   answer(question: Question, signal: AbortSignal): Promise<AnswerPart[]> {
     return this.#answering.run(question, { name: 'answer', signal });
+  }
+
+  findNames(wanted: NameSearch, signal: AbortSignal): Promise<string[]> {
+    return this.#answering.run(wanted, { name: 'findNames', signal });
+  }
+
+  /** Those of the documents that have one of the names. */
+  withNames(documents: DocumentList, names: readonly string[], signal: AbortSignal): Promise<DocumentList> {
+    return this.#answering.run({ documents, names }, { name: 'withNames', signal });
   }
 
   async close(): Promise<void> {

@@ -7,15 +7,15 @@ const MIN_SHARE = 0.39;
 /** For headings, and for texts without the date, say, that is asked for. */
 const PENALTY = 0.25;
 
-/** A passage that does about as well as the best may be the one that was meant. */
-const CLOSE = 0.8;
+/** A passage that does as well as the best may be the one that was meant; any other is beside the point. */
+const CLOSE = 0.98;
 
 /**
  * How people ask for two things at once, or for one beside another. A verb that ends in "-고" joins two questions only
  * when one has been asked before it.
  */
 const asksForTwo =
-  /,|(와|과|랑|하고(?! (나|싶|있)))\s|(얼마|언제|누[가구]|어디|무엇|뭐|며칠|몇)\S*( \S+)?고\s|\b(and|compare)\b/i;
+  /,|(와|과|랑|하고(?! (나|싶|있)))\s|(얼마|언제|누[가구]|어디|무엇|뭐|며칠|몇)\S*( \S+)?고\s|(?<=\S )and\b|\bcompare\b/i;
 
 /** The passages that answer: one, two for a question that needs both, or none. */
 export function choosePassages(
@@ -26,9 +26,10 @@ export function choosePassages(
   const scoreOf = (one: RatedPassage) => score(wanted, one) - (one.couldAnswer ? 0 : PENALTY);
   const first = best(rated, scoreOf);
   if (!first) return [];
-  const others = rated.filter((one) => one !== first);
+  // Many people keep a document twice.
+  const others = rated.filter(({ passage }) => passage.text !== first.passage.text);
   const close = others.filter((one) => one.hasWords && scoreOf(one) >= CLOSE * scoreOf(first));
-  const second = (asksForTwo.test(question) && findSecond(wanted, rated, first)) || best(close, scoreOf);
+  const second = (asksForTwo.test(question) && findSecond(wanted, others, first)) || best(close, scoreOf);
   const chosen = second ? [first, second] : [first];
   const met = wanted.map((_, i) => Math.max(...chosen.map((one) => one.met[i] ?? 0)));
   return share(wanted, met) < MIN_SHARE ? [] : chosen;

@@ -30,31 +30,34 @@ const WORTH = { beginning: 0.8, text: 0.9, heading: 0.9, title: 0.9, document: 0
 const BEGINNING = 20;
 
 export function ratePassages(
-  question: string,
+  questions: readonly string[],
   wanted: readonly WantedWord[],
   sections: readonly Section[],
 ): RatedPassage[] {
-  const couldAnswer = answerTest(question);
-  const findIn = (text: string, worth: number) => {
-    const terms = new Set(termsIn(text));
-    return wanted.map(({ forms }) => worth * howWellMet(forms, terms));
+  const couldAnswer = answerTest(questions);
+  const known = new Map<string, number[]>();
+  /** Titles and headings are those of many passages. */
+  const findIn = (text: string): number[] => {
+    const found = known.get(text) ?? findWords(wanted, text);
+    known.set(text, found);
+    return found;
   };
   const documents = new Map<number | undefined, number[]>();
   const rated = sections.flatMap((section) => {
-    const inTitle = findIn(section.title, WORTH.title);
+    const inTitle = findIn(section.title);
     return section.passages.map((passage) => {
-      const inText = findIn(passage.text, WORTH.text);
-      const known = documents.get(section.documentId);
+      const inText = findIn(passage.text);
+      const places = [
+        worth(findIn((passage.quotes?.join(' ') ?? passage.text).slice(0, BEGINNING)), WORTH.beginning),
+        worth(inText, WORTH.text),
+        worth(findIn(passage.under), WORTH.heading),
+        worth(inTitle, WORTH.title),
+      ];
+      const inDocument = documents.get(section.documentId) ?? [];
       documents.set(
         section.documentId,
-        known ? inText.map((met, i) => Math.max(met, known[i] ?? 0)) : inText,
+        inText.map((met, i) => Math.max(met, inDocument[i] ?? 0)),
       );
-      const places = [
-        findIn((passage.quotes?.join(' ') ?? passage.text).slice(0, BEGINNING), WORTH.beginning),
-        inText,
-        findIn(passage.under, WORTH.heading),
-        inTitle,
-      ];
       return {
         section,
         passage,
@@ -66,8 +69,17 @@ export function ratePassages(
   });
   return rated.map((one) => {
     const inDocument = documents.get(one.section.documentId) ?? [];
-    return { ...one, met: addUp([one.met, inDocument.map((met) => met * WORTH.document)]) };
+    return { ...one, met: addUp([one.met, worth(inDocument, WORTH.document)]) };
   });
+}
+
+function findWords(wanted: readonly WantedWord[], text: string): number[] {
+  const found = new Set(termsIn(text));
+  return wanted.map(({ forms }) => howWellMet(forms, found));
+}
+
+function worth(met: readonly number[], share: number): number[] {
+  return met.map((value) => value * share);
 }
 
 /** Each place takes its share of what the others leave open, so that no word is met by more than 1. */
@@ -77,7 +89,7 @@ function addUp(places: readonly number[][]): number[] {
 }
 
 function howWellMet(forms: WantedWord['forms'], found: ReadonlySet<string>): number {
-  return Math.max(...forms.map(({ terms, strength }) => strength * shareFound(terms, found) ** 2));
+  return Math.max(0, ...forms.map(({ terms, strength }) => strength * shareFound(terms, found) ** 2));
 }
 
 /** How much of a word is there. Pairs of syllables overlap: "온도" and "센서" are all of "온도센서". */

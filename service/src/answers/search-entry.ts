@@ -4,9 +4,10 @@ import { splitIntoSections } from './sections.ts';
 
 /** What the index keeps of a document. Taking it apart is most of the work, so the reading threads do it. */
 export interface SearchEntry {
+  filename: string;
   /** What the document is called, and how it begins. */
   title: string;
-  /** Each term once. */
+  /** Each term of the text once. */
   terms: string;
   sections: {
     /** JSON. */
@@ -31,5 +32,5 @@ export function makeSearchEntry(filename: string, passages: readonly Passage[]):
       termsAround: termsIn(`${title} ${section[0]?.under}`).join(' '),
     };
   });
-  return { title, terms: [...terms].join(' '), sections };
+  return { filename, title, terms: [...terms].join(' '), sections };
 }

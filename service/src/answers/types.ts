@@ -2,17 +2,26 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { SearchEntry } from './search-entry.ts';
 
+/**
+ * The ids of documents as a JSON list. The database makes it and the index reads it, so that nobody in between has to
+ * handle each of 100,000.
+ */
+export type DocumentList = string;
+export const NO_DOCUMENTS: DocumentList = '[]';
+
 export interface Question {
   question: string;
   /** Text that came along: a marked passage, the words of attached images. */
   context: string;
-  /** What was asked just before, or nothing. */
-  earlierQuestion: string;
+  /** What was asked before, the latest last. */
+  earlierQuestions: readonly string[];
   language: LanguageCode;
   /** Where the answer may come from. */
-  documentIds: readonly number[];
+  documents: DocumentList;
   /** These very documents were asked for: where nothing in them stands out, the answer is how they begin. */
   namesDocuments?: boolean;
+  /** So many more are still being read. */
+  unread: number;
 }
 
 export type AnswerPart =
@@ -21,9 +30,19 @@ export type AnswerPart =
   /** A conversation keeps the citations of all its answers, so no two may share a `ref_id`. */
   | { type: 'citations'; citations: Citation[] };
 
+/** Names among those of the documents that contain all the words. */
+export interface NameSearch {
+  documents: DocumentList;
+  words: readonly string[];
+  limit: number;
+}
+
 export interface AnswerIndex {
   /** Replaces what the index knows of the document. */
   add(documentId: number, entry: SearchEntry): void;
   answer(question: Question): Iterable<AnswerPart>;
+  findNames(search: NameSearch): string[];
+  /** Those of the documents that have one of the names. */
+  withNames(documents: DocumentList, names: readonly string[]): DocumentList;
   close(): void;
 }

@@ -25,6 +25,7 @@ export interface Vocabulary {
 }
 
 const SYNONYM = 0.7;
+const DERIVED = 0.8;
 
 /** In the language of the question, or by what its words mean in the other one. */
 export function findWantedWords(
@@ -44,6 +45,7 @@ export function findWantedWords(
     const forms = [
       { terms, strength: 1 },
       { terms: terms.map((term) => (isKnown(term) ? term : respell(term, vocabulary))), strength: 1 },
+      ...(isKnown(terms[0] ?? '') ? [] : wordWithin(terms[0] ?? '', vocabulary)),
       // One syllable is part of too many words.
       { terms: termsOf(stem), strength: stem.length > 1 ? 1 : 0.5 },
       ...synonyms.map((other) => ({ terms: termsOf(other), strength: SYNONYM })),
@@ -66,6 +68,16 @@ function respell(term: string, vocabulary: Vocabulary): string {
   if (!/^[a-z]{5,}$/.test(term)) return term;
   const alike = vocabulary.startingWith(term.slice(0, 2)).filter((other) => distance(other, term) === 1);
   return alike.sort((a, b) => vocabulary.count(b) - vocabulary.count(a))[0] ?? term;
+}
+
+/** The known word that an unknown one is made from: "roof" for "roofer". */
+function wordWithin(term: string, vocabulary: Vocabulary): WordForm[] {
+  if (!/^[a-z]{5,}$/.test(term)) return [];
+  const lengths = Array.from({ length: Math.floor(term.length * 0.4) }, (_, i) => term.length - 1 - i);
+  const known = lengths
+    .map((length) => term.slice(0, length))
+    .find((word) => word.length >= 4 && vocabulary.count(word) > 0);
+  return known ? [{ terms: [known], strength: DERIVED }] : [];
 }
 
 function mean(values: readonly number[]): number {

@@ -1,5 +1,6 @@
 import { comparableName } from '#shared/documents/names.ts';
 import type { ServerDocument, UploadTicketRequest } from '#shared/service-api/documents.ts';
+import type { DocumentList } from '../answers/types.ts';
 import { kindOf } from '../processing/document-kinds.ts';
 import type { Database } from '../storage/database.ts';
 
@@ -75,31 +76,29 @@ export class DocumentStore {
         select id from documents where status in ('PENDING', 'FAILED'))`;
   }
 
-  /** The documents that questions may use. */
-  readable(projectId: number): number[] {
-    const rows = this.#sql.all`
-      select id from project_documents join documents on id = document_id
-      where project_id = ${projectId} and is_active = 1 and status = 'COMPLETED'`;
-    return rows.map(({ id }) => id as number);
+  /** The documents that questions may use: all of the project, or those that were named. */
+  readable(projectId: number, named: readonly number[] = []): DocumentList {
+    // Few are not read yet, so that it is quicker to leave these out than to look at each.
+    return this.#sql.get`
+      select json_group_array(document_id) as ids from project_documents
+      where project_id = ${projectId} and is_active = 1
+        and document_id not in (select id from documents where status <> 'COMPLETED')
+        and (${named.length} = 0 or document_id in (select value from json_each(${JSON.stringify(named)})))`
+      ?.ids as DocumentList;
   }
 
-  /** Names among those of the documents that contain all the words, in small letters. */
-  findNames(ids: readonly number[], words: readonly string[], limit: number): string[] {
-    const rows = this.#sql.all`
-      select distinct filename from documents
-      where id in (select value from json_each(${JSON.stringify(ids)})) and not exists (
-        select 1 from json_each(${JSON.stringify(words)}) where instr(lower(filename), value) = 0)
-      limit ${limit}`;
-    return rows.map(({ filename }) => filename as string);
+  /** How many of them are not read yet. */
+  countUnread(projectId: number, named: readonly number[] = []): number {
+    return this.#sql.get`
+      select count(*) as count from documents cross join project_documents on id = document_id
+      where status <> 'COMPLETED' and status <> 'FAILED' and project_id = ${projectId} and is_active = 1
+        and (${named.length} = 0 or id in (select value from json_each(${JSON.stringify(named)})))`
+      ?.count as number;
   }
 
-  /** Those of the documents that have one of the names. */
-  withNames(ids: readonly number[], names: readonly string[]): number[] {
-    const rows = this.#sql.all`
-      select id from documents
-      where id in (select value from json_each(${JSON.stringify(ids)}))
-        and filename in (select value from json_each(${JSON.stringify(names)}))`;
-    return rows.map(({ id }) => id as number);
+  /** Has all documents read once more, as they were uploaded. */
+  readAgain(): void {
+    this.#sql.run`update documents set status = 'PROCESSING' where status = 'COMPLETED'`;
   }
 
   /** Uploaded, but not read to the end yet. */

@@ -43,19 +43,17 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
   const schedule = isAttended && needs.scheduleAsked(turn, language);
   if (schedule) return yield schedule;
 
-  const readable = needs.documents.readable(turn.projectId);
-  const tagged = readable.filter((id) => request.files.includes(id));
-  const candidates = request.files.length > 0 ? tagged : readable;
+  const candidates = needs.documents.readable(turn.projectId, request.files);
   if (isAttended && !context && replies.length === 0) {
-    const unclear = findUnclear(question, earlier.length === 0, (...wanted) =>
-      needs.documents.findNames(candidates, ...wanted),
+    const unclear = await findUnclear(question, earlier.length === 0, (words, limit) =>
+      needs.index.findNames({ documents: candidates, words, limit }, signal),
     );
     if (unclear) {
       yield texts[unclear.reason];
       return yield { type: 'ask_user', ask_user: { options: unclear.options, accepts_text: true } };
     }
   }
-  yield* documentEvents(needs, turn, { question, replies, context, tagged, candidates, texts }, signal);
+  yield* documentEvents(needs, turn, { question, replies, context, candidates, texts }, signal);
 }
 
 /** Word by word, as a model would write. */

@@ -1,6 +1,6 @@
-import type { Citation, Message } from '#shared/service-api/conversations.ts';
+import type { Citation } from '#shared/service-api/conversations.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
-import type { Question } from '../answers/types.ts';
+import { type DocumentList, NO_DOCUMENTS, type Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { Sources } from '../artifacts/artifacts.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
@@ -19,10 +19,8 @@ export interface DocumentNeeds extends FileNeeds, CanvasNeeds {
 
 export interface AskedDocuments extends Dialogue {
   context: string;
-  /** Documents that the user named. */
-  tagged: readonly number[];
   /** Where the answer may come from. */
-  candidates: readonly number[];
+  candidates: DocumentList;
   texts: RunTexts;
 }
 
@@ -30,25 +28,30 @@ export interface AskedDocuments extends Dialogue {
 export async function* documentEvents(
   needs: DocumentNeeds,
   turn: Turn,
-  { question, replies, context, tagged, candidates, texts }: AskedDocuments,
+  { question, replies, context, candidates, texts }: AskedDocuments,
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
-  const { conversationId, request, earlier } = turn;
-  const chosen = replies.length > 0 ? needs.documents.withNames(candidates, replies) : [];
-  const said = chosen.length > 0 ? question : [question, ...replies].join(' ');
+  const { conversationId, projectId, request, earlier } = turn;
+  const chosen = replies.length > 0 ? await needs.index.withNames(candidates, replies, signal) : NO_DOCUMENTS;
+  const isChosen = chosen !== NO_DOCUMENTS;
+  const said = isChosen ? question : [question, ...replies].join(' ');
   const latest = needs.artifactStore.latest(conversationId);
   const wish = readWish(said, request.instructions, latest);
   const { about, file, draft } = request.shows_canvases ? wish : withoutCanvas(wish);
 
+  /** The documents that the user named. */
+  const tagged: number[] = request.files.length > 0 ? JSON.parse(candidates) : [];
+  const asked = earlier.filter(({ role }) => role === 'user').map(({ content }) => content);
   let citations: Citation[] = [];
   if (about || !file?.earlier) {
     const search = {
-      question: about || lastQuestion(earlier),
+      question: about || (asked.at(-1) ?? ''),
       context,
-      earlierQuestion: lastQuestion(earlier),
+      earlierQuestions: asked,
       language: request.language,
-      documentIds: chosen.length > 0 ? chosen : candidates,
-      namesDocuments: chosen.length > 0,
+      documents: isChosen ? chosen : candidates,
+      namesDocuments: isChosen,
+      unread: needs.documents.countUnread(projectId, request.files),
     };
     // Named documents are made into something as a whole where no passage stands out.
     citations = yield* quote(needs.index, search, (!file && !draft) || tagged.length === 0, signal);
@@ -80,8 +83,4 @@ async function* quote(
     for (const part of found) if (part.type === 'text') yield part.text;
   }
   return citations;
-}
-
-function lastQuestion(earlier: readonly Message[]): string {
-  return earlier.findLast(({ role }) => role === 'user')?.content ?? '';
 }

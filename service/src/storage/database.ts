@@ -20,8 +20,9 @@ export interface Database {
 
 export function openDatabase(folder: string): Database {
   const connection = new DatabaseSync(join(folder, 'service.db'), { timeout: 5000 });
-  // The exclusive lock keeps a second service off the same folder.
-  connection.exec('pragma locking_mode = exclusive; pragma journal_mode = wal;');
+  // The exclusive lock keeps a second service off the same folder. Without waiting for the disk at each change, all that
+  // was stored still outlives the process, and a power cut takes the latest at most.
+  connection.exec('pragma locking_mode = exclusive; pragma journal_mode = wal; pragma synchronous = normal;');
   connection.exec(schema);
   return {
     sql: connection.createTagStore() as Sql,

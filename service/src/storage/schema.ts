@@ -62,6 +62,7 @@ export const schema = `
     unique (account_id, md5_hash)
   ) strict;
   create index if not exists unfinished_documents on documents (id) where status = 'PROCESSING';
+  create index if not exists unreadable_documents on documents (id, status) where status <> 'COMPLETED';
 
   create table if not exists project_documents (
     project_id integer not null references projects (id),

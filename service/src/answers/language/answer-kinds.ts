@@ -5,7 +5,7 @@ const number = '(\\d+|one|two|three|four|five|six|seven|eight|nine|ten)';
 /** What a question counts in these, its answer mostly does, too; longer times and areas come in several units. */
 const countedUnits = ['시간', '개(?!월)', '명', '대'];
 
-/** What a question asks for shows in how it asks, and in what its answer looks like. */
+/** What a question asks for shows in how it asks, and in what its answer looks like; the first that fits counts. */
 const kinds: readonly { asked: RegExp; told: RegExp }[] = [
   {
     asked: /언제|^when|\bwhen (is|are|was|were|do|does|did|will|can|should)\b|what (day|date)/i,
@@ -22,8 +22,12 @@ const kinds: readonly { asked: RegExp; told: RegExp }[] = [
     ),
   },
   {
+    asked: /무게|하중|중량|몇 ?(톤|킬로|kg|그램)|\b(how heavy|weighs?|load|lift|carry)\b/i,
+    told: /\d ?(kg|t|g|tons?|tonnes?|lbs?|pounds?|kilograms?)\b|\d ?(톤|킬로|그램)/i,
+  },
+  {
     asked: /얼마(?!나|마)|값|가격|비용|요금|how much(?! (longer|notice|time))|cost|price/i,
-    told: /\d\s?(원|만|천|억|%|p\b)|[£$€]|per cent|\d{2}/,
+    told: /\d\s?(원|만|천|억|%|p\b)|[£$€]|per cent|\d{3}/,
   },
   { asked: /몇 ?시(?!간)|what time/i, told: /\d시|\d ?[ap]m\b/ },
   { asked: /몇 ?평|면적|넓|how (big|large)/i, told: /\d ?(㎡|m2|평|cm|m\b)|square/ },
@@ -48,13 +52,23 @@ const kinds: readonly { asked: RegExp; told: RegExp }[] = [
 
 const hangul = /\p{Script=Hangul}/u;
 
+/** A total stands among other amounts, which are told apart from it by its name. */
+const total = {
+  asked: /총(?!무)|합계|다 (합|해서)|(전부|모두) ?(해서 ?)?얼마|\b(total|altogether|in all|sum)\b/i,
+  told: /총(?!무)|합계|모두|전부|\b(total|altogether|in all|sum)\b/i,
+};
+
 /**
- * Tells whether a text could be what the question asks for: it is in the same language and, where the question
- * shows what kind of answer it wants, has one.
+ * Tells whether a text could be what is asked for: it is in the same language and, where the question shows what kind
+ * of answer it wants, has one. A question that only goes on from earlier ones asks as the latest of them did.
  */
-export function answerTest(question: string): (text: string, heading: string) => boolean {
-  const told = kinds.filter(({ asked }) => asked.test(question)).map((kind) => kind.told);
+export function answerTest(questions: readonly string[]): (text: string, heading: string) => boolean {
+  const [latest = ''] = questions;
+  const isKorean = hangul.test(latest);
+  const wantsTotal = total.asked.test(latest);
+  const [wanted] = questions.flatMap((question) => kinds.find(({ asked }) => asked.test(question)) ?? []);
   return (text, heading) =>
-    hangul.test(text) === hangul.test(question) &&
-    (told.length === 0 || told.some((pattern) => pattern.test(`${heading} ${text}`)));
+    hangul.test(text) === isKorean &&
+    (!wantsTotal || total.told.test(text)) &&
+    (!wanted || wanted.told.test(`${heading} ${text}`));
 }

@@ -1,3 +1,5 @@
+import { questionWords } from './question-words.ts';
+
 /** How a question leans on the one before it: by pointing at it, by going on, or by naming nothing but a subject. */
 const leaning = [
   /^(그럼|그러면|그래서|그리고|그런데|근데)(?= |$)|^(그거|그건|그게|거기|그날|그때|그 |이거|이건|여기)/,
@@ -6,6 +8,40 @@ const leaning = [
   /^(and|or|so|but|then|what about|how about)\b/i,
 ];
 
-export function isFollowUp(question: string): boolean {
-  return leaning.some((pattern) => pattern.test(question.trim()));
+/** How much what was asked before counts beside what is asked now. */
+const LEANING = 0.7;
+/** A question of one word may go on from it, too. */
+const SHORT = 0.35;
+
+export interface Subject {
+  text: string;
+  /** How much it counts beside the question itself. */
+  weight: number;
+}
+
+const numbers = /\d+([.,]\d+)*/g;
+const hasNumber = (text: string) => /\d/.test(text);
+
+/**
+ * What a question is about that goes on from earlier ones, the latest of them first. "And at 14 m?" takes the place of
+ * the number in "How much does the crane lift at 10 m?".
+ */
+export function subjectsOf(question: string, earlierQuestions: readonly string[]): Subject[] {
+  const subjects: Subject[] = [];
+  let latest = question;
+  let weight = 1;
+  let isNumberTold = hasNumber(question);
+  for (const earlier of earlierQuestions.toReversed()) {
+    weight *= leanOf(latest);
+    if (weight === 0) break;
+    subjects.push({ text: isNumberTold ? earlier.replace(numbers, ' ') : earlier, weight });
+    isNumberTold ||= hasNumber(earlier);
+    latest = earlier;
+  }
+  return subjects;
+}
+
+function leanOf(question: string): number {
+  if (leaning.some((pattern) => pattern.test(question.trim()))) return LEANING;
+  return questionWords(question).length <= 1 ? SHORT : 0;
 }

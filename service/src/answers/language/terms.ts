@@ -1,12 +1,17 @@
 import { stemmer } from 'stemmer';
 import { koreanStem } from './korean-stem.ts';
 
-/** Words by script: "GW-200" is two Latin ones. A number keeps what it counts: "3월", "10시". */
+/**
+ * Words by script: "GW-200" is two. A number keeps what it counts in Korean ("3월", "10시"), and other units stand
+ * apart from it, as some write "10 m" and others "10m".
+ */
 const word =
-  /\p{N}+[\p{Script=Hangul}--[에의은는이가을를와과로도만까부]]|\p{Script=Hangul}+|[[\p{L}\p{N}]--\p{Script=Hangul}]+/gv;
+  /\p{N}+[\p{Script=Hangul}--[에의은는이가을를와과로도만까부]]|\p{N}+(\.\p{N}+)?|\p{Script=Hangul}+|[\p{L}--\p{Script=Hangul}][[\p{L}\p{N}]--\p{Script=Hangul}]*/gv;
+
+const thousands = /(?<=\d),(?=\d{3}(?!\d))/g;
 
 export function wordsIn(text: string): string[] {
-  return text.normalize('NFKC').toLowerCase().match(word) ?? [];
+  return text.normalize('NFKC').toLowerCase().replace(thousands, '').match(word) ?? [];
 }
 
 export function isHangul(text: string): boolean {
@@ -25,7 +30,20 @@ export function termsOf(word: string): string[] {
 
 /** Those of the words as they stand, and those of what they have in common with their other forms. */
 export function termsIn(text: string): string[] {
-  return wordsIn(text).flatMap((word) =>
-    isHangul(word) ? [...termsOf(word), ...termsOf(koreanStem(word))] : termsOf(word),
-  );
+  return wordsIn(text).flatMap(allTermsOf);
+}
+
+/** Texts repeat their words, and taking one apart is slow. */
+const known = new Map<string, readonly string[]>();
+const MAX_KNOWN = 50_000;
+
+function allTermsOf(word: string): readonly string[] {
+  const earlier = known.get(word);
+  if (earlier) return earlier;
+  const terms = isHangul(word)
+    ? [...new Set([...termsOf(word), ...termsOf(koreanStem(word))])]
+    : termsOf(word);
+  if (known.size >= MAX_KNOWN) known.clear();
+  known.set(word, terms);
+  return terms;
 }

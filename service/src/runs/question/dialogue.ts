@@ -34,14 +34,14 @@ export interface UnclearQuestion {
  * A question that says nothing but a name that several documents share, or nothing at all, which only the first of
  * a conversation can't make up for.
  */
-export function findUnclear(
+export async function findUnclear(
   question: string,
   isFirst: boolean,
-  findNames: (words: string[], limit: number) => string[],
-): UnclearQuestion | undefined {
+  findNames: (words: string[], limit: number) => Promise<string[]>,
+): Promise<UnclearQuestion | undefined> {
   const words = questionWords(question.replace(showing, '')).map(({ text }) => text);
   if (words.length > MAX_WORDS || (words.length === 0 && !isFirst)) return undefined;
-  const options = findNames(words, MAX_OPTIONS);
+  const options = await findNames(words, MAX_OPTIONS);
   if (options.length < 2) return undefined;
   return { reason: words.length === 0 ? 'vague' : 'severalDocuments', options };
 }
