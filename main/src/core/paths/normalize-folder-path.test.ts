@@ -10,6 +10,8 @@ test.each([
   ['win32', 'c:\\Users\\a', 'Docs/2026', 'C:\\Users\\a\\Docs\\2026'],
   ['win32', 'C:\\', 'D:\\', 'D:\\'],
   ['win32', 'C:\\', '\\\\server\\share\\Docs\\', '\\\\server\\share\\Docs'],
+  ['win32', 'C:\\', '\\\\nas\\공유', '\\\\nas\\공유'],
+  ['win32', 'C:\\', '\\\\nas\\공유\\', '\\\\nas\\공유'],
 ] as const)('on %s in %s, %s is %s', (platform, workingDirectory, folderPath, expected) => {
   expect(normalizeFolderPath(folderPath, { workingDirectory, platform })).toBe(expected);
 });

@@ -13,5 +13,11 @@ export interface FolderPathOptions {
 export function normalizeFolderPath(folderPath: string, options: FolderPathOptions = {}): string {
   const { workingDirectory = process.cwd(), platform = process.platform } = options;
   if (platform !== 'win32') return path.posix.resolve(workingDirectory, folderPath);
-  return path.win32.resolve(workingDirectory, folderPath).replace(/^[a-z]:/, (drive) => drive.toUpperCase());
+  return (
+    path.win32
+      .resolve(workingDirectory, folderPath)
+      .replace(/^[a-z]:/, (drive) => drive.toUpperCase())
+      // Only Node.js ends the root of a share with a separator; dialogs and people don't.
+      .replace(/^(\\\\.+)\\$/, '$1')
+  );
 }

@@ -2,6 +2,7 @@ import { dialog } from 'electron';
 import { logFolderAccessFailed, logFolderRootAccess } from '../diagnostics/folder-access.ts';
 import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
+import { normalizeFolderPath } from '../paths/normalize-folder-path.ts';
 import { userFiles } from '../user-files/user-files.ts';
 
 export interface FolderValidation {
@@ -38,7 +39,7 @@ export class FolderSelectDialog {
     }
     diagnosticsLogger.info({ ...event, event: 'folder_select_dialog_selected', payload: { folderPath } });
     void logFolderRootAccess({ folderPath, source: 'folder_select_dialog' });
-    return (await this.#accept(folderPath)) ? folderPath : null;
+    return (await this.#accept(folderPath)) ? normalizeFolderPath(folderPath) : null;
   }
 
   async validateFolder(folderPath: string): Promise<FolderValidation> {

@@ -2,6 +2,7 @@ import type { DroppedFolderValidation } from '#shared/ipc/namespaces/project.ts'
 import { logFolderRootAccess } from '../../../core/diagnostics/folder-access.ts';
 import { type FsErrorSummary, summarizeFsError } from '../../../core/diagnostics/fs-error.ts';
 import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
+import { normalizeFolderPath } from '../../../core/paths/normalize-folder-path.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 import { isShortcutFile, isWindowsSystemDir } from './folder-rules.ts';
 
@@ -46,5 +47,5 @@ export async function validateDroppedFolderPath(folderPath: string): Promise<Dro
     event: 'dropped_folder_validation_finished',
     payload: { folderPath },
   });
-  return { valid: true, folderPath };
+  return { valid: true, folderPath: normalizeFolderPath(folderPath) };
 }
