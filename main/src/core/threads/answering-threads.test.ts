@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
-import { expect, test } from 'vitest';
-import { AnsweringThreads } from './answering-threads.ts';
+import { expect, test, vi } from 'vitest';
+import { AnsweringThreads, NoAnswer } from './answering-threads.ts';
 
 test('a question that cannot be asked leaves no thread behind', async () => {
   const thread = new Worker(`require('node:worker_threads').parentPort.on('message', () => {})`, {
@@ -40,4 +40,22 @@ test('a thread that breaks down with its answer harms nobody, and is not asked a
   expect(await threads.ask('again')).toBe('again');
   expect(started).toHaveLength(2);
   await started[1]?.terminate();
+});
+
+test('a thread that says nothing for long is given up, while one that tells of its progress is not', async () => {
+  const program = `const { parentPort } = require('node:worker_threads');
+    parentPort.on('message', (parts) => {
+      for (let part = 1; part <= parts; part++) setTimeout(() => parentPort.postMessage(part), part * 200);
+    })`;
+  const threads = new AnsweringThreads<number, number>({
+    start: () => new Worker(program, { eval: true }),
+    idleTimeMs: 1000,
+    toExitError: () => new Error('ended'),
+  });
+  const patienceMs = 3000;
+  const answer = threads.ask(20, { patienceMs, isLast: (part) => part === 20 });
+  await expect(threads.ask(0, { patienceMs })).rejects.toBeInstanceOf(NoAnswer);
+  expect(await answer).toBe(20);
+  threads.close();
+  await vi.waitUntil(() => threads.count === 0);
 });

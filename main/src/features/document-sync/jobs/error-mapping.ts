@@ -7,6 +7,11 @@ type ErrorKey = Pick<FailedJob, 'errorKey' | 'errorParams'>;
 
 const CHANGED_WHILE_HASHED = ['StatSizeMismatch', 'StatMtimeMismatch', 'BytesReadMismatch'];
 const GONE = ['ENOENT', 'ENOTDIR'];
+/** Windows reports much of what goes wrong with network drives and cloud folders as unknown. */
+const BUSY = [
+  ...['EBUSY', 'EAGAIN', 'EDEADLK', 'ECANCELED', 'EIO', 'ETIMEDOUT', 'UNKNOWN'],
+  ...['EHOSTDOWN', 'EHOSTUNREACH', 'ENETDOWN', 'ENETUNREACH', 'ENOTCONN', 'ESTALE'],
+];
 const NO_ANSWER = ['Network', 'NetworkError', 'Timeout', 'Body'];
 
 /** Whether the service has the content already. */
@@ -40,7 +45,8 @@ export function mapJobError(path: string, error: unknown): PostponedJob | Failed
     ...toErrorKey(error),
     cause: summarizeCause(error, path),
     isTransient: isTransient(codes),
-    isGone: isGone(error),
+    isGone: GONE.includes(systemCodeOf(error)),
+    isBusy: BUSY.includes(systemCodeOf(error)),
     isHashWrong: isHashWrong(error),
   };
 }
@@ -104,10 +110,11 @@ function statusIn(codes: readonly string[]): number {
   return refusal === -1 ? 0 : Number(codes[refusal + 1]);
 }
 
-function isGone(error: unknown): boolean {
-  if (!(error instanceof AppError)) return false;
+/** Of an error that reading the file has caused. */
+function systemCodeOf(error: unknown): string {
+  if (!(error instanceof AppError)) return '';
   const { code } = Object(error.cause) as NodeJS.ErrnoException;
-  return GONE.includes(`${error.meta.systemCode ?? code}`);
+  return `${error.meta.systemCode ?? code}`;
 }
 
 function codesOf(error: unknown): string[] {

@@ -11,6 +11,8 @@ export interface FailedJob {
   isTransient: boolean;
   /** The file is no longer where the last scan has seen it. */
   isGone?: boolean;
+  /** Another program holds the file, or its drive or cloud does not deliver it at the moment. */
+  isBusy?: boolean;
   /** The content is not that of the known hash, though the file looks unchanged. */
   isHashWrong?: boolean;
 }

@@ -5,6 +5,8 @@ const MAX_FAILURES = 3;
 const FAILURE_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
 /** For files that are shown as failed. The cause may have passed, such as a full storage or a lock. */
 const FAILED_FILE_DELAY = { initialDelayMs: 60_000, maxDelayMs: 3_600_000 };
+/** What keeps a file busy often passes within minutes, and trying costs next to nothing. */
+const BUSY_FILE_DELAY = { initialDelayMs: 10_000, maxDelayMs: 300_000 };
 /** Jobs resume within a minute after an outage, however long it was. */
 const OUTAGE_DELAY = { initialDelayMs: 1000, maxDelayMs: 60_000 };
 const MAX_CHANGES = 10;
@@ -43,7 +45,8 @@ export function judgeSetback(before: Readonly<Setbacks>, result: FailedJob | Pos
   const setbacks = { ...before, failures: before.failures + 1 };
   if (setbacks.failures >= MAX_FAILURES) {
     const { errorKey, errorParams, cause } = result;
-    const retryAfterMs = growingDelayMs(setbacks.failures - MAX_FAILURES, FAILED_FILE_DELAY);
+    const delay = result.isBusy ? BUSY_FILE_DELAY : FAILED_FILE_DELAY;
+    const retryAfterMs = growingDelayMs(setbacks.failures - MAX_FAILURES, delay);
     return { setbacks, retryAfterMs, failure: { errorKey, errorParams, cause } };
   }
   return { setbacks, retryAfterMs: growingDelayMs(before.failures, FAILURE_DELAY) };

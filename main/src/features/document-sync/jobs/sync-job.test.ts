@@ -118,14 +118,19 @@ describe('an error becomes what people are told', () => {
   });
 });
 
-test('a file that is gone is known as such, whichever step misses it', async () => {
+test.each([
+  ['ENOENT', { isGone: true, isBusy: false }],
+  ['EBUSY', { isGone: false, isBusy: true }],
+  ['UNKNOWN', { isGone: false, isBusy: true }],
+  ['EACCES', { isGone: false, isBusy: false }],
+])('what %s says of a file is known, whichever step meets it', async (systemCode, expected) => {
   const { job, needs } = startJob({});
-  const cause = Object.assign(new Error('no such file'), { code: 'ENOENT' });
+  const cause = Object.assign(new Error('not read'), { code: systemCode });
   vi.mocked(needs.uploader.upload).mockRejectedValue(new AppError({ code: 'FileUploader', cause }));
-  const missing = new AppError({ code: ['Hash', 'Stat'], systemCode: 'ENOENT' });
-  vi.mocked(needs.hashService.calculate).mockRejectedValue(missing);
+  const notHashed = new AppError({ code: ['Hash', 'ComputeError'], systemCode });
+  vi.mocked(needs.hashService.calculate).mockRejectedValue(notHashed);
   const results = [await job.hash(entry, { signal }), await job.upload(entry, 'h', { signal })];
-  expect(results).toMatchObject([{ isGone: true }, { isGone: true }]);
+  expect(results).toMatchObject([expected, expected]);
 });
 
 test('a file that is read anew while it is locked keeps its known hash', async () => {

@@ -19,20 +19,28 @@ export type FileHash =
       systemCode?: string;
     };
 
+/** Some disks keep very small files within the list of files. */
+const MAX_EMBEDDED_BYTES = 4096;
 const MISSING = ['ENOENT', 'ENOTDIR'];
 /** A pipe in place of a file would otherwise hold the thread until somebody writes into it. */
 const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 const buffer = Buffer.allocUnsafeSlow(1024 * 1024);
 
+export interface HashingEvents {
+  onProgress?(): void;
+  /** The content has to be fetched first, which may take long. */
+  onFetch?(): void;
+}
+
 /**
  * The hash of a file's content, with synchronous calls. It counts only when the file stays what the scan
  * found from the first byte to the last; otherwise the hash would be kept for a content that it isn't of.
  */
-export function hashFile(algorithm: string, file: FileToHash, onProgress = () => {}): FileHash {
+export function hashFile(algorithm: string, file: FileToHash, events: HashingEvents = {}): FileHash {
   try {
     const descriptor = openSync(file.path, READ_WITHOUT_WAITING);
     try {
-      return findChange(descriptor, file) ?? hashContent(algorithm, descriptor, file, onProgress);
+      return findChange(descriptor, file) ?? hashContent(algorithm, descriptor, file, events);
     } finally {
       closeSync(descriptor);
     }
@@ -47,8 +55,9 @@ function hashContent(
   algorithm: string,
   descriptor: number,
   file: FileToHash,
-  onProgress: () => void,
+  { onProgress, onFetch }: HashingEvents,
 ): FileHash {
+  if (isElsewhere(descriptor)) onFetch?.();
   const hash = createHash(algorithm);
   let bytesRead = 0;
   while (bytesRead < file.size) {
@@ -56,12 +65,18 @@ function hashContent(
     if (length === 0) break;
     hash.update(buffer.subarray(0, length));
     bytesRead += length;
-    onProgress();
+    onProgress?.();
   }
   if (bytesRead !== file.size) {
     return { kind: 'BytesReadMismatch', message: `Read ${bytesRead} bytes instead of ${file.size}` };
   }
   return findChange(descriptor, file) ?? { kind: 'Ok', hash: hash.digest('hex') };
+}
+
+/** Cloud folders list files that take no room on the disk until somebody reads them. */
+function isElsewhere(descriptor: number): boolean {
+  const { size, blocks } = fstatSync(descriptor);
+  return blocks === 0 && size > MAX_EMBEDDED_BYTES;
 }
 
 function findChange(descriptor: number, file: FileToHash): FileHash | undefined {

@@ -8,6 +8,12 @@ export interface FilesToHash {
 
 export type TimedFileHash = FileHash & { computeDurationMs: number };
 
+export interface HashedFiles {
+  hashes: TimedFileHash[];
+  /** The next file lies in the cloud only. */
+  isFetching: boolean;
+}
+
 /** Often enough to show that the thread is alive, and seldom enough to cost nothing. */
 const TELL_MS = 500;
 
@@ -18,8 +24,8 @@ const TELL_MS = 500;
 parentPort?.on('message', ({ algorithm, files }: FilesToHash) => {
   let hashes: TimedFileHash[] = [];
   let toldAt = performance.now();
-  const tell = () => {
-    parentPort?.postMessage(hashes);
+  const tell = (isFetching = false) => {
+    parentPort?.postMessage({ hashes, isFetching } satisfies HashedFiles);
     hashes = [];
     toldAt = performance.now();
   };
@@ -30,7 +36,7 @@ parentPort?.on('message', ({ algorithm, files }: FilesToHash) => {
     if (index === Math.floor(files.length / 2)) tell();
     else onProgress();
     const startedAt = performance.now();
-    const hash = hashFile(algorithm, file, onProgress);
+    const hash = hashFile(algorithm, file, { onProgress, onFetch: () => tell(true) });
     hashes.push({ ...hash, computeDurationMs: performance.now() - startedAt });
   }
   tell();

@@ -2,7 +2,7 @@ import { appendFileSync, statSync, truncateSync, utimesSync, writeFileSync } fro
 import path from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
-import { type HashResult, NativeHasherPool } from './hasher-pool.ts';
+import { type HashCallback, type HashResult, NativeHasherPool } from './hasher-pool.ts';
 
 let folder: string;
 let pool: NativeHasherPool;
@@ -19,18 +19,19 @@ function write(name: string, content: string | Buffer) {
   return { path: file, size, mtimeMs };
 }
 
-function hash(file: ReturnType<typeof write>): Promise<HashResult | Error> {
+function hash(file: ReturnType<typeof write>, place?: string): Promise<HashResult | Error> {
   return new Promise((resolve) => {
-    pool.computeHash(file.path, file.size, file.mtimeMs, (error, result) =>
-      resolve(error ?? (result as HashResult)),
-    );
+    const take: HashCallback = (error, result) => resolve(error ?? (result as HashResult));
+    pool.computeHash(file.path, file.size, file.mtimeMs, take, place);
   });
 }
 
 test('every file gets its own hash, small and large side by side', async () => {
   const files = Array.from({ length: 200 }, (_, index) => write(`${index}`, `${index % 3}`));
   files.splice(50, 0, write('large', Buffer.alloc(3_000_000, 'a')));
-  const hashes = (await Promise.all(files.map(hash))).map((result) => 'hash' in result && result.hash);
+  const hashes = (await Promise.all(files.map((file) => hash(file)))).map(
+    (result) => 'hash' in result && result.hash,
+  );
   expect(hashes.splice(50, 1)).toEqual(['99ddc9a3a46ea62c95652bdf937a1fb8']);
   const ofDigits = [
     'cfcd208495d565ef66e7dff9f98764da',
@@ -47,7 +48,7 @@ test('a file that is no longer what the scan found gets no hash', async () => {
   utimesSync(touched.path, 1, 1);
   const gone = { ...touched, path: path.join(folder, 'gone') };
   const unreadable = { ...touched, path: folder, ...statSync(folder) };
-  const results = await Promise.all([longer, touched, gone, unreadable].map(hash));
+  const results = await Promise.all([longer, touched, gone, unreadable].map((file) => hash(file)));
   expect(results).toMatchObject([
     { kind: 'StatSizeMismatch' },
     { kind: 'StatMtimeMismatch' },
@@ -63,6 +64,23 @@ test('a question that is taken back is answered without reading', async () => {
   takeBack();
   takeBack();
   expect(await promise).toMatchObject({ kind: 'Withdrawn' });
+});
+
+test('files that must be fetched from a cloud come a few at a time, and hold up no other folder', async () => {
+  pool = new NativeHasherPool({ hashMode: 'md5', maxWorkers: 4 });
+  const inCloud = Array.from({ length: 5 }, (_, index) => {
+    const { path: file } = write(`${index}`, '');
+    // Takes no room on the disk, like those that a cloud folder has not fetched yet.
+    truncateSync(file, 2 ** 33);
+    const { size, mtimeMs } = statSync(file);
+    return { path: file, size, mtimeMs };
+  });
+  const fetching = inCloud.map((file) => hash(file, 'cloud'));
+  await vi.waitUntil(() => pool.getMetrics().activeJobs === 2);
+  expect(await hash(write('a', 'a'), 'disk')).toMatchObject({ kind: 'Ok' });
+  expect(pool.getMetrics()).toMatchObject({ activeJobs: 2, queuedJobs: 3 });
+  pool.close();
+  await Promise.all(fetching);
 });
 
 test('files of a thread that ends fail, and the next ones get another', async () => {

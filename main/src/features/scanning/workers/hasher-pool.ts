@@ -3,7 +3,7 @@ import { Worker } from 'node:worker_threads';
 import { AnsweringThreads, NoAnswer } from '../../../core/threads/answering-threads.ts';
 import { untilAnswered } from '../../../core/user-files/user-files.ts';
 import type { FileHash, FileToHash } from './hash-file.ts';
-import type { FilesToHash, TimedFileHash } from './hash-worker.ts';
+import type { FilesToHash, HashedFiles, TimedFileHash } from './hash-worker.ts';
 import { TuningLog } from './tuning-log.ts';
 
 export type HashResult = (FileHash | { kind: 'Withdrawn'; message: string }) & {
@@ -25,7 +25,8 @@ interface Job {
 interface Lane {
   folder: string;
   queue: Job[];
-  /** Threads that have been waiting for the drive for a while. */
+  threads: number;
+  /** Those of them that wait for the drive. */
   waitingThreads: number;
 }
 
@@ -38,7 +39,7 @@ const STALL_MS = 2000;
  * A drive that has fallen silent is asked no more until it returns. Cloud folders, which fetch their files while
  * they are read, fetch only a few at a time, and the line is left to people.
  */
-const MAX_WAITING_THREADS = 2;
+const MAX_THREADS_WHILE_WAITING = 2;
 /** A large file may take that long to be fetched. */
 const PATIENCE_MS = 5 * 60_000;
 
@@ -46,7 +47,7 @@ const PATIENCE_MS = 5 * 60_000;
 export class NativeHasherPool {
   readonly #algorithm: string;
   readonly #maxWorkers: number;
-  readonly #threads = new AnsweringThreads<FilesToHash, TimedFileHash[]>({
+  readonly #threads = new AnsweringThreads<FilesToHash, HashedFiles>({
     start: () => new Worker(new URL('./hash-worker.ts', import.meta.url)),
     idleTimeMs: IDLE_TIME_MS,
     toExitError: (exitCode) => new Error(`The hashing thread ended (${exitCode})`),
@@ -73,7 +74,7 @@ export class NativeHasherPool {
    */
   computeHash(path: string, size: number, mtimeMs: number, callback: HashCallback, folder = ''): () => void {
     const job = { file: { path, size, mtimeMs }, callback, queuedAt: performance.now() };
-    const lane = this.#lanes.get(folder) ?? { folder, queue: [], waitingThreads: 0 };
+    const lane = this.#lanes.get(folder) ?? { folder, queue: [], threads: 0, waitingThreads: 0 };
     this.#lanes.set(folder, lane);
     lane.queue.push(job);
     this.#distributeSoon();
@@ -142,7 +143,10 @@ export class NativeHasherPool {
   #nextLane(): Lane | undefined {
     return this.#lanes
       .values()
-      .find(({ queue, waitingThreads }) => queue.length > 0 && waitingThreads < MAX_WAITING_THREADS);
+      .find(
+        ({ queue, threads, waitingThreads }) =>
+          queue.length > 0 && (waitingThreads === 0 || threads < MAX_THREADS_WHILE_WAITING),
+      );
   }
 
   /** A message costs more than a small file, yet a crowd of slow files has to reach all threads. */
@@ -164,16 +168,19 @@ export class NativeHasherPool {
   async #hash(lane: Lane): Promise<void> {
     const jobs = this.#takeBatch(lane);
     this.#working.add(jobs);
-    const stall = setTimeout(() => {
+    lane.threads++;
+    const leavePlace = () => {
       if (!this.#working.delete(jobs)) return;
       lane.waitingThreads++;
       this.#distribute();
-    }, STALL_MS).unref();
+    };
+    const stall = setTimeout(leavePlace, STALL_MS).unref();
     try {
       await this.#threads.ask(this.#toQuestion(jobs), {
         patienceMs: PATIENCE_MS,
-        isLast: (hashes, askMore) => {
+        isLast: ({ hashes, isFetching }, askMore) => {
           stall.refresh();
+          if (isFetching) leavePlace();
           const answered = jobs.splice(0, hashes.length);
           if (hasLittleLeft(jobs) && this.#working.has(jobs) && this.#nextLane() === lane) {
             const batch = this.#takeBatch(lane);
@@ -190,6 +197,7 @@ export class NativeHasherPool {
       if (error instanceof NoAnswer) await untilAnswered(lane.folder);
     } finally {
       clearTimeout(stall);
+      lane.threads--;
       if (!this.#working.delete(jobs)) lane.waitingThreads--;
       this.#distribute();
     }
