@@ -2,9 +2,9 @@ const TEXT_FIELDS = 'input, textarea, [contenteditable]:not([contenteditable="fa
 
 /**
  * Hears of Ctrl+F and ⌘F before the rest of the page, when they are meant for this viewer: its pane has the focus, and
- * nobody writes elsewhere. Answers how to stop.
+ * nobody writes elsewhere. `ownParts` selects what belongs to it though it stands outside. Answers how to stop.
  */
-export function listenToFindKeys(viewer: HTMLElement, openFind: () => void): () => void {
+export function listenToFindKeys(viewer: HTMLElement, openFind: () => void, ownParts?: string): () => void {
   const listen = (event: KeyboardEvent) => {
     const { code, ctrlKey, metaKey, altKey, shiftKey, target } = event;
     // By its place on the keyboard: with Korean input on, the same key gives another letter.
@@ -14,7 +14,8 @@ export function listenToFindKeys(viewer: HTMLElement, openFind: () => void): () 
     const hasFocus = pane ? pane.dataset.paneFocused === 'true' : isInside;
     // Behind another tab it has no say.
     const isShown = viewer.checkVisibility();
-    const isWritingElsewhere = !isInside && target instanceof Element && target.closest(TEXT_FIELDS) !== null;
+    const isOwn = isInside || (ownParts && target instanceof Element && target.closest(ownParts));
+    const isWritingElsewhere = !isOwn && target instanceof Element && target.closest(TEXT_FIELDS) !== null;
     if (!isShown || !hasFocus || isWritingElsewhere) return;
     event.preventDefault();
     event.stopImmediatePropagation();

@@ -1,11 +1,17 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { afterTrouble, hasFailed } from '#renderer/shared/account/query-client.tsx';
 import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
-import { type ArtifactFile, fetchArtifactPreview } from './preview-api.ts';
 
 const POLL_MS = 1500;
 const PATIENCE_MS = 120_000;
+
+interface ArtifactFile {
+  conversationId: string;
+  artifactId: string;
+  filename: string;
+}
 
 /** Asks for a preview until the service has made it, or for two minutes. */
 export function usePreview(file: ArtifactFile, downloadUrl: string | undefined) {
@@ -39,4 +45,13 @@ export function usePreview(file: ArtifactFile, downloadUrl: string | undefined) 
 
 function isInTheMaking(preview: ArtifactPreview | undefined): boolean {
   return preview?.status === 'pending' || preview?.status === 'processing';
+}
+
+/** What the service can show of a file that it made. */
+function fetchArtifactPreview(
+  { conversationId, artifactId, filename }: ArtifactFile,
+  signal: AbortSignal,
+): Promise<ArtifactPreview> {
+  const path = `${conversationId}/${artifactId}/${encodeURIComponent(filename)}`;
+  return rendererApiClient.get(`/core/llm/agent/artifact-previews/${path}`, { signal });
 }

@@ -1,5 +1,3 @@
-import { toProxyUrl } from './proxy-url.ts';
-
 /** Until an answer begins; how long the rest of it takes is a matter of its size. */
 const SILENCE_LIMIT_MS = 30_000;
 
@@ -29,4 +27,9 @@ async function untilItBegins(url: string, init: RequestInit): Promise<Response> 
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** Through which a page reads a file of another origin; what the page holds itself needs no way around. */
+function toProxyUrl(url: string): string {
+  return /^(?:blob|data):/.test(url) ? url : `./proxy?url=${encodeURIComponent(url)}`;
 }

@@ -3,17 +3,13 @@ import type { IDialogPartMethodOptions, IDialogService } from '@univerjs/preset-
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import '#renderer/shared/testing/missing-features.ts';
 import { pinFindDialogToViewer } from './find-dialog.ts';
-import { bindFindShortcut } from './find-shortcut.ts';
 
 let viewer: HTMLElement;
 let bounds: DOMRect;
 let resized: () => void;
 
 beforeEach(() => {
-  document.body.innerHTML = `
-    <div data-workspace-pane="main" data-pane-focused="true"><div id="viewer"><i></i></div></div>
-    <div class="torvan-excel-find-dialog"><input id="search"></div>
-    <input id="composer">`;
+  document.body.innerHTML = `<div id="viewer"></div>`;
   viewer = document.getElementById('viewer') as HTMLElement;
   bounds = new DOMRect(100, 50, 600, 400);
   viewer.getBoundingClientRect = () => bounds;
@@ -29,35 +25,6 @@ beforeEach(() => {
   );
 });
 afterEach(() => vi.unstubAllGlobals());
-
-function pressFind(target: Element, init: KeyboardEventInit = {}): boolean {
-  const keys = { code: 'KeyF', key: 'ㄹ', ctrlKey: true, bubbles: true, cancelable: true, ...init };
-  return !target.dispatchEvent(new KeyboardEvent('keydown', keys));
-}
-
-test('the keys open the find dialog in the focused pane, and leave other text fields their own', () => {
-  const open = vi.fn();
-  using _bound = bindFindShortcut(viewer, open);
-  const pane = viewer.parentElement as HTMLElement;
-  const [inside, search, composer] = ['i', '#search', '#composer'].map((one) =>
-    document.querySelector(one),
-  ) as [Element, Element, Element];
-
-  expect([inside, search, document.body].map((target) => pressFind(target))).toEqual([true, true, true]);
-  expect(pressFind(composer)).toBe(false);
-  expect(pressFind(inside, { shiftKey: true })).toBe(false);
-  expect(pressFind(inside, { altKey: true })).toBe(false);
-  pane.dataset.paneFocused = 'false';
-  expect(pressFind(inside)).toBe(false);
-  pane.removeAttribute('data-workspace-pane');
-  expect([pressFind(inside), pressFind(document.body)]).toEqual([true, false]);
-  viewer.checkVisibility = () => false;
-  expect(pressFind(inside)).toBe(false);
-  viewer.checkVisibility = () => true;
-  bounds = new DOMRect();
-  expect(pressFind(inside)).toBe(false);
-  expect(open).toHaveBeenCalledTimes(4);
-});
 
 test('the find dialog follows its viewer, and closes when that has no room', async () => {
   let tell: (dialogs: IDialogPartMethodOptions[]) => void = () => {};

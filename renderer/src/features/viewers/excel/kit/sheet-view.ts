@@ -1,10 +1,10 @@
 import { IDialogService } from '@univerjs/preset-sheets-core';
 import { OpenFindDialogOperation, SheetsFindReplaceController } from '@univerjs/preset-sheets-find-replace';
 import { ICommandService, IUniverInstanceService, LifecycleStages } from '@univerjs/presets';
+import { listenToFindKeys } from '../../find-keys.ts';
 import type { WorkbookSnapshot } from '../worker/snapshot.ts';
 import { createKit, kitTheme } from './create-kit.ts';
-import { pinFindDialogToViewer } from './find-dialog.ts';
-import { bindFindShortcut } from './find-shortcut.ts';
+import { FIND_DIALOG_CLASS, pinFindDialogToViewer } from './find-dialog.ts';
 import { moveSelection } from './move-selection.ts';
 import { BookmarkMark, type CitedCells, PassageMark } from './passage-mark.ts';
 import { isReadingCommand, keepFromEditing, ReadonlyModeBlock } from './read-only.ts';
@@ -26,7 +26,7 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
   const host = preparing.adopt(document.createElement('div'), (element) => element.remove());
   container.replaceChildren(host);
   // These listen before the kit does.
-  preparing.use(bindFindShortcut(container, openFindDialog));
+  preparing.defer(listenToFindKeys(container, openFindDialog, `.${FIND_DIALOG_CLASS}`));
   preparing.use(keepFromEditing(host));
   const { univer, univerAPI: api, colours } = createKit(host);
   preparing.defer(() => univer.dispose());

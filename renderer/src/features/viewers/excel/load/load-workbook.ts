@@ -1,10 +1,10 @@
 import i18next from 'i18next';
 import { AppError } from '#shared/errors/app-error.ts';
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { fetchRendering } from '../../rendering/fetch-rendering.ts';
 import type { Rendering } from '../../rendering/rendering-reader.ts';
 import { serializeError } from '../serialize-error.ts';
 import type { WorkbookSnapshot } from '../worker/snapshot.ts';
-import { fetchBytes } from './fetch-bytes.ts';
 import { parseInWorker } from './parse-in-worker.ts';
 
 export interface WorkbookSource extends Rendering {
@@ -49,4 +49,16 @@ export async function loadWorkbook(
 /** Whether another try would fail the same. */
 export function isTooLarge(error: unknown): boolean {
   return error instanceof AppError && error.meta.isTooLarge === true;
+}
+
+async function fetchBytes(url: string, signal: AbortSignal): Promise<ArrayBuffer> {
+  const response = await fetchRendering(url, { signal });
+  if (response.ok) return response.arrayBuffer();
+  throw new AppError({
+    code: ['ExcelViewer', 'Fetch'],
+    message: 'ExcelViewer fetch 실패',
+    url,
+    status: response.status,
+    response: await response.text(),
+  });
 }

@@ -1,8 +1,8 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import type { PdfView } from '../pdf-view.ts';
 import { printPdf } from './print-pdf.ts';
-import { savePdf } from './save-pdf.ts';
 
 /** What can be done with the file as a whole. Each says by itself how it goes on, and what failed. */
 export function useFileTools(view: PdfView, fileName: string) {
@@ -33,4 +33,15 @@ export function useFileTools(view: PdfView, fileName: string) {
     download: () => void savePdf(view.pdf, fileName).catch(report(t('artifactDownloadFailed'))),
     present: () => void view.present().catch(report(t('displayFailed'))),
   };
+}
+
+/** Keeps a copy of the file as it is shown, under the name of its document. */
+async function savePdf(pdf: PDFDocumentProxy, fileName: string): Promise<void> {
+  const copy = new Blob([(await pdf.getData()) as BlobPart], { type: 'application/pdf' });
+  const address = URL.createObjectURL(copy);
+  const link = document.createElement('a');
+  link.href = address;
+  link.download = `${fileName.replace(/\.[^.]+$/, '')}.pdf`;
+  link.click();
+  URL.revokeObjectURL(address);
 }
