@@ -33,7 +33,7 @@ export const MarkdownSection = memo(function MarkdownSection({ text, isGrowing, 
   const source = isGrowing ? finishLine(text) : text;
   const longBlock = useMemo(() => splitLongBlock(source), [source]);
   return (
-    <ErrorCatcher name="markdown" fallback={() => <p className={styles.source}>{text}</p>}>
+    <ErrorCatcher name="markdown" fallback={() => <SourceText text={text} />}>
       {longBlock ? (
         <LongBlockView {...rest} {...longBlock} isGrowing={isGrowing} />
       ) : (
@@ -42,6 +42,10 @@ export const MarkdownSection = memo(function MarkdownSection({ text, isGrowing, 
     </ErrorCatcher>
   );
 });
+
+function SourceText({ text }: { text: string }) {
+  return <p className={styles.source}>{text.trim()}</p>;
+}
 
 const Content = ({ children }: { children?: ReactNode }) => children;
 const Nothing = () => null;
@@ -94,7 +98,7 @@ const ParsedMarkdown = memo(function ParsedMarkdown({
   htmlStage: { before, after },
   ...output
 }: SectionProps) {
-  if (isTooDeep(text)) return <p className={styles.source}>{text}</p>;
+  if (isTooDeep(text)) return <SourceText text={text} />;
   const highlight: PluggableList = cited ? [[citationSourceHighlight, cited]] : [];
   const caret: PluggableList = isGrowing ? [[appendCaret, { className: styles.caret }]] : [];
   return (

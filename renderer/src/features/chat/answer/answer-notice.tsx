@@ -9,8 +9,8 @@ import styles from './answer-notice.module.css';
 
 interface AnswerNoticeProps {
   /** "running": the service works on it, but it does not stream into this page. */
-  errorType: AnswerError | 'interrupted' | 'running' | 'running_canvas';
-  /** Asks again; absent where that is no way on. */
+  errorType: AnswerError | 'interrupted' | 'running' | 'running_canvas' | 'not_shown';
+  /** Asks again, or shows again what could not be shown; absent where that is no way on. */
   onRetry?(): void;
 }
 
@@ -54,6 +54,12 @@ export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
     case 'network':
       return (
         <Failed title={t('networkError')} help={t('tryAgainLater')}>
+          {retry}
+        </Failed>
+      );
+    case 'not_shown':
+      return (
+        <Failed title={t('errors:partFailed')} help={t('errors:partFailedDescription')}>
           {retry}
         </Failed>
       );

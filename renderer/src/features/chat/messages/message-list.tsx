@@ -1,7 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import type { Message } from '#shared/service-api/conversations.ts';
 import { streamedTurnAtom } from '../run/chat-runs.ts';
 import { useBackfill } from '../scrolling/use-backfill.ts';
@@ -53,17 +52,16 @@ export function MessageList({ viewingChatId, messages, isActive, aiMessageHandle
           // Turns are only added, and a streamed one stays in its place when it is stored.
           const i = first + offset;
           return (
-            <ErrorBoundary key={i} name="turn">
-              <TurnView
-                conversationId={viewingChatId}
-                pair={pair}
-                isStreamed={pair === unanswered}
-                isLast={i === shown.length - 1}
-                aiMessageHandlers={aiMessageHandlers}
-                citations={pair === unanswered ? latestCitations(citations.slice(0, i)) : citations[i]}
-                askUserAnswer={answers[i]}
-              />
-            </ErrorBoundary>
+            <TurnView
+              key={i}
+              conversationId={viewingChatId}
+              pair={pair}
+              isStreamed={pair === unanswered}
+              isLast={i === shown.length - 1}
+              aiMessageHandlers={aiMessageHandlers}
+              citations={pair === unanswered ? latestCitations(citations.slice(0, i)) : citations[i]}
+              askUserAnswer={answers[i]}
+            />
           );
         })}
       </div>

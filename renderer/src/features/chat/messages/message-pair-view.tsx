@@ -1,4 +1,5 @@
 import { memo, useMemo } from 'react';
+import { ErrorCatcher } from '#renderer/shared/error-catcher.tsx';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import { ActivityFeed } from '../answer/activity-feed.tsx';
 import { type AnswerLinks, AnswerLinksContext } from '../answer/answer-context.ts';
@@ -53,7 +54,14 @@ export const MessagePairView = memo(function MessagePairView({
     <article className={styles.pair}>
       {userMessage && <UserMessageView {...userMessage} />}
       <AnswerLinksContext value={links}>
-        {aiMessage && <Answer {...answer} aiMessage={aiMessage} onAnswer={aiMessageHandlers.onAnswer} />}
+        {aiMessage && (
+          <ErrorCatcher
+            name="answer"
+            fallback={(retry) => <AnswerNotice errorType="not_shown" onRetry={retry} />}
+          >
+            <Answer {...answer} aiMessage={aiMessage} onAnswer={aiMessageHandlers.onAnswer} />
+          </ErrorCatcher>
+        )}
       </AnswerLinksContext>
       {taskKind && <AnswerNotice errorType={taskKind === 'canvas_revision' ? 'running_canvas' : 'running'} />}
     </article>

@@ -99,13 +99,13 @@ test('what was read once stays on view when it can’t be read again', async () 
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-test('a turn that can’t be drawn takes no other turn with it, nor the question field', async () => {
+test('an answer that can’t be drawn takes nothing else with it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = { role: 'assistant', content: 'x', artifacts: [null] } as unknown as Message;
   conversations[2] = [...turn('before'), { role: 'user', content: 'broken' }, broken, ...turn('after')];
   view('2');
   await screen.findByText('after');
-  screen.getByText('before');
+  for (const question of ['before', 'broken']) screen.getByText(question);
   screen.getByText(i18next.t('errors:partFailed'));
   screen.getByRole('textbox');
 });
