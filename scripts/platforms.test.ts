@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { placesOfChromium } from '#chromium-shell/browser/find-chromium.ts';
+import { buildApplicationMenu } from '#main/core/menu/application-menu-template.ts';
+import { normalizeFolderPath } from '#main/core/paths/normalize-folder-path.ts';
+import { closesActivePanel } from '#main/core/shortcuts/key-map.ts';
+import { projectNameOf } from '#main/features/projects/registry/project-name.ts';
+
+/**
+ * What people meet on each system, told by the very functions that decide it there, so that it holds wherever the tests
+ * run. A difference between the systems belongs here as a line once it leads through more than one part.
+ */
+
+const systems = ['win32', 'darwin', 'linux'] as const;
+type System = (typeof systems)[number];
+
+const key = (code: string, modifier: 'control' | 'meta') =>
+  ({ code, control: modifier === 'control', meta: modifier === 'meta', alt: false, shift: false }) as never;
+const menuOf = (platform: System) =>
+  buildApplicationMenu({ platform, applicationName: 'Torvan', translate: (text: string) => text } as never);
+
+const differences: [what: string, ask: (system: System) => unknown, answers: Record<System, unknown>][] = [
+  [
+    'closes a document with Ctrl+W',
+    (system) => closesActivePanel(key('KeyW', 'control'), system),
+    { win32: true, darwin: false, linux: true },
+  ],
+  [
+    'closes a document with Cmd+W',
+    (system) => closesActivePanel(key('KeyW', 'meta'), system),
+    { win32: false, darwin: true, linux: false },
+  ],
+  [
+    'has its first menu',
+    (system) => menuOf(system)[0]?.label,
+    { win32: 'menu:file', darwin: 'Torvan', linux: 'menu:file' },
+  ],
+  [
+    'finds a browser to develop on',
+    (system) => placesOfChromium(system, { PATH: '/usr/bin', LOCALAPPDATA: 'C:\\Local' })[0],
+    {
+      win32: 'C:\\Local\\Chromium\\Application\\chrome.exe',
+      darwin: '/Applications/Chromium.app/Contents/MacOS/Chromium',
+      linux: '/usr/bin/chromium',
+    },
+  ],
+];
+
+describe.each(differences)('%s', (_what, ask, answers) => {
+  test.each(systems)('on %s', (system) => {
+    expect(ask(system)).toEqual(answers[system]);
+  });
+});
+
+/** A folder as somebody hands it over, as the whole application spells it from then on, and what its project is called. */
+const folders: [System, handedOver: string, spelled: string, name: string][] = [
+  ['win32', 'c:\\Work\\계약\\', 'C:\\Work\\계약', '계약'],
+  ['win32', 'C:/Work', 'C:\\Work', 'Work'],
+  ['win32', 'd:\\', 'D:\\', 'D:'],
+  ['win32', '\\\\nas\\공유', '\\\\nas\\공유\\', '공유'],
+  ['win32', '\\\\nas\\공유\\계약', '\\\\nas\\공유\\계약', '계약'],
+  ['darwin', '/Volumes/공유/', '/Volumes/공유', '공유'],
+  ['linux', '/home/kim/계약/', '/home/kim/계약', '계약'],
+];
+
+describe.each(folders)('on %s the folder %s', (system, handedOver, spelled, name) => {
+  beforeEach(() => {
+    vi.stubGlobal('platform', system);
+    vi.resetModules();
+  });
+  afterEach(() => vi.unstubAllGlobals());
+
+  test('is one and the same to windows, projects and pages', async () => {
+    const { joinPath, toProjectRelativePath } = await import('#renderer/shared/paths.ts');
+    const folder = normalizeFolderPath(handedOver, {
+      workingDirectory: system === 'win32' ? 'C:\\' : '/',
+      platform: system,
+    });
+    expect(folder).toBe(spelled);
+    expect(normalizeFolderPath(folder, { platform: system })).toBe(spelled);
+    expect(projectNameOf(folder, system)).toBe(name);
+    const document = joinPath(folder, '2026', '견적.pdf');
+    expect(toProjectRelativePath(document, folder)).toBe(joinPath('2026', '견적.pdf'));
+    expect(normalizeFolderPath(joinPath(folder), { platform: system })).toBe(spelled);
+  });
+});
