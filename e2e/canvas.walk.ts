@@ -4,7 +4,7 @@ import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 
-const _t = textsIn('en');
+const t = textsIn('en');
 
 test('a text is written before its reader, corrected by hand, and there again after a reload', async ({
   application,
@@ -29,9 +29,13 @@ test('a text is written before its reader, corrected by hand, and there again af
   await text.click();
   await page.keyboard.press('End');
   await page.keyboard.type(' Tell your neighbours.');
+  for (let count = 0; count < 'neighbours.'.length; count += 1) await page.keyboard.press('Shift+ArrowLeft');
+  await page.getByRole('button', { name: t('common:canvas.toolbar.bold') }).click();
+  await expect(canvas.locator('strong')).toHaveText('neighbours.');
   const unsaved = page.getByRole('tab', { name: /^Notice.*●$/ });
   await expect(unsaved).toBeVisible();
   await expect(unsaved).toBeHidden();
+  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
   await page.reload();
   await expect(canvas.getByText('Tell your neighbours.')).toBeVisible();
 });

@@ -9,14 +9,15 @@ import { CanvasFindBar } from '../find/canvas-find-bar.tsx';
 import { useCanvasFind } from '../find/use-canvas-find.ts';
 import { bringCanvases, openCanvases } from '../open-canvases.ts';
 import page from '../page/canvas-page.module.css';
+import { useCanvasZoom } from '../page/use-canvas-zoom.ts';
 import { CanvasAskBubble } from '../selection/canvas-ask-bubble.tsx';
 import { useCanvasAskAction } from '../selection/use-canvas-ask-action.ts';
 import { canvasView } from '../service/canvas-views.ts';
 import type { CanvasViewState } from '../service/contract.ts';
+import { EditorToolbar } from '../toolbar/editor-toolbar.tsx';
 import styles from './canvas-editor.module.css';
 import { CanvasNotices, CanvasReloadFailure } from './canvas-notices.tsx';
 import { EditorPage } from './editor-page.tsx';
-import { useCanvasZoom } from './use-canvas-zoom.ts';
 
 export function CanvasEditor({ panel, isFocused }: PanelContentProps<'canvas'>) {
   const { t } = useTranslation();
@@ -45,6 +46,7 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
   return (
     <div className={styles.editor}>
       <CanvasNotices view={view} />
+      <EditorToolbar view={view} zoom={zoom} onOpenFind={find.openFind} />
       {view.loadStatus === 'error' && <CanvasReloadFailure />}
       <div className={styles.area}>
         <div

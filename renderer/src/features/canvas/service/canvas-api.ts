@@ -1,9 +1,11 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
 import type {
   Canvas,
   CanvasState,
   CanvasVersionContent,
   CanvasVersionListing,
+  ExportCanvasQuery,
   KeepVersionAnswer,
   SaveCanvasAnswer,
 } from '#shared/service-api/canvases.ts';
@@ -46,5 +48,17 @@ export const canvasApi = {
   getVersion: (canvas: CanvasAddress, version: number) =>
     rendererApiClient.get<CanvasVersionContent>(`${pathOf(canvas)}/versions/${version}`),
 };
+
+/** The finished file arrives as a download of the window; answers whether it did. */
+export async function exportCanvas(
+  canvas: CanvasAddress,
+  format: ExportCanvasQuery['format'],
+  title: string,
+  version: number | null,
+): Promise<boolean> {
+  const query = new URLSearchParams({ format, title, ...(version !== null && { version: `${version}` }) });
+  const url = `${buildSettings.apiBaseUrl}${pathOf(canvas)}/export?${query}`;
+  return (await window.torvan.app.downloadUrl(url)).ok;
+}
 
 export type CanvasApi = typeof canvasApi;

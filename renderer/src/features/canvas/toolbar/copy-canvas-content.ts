@@ -1,0 +1,22 @@
+import type { Editor } from '@tiptap/core';
+import i18next from 'i18next';
+import { toast } from 'sonner';
+
+/** As a copy of all that is selected would be: with its look for other programs, and as plain text. */
+export async function copyCanvasContent({ view, state: { doc } }: Editor): Promise<void> {
+  try {
+    const { dom } = view.serializeForClipboard(doc.slice(0, doc.content.size));
+    const text = doc.textBetween(0, doc.content.size, '\n\n').replaceAll('\u00a0', ' ');
+    const blobOf = (content: string, type: string) => new Blob([content], { type });
+    await navigator.clipboard.write([
+      new ClipboardItem({
+        'text/html': blobOf(dom.innerHTML, 'text/html'),
+        'text/plain': blobOf(text, 'text/plain'),
+      }),
+    ]);
+    toast.success(i18next.t('common:copyCompleted'));
+  } catch (error) {
+    console.warn('[CLIPBOARD] Failed to copy canvas content:', error);
+    toast.error(i18next.t('common:copyFailed'));
+  }
+}

@@ -1,0 +1,43 @@
+import type { Editor } from '@tiptap/core';
+import { redoDepth, undoDepth } from '@tiptap/pm/history';
+import { useRef, useSyncExternalStore } from 'react';
+
+export type ToolbarState = ReturnType<typeof readToolbarState>;
+
+/** What the buttons show of the place in which the caret stands. */
+function readToolbarState(editor: Editor) {
+  return {
+    canUndo: undoDepth(editor.state) > 0,
+    canRedo: redoDepth(editor.state) > 0,
+    headingLevel: [1, 2, 3].find((level) => editor.isActive('heading', { level })) ?? 0,
+    isBold: editor.isActive('bold'),
+    isItalic: editor.isActive('italic'),
+    isStrike: editor.isActive('strike'),
+    isCode: editor.isActive('code'),
+    isLink: editor.isActive('link'),
+    isCodeBlock: editor.isActive('codeBlock'),
+    isBlockquote: editor.isActive('blockquote'),
+    isBulletList: editor.isActive('bulletList'),
+    isOrderedList: editor.isActive('orderedList'),
+    isTaskList: editor.isActive('taskList'),
+    isTableActive: editor.isActive('table'),
+  };
+}
+
+export function useToolbarState(editor: Editor): ToolbarState {
+  const known = useRef<ToolbarState | null>(null);
+  const subscribe = (changed: () => void) => {
+    editor.on('transaction', changed);
+    return () => {
+      editor.off('transaction', changed);
+    };
+  };
+  // Most keys change nothing here, and then nothing is drawn anew.
+  const read = () => {
+    const state = readToolbarState(editor);
+    const isSame = known.current && JSON.stringify(state) === JSON.stringify(known.current);
+    if (!isSame) known.current = state;
+    return known.current as ToolbarState;
+  };
+  return useSyncExternalStore(subscribe, read);
+}
