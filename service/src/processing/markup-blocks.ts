@@ -16,6 +16,8 @@ export interface Dialect {
   spaces: ReadonlySet<string>;
   /** Left out with all that is in them. */
   ignored: ReadonlySet<string>;
+  /** The text of a note that the element refers to. */
+  noteOf?(name: string, attributes: Record<string, string>): string | undefined;
   /** Whether the element makes a heading of the paragraph that it stands in or before. */
   isHeading(name: string, attributes: Record<string, string>): boolean;
 }
@@ -37,6 +39,14 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
   let textDepth = 0;
   let tableDepth = 0;
   let rows: string[][] = [];
+  let noteCount = 0;
+  let notes: Block[] = [];
+
+  /** Notes follow what refers to them. */
+  function add(block: Block): void {
+    blocks.push(block, ...notes);
+    notes = [];
+  }
 
   function endParagraph(): void {
     if (tableDepth > 0) {
@@ -44,7 +54,7 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
       return;
     }
     const line = text.replace(/\s+/g, ' ').trim();
-    if (line) blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text: line });
+    if (line) add({ kind: isHeading ? 'heading' : 'paragraph', text: line });
     text = '';
   }
 
@@ -59,6 +69,12 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
         if (dialect.paragraphs.has(name)) endParagraph();
         if (dialect.isHeading(name, attributes)) isHeading = true;
         if (dialect.spaces.has(name)) text += ' ';
+        const note = dialect.noteOf?.(name, attributes);
+        if (note) {
+          const mark = raised(++noteCount);
+          text += mark;
+          notes.push({ kind: 'paragraph', text: `${mark} ${note}` });
+        }
         if (name === dialect.table) {
           if (tableDepth === 0) {
             endParagraph();
@@ -86,7 +102,7 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
           text = '';
         }
         if (name === dialect.table && --tableDepth === 0) {
-          blocks.push({ kind: 'table', rows });
+          add({ kind: 'table', rows });
           text = '';
         }
         if (dialect.paragraphs.has(name)) {
@@ -100,6 +116,10 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
   parser.end(source);
   endParagraph();
   return blocks;
+}
+
+function raised(number: number): string {
+  return String(number).replace(/\d/g, (digit) => '⁰¹²³⁴⁵⁶⁷⁸⁹'[Number(digit)] ?? '');
 }
 
 function localName(name: string): string {

@@ -221,6 +221,36 @@ test('a small file that unpacks to an endless text is read or given up soon', {
     await expect(readFile(name, '<b>'.repeat(1_000_000))).rejects.toThrow('too deeply');
 });
 
+test('a footnote follows the paragraph that refers to it', async () => {
+  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+  const body = `<w:document><w:p>${run('Rent is 800')}<w:r><w:footnoteReference w:id="2"/></w:r>${run('.')}</w:p>
+    <w:p>${run('It is due in May.')}</w:p></w:document>`;
+  const notes = `<w:footnotes><w:footnote w:type="separator" w:id="-1"><w:p/></w:footnote>
+    <w:footnote w:id="2"><w:p><w:r><w:footnoteRef/></w:r>${run('Without heating.')}</w:p></w:footnote></w:footnotes>`;
+  const document = zipSync({ 'word/document.xml': strToU8(body), 'word/footnotes.xml': strToU8(notes) });
+  expect((await readFile('lease.docx', document)).map(({ text }) => text)).toEqual([
+    'Rent is 800¹.',
+    '¹ Without heating.',
+    'It is due in May.',
+  ]);
+});
+
+test('texts in other scripts are set in their own fonts, and found again in the page', async () => {
+  const text = 'يبدأ الإيجار في الأول من مارس';
+  const document = zipSync({
+    'word/document.xml': strToU8(`<w:document><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:document>`),
+  });
+  const path = join(workDir, 'arabic.docx');
+  writeFileSync(path, document);
+  const { renderedPdf = '' } = await processDocument({
+    path,
+    filename: 'arabic.docx',
+    contentType: '',
+    workDir,
+  });
+  expect((await readPdf(readFileSync(renderedPdf), '')).map((passage) => passage.text)).toEqual([text]);
+});
+
 test('scripts and what a writer moved away are no text', async () => {
   const page = '<title>t</title><p>Seen</p><script>hidden()</script><style>p{}</style><p>Too</p>';
   expect((await readFile('page.html', page)).map(({ text }) => text)).toEqual(['Seen', 'Too']);

@@ -16,7 +16,7 @@ import { readSpreadsheet } from './readers/spreadsheet.ts';
 import { readWebBlocks, readWebPage } from './readers/web-page.ts';
 import { recognizeKind } from './recognize-kind.ts';
 import type { DocumentFile, Passage, ProcessedDocument } from './types.ts';
-import { type Layout, typesetPdf } from './typeset-pdf.ts';
+import { type Layout, typesetPdf } from './typesetting/typeset-pdf.ts';
 
 /** Above this a text is a log or a dump that nobody asks about, and would hold up everything else. */
 const MAX_TEXT_BYTES = 20 * 1024 * 1024;

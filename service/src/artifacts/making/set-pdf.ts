@@ -1,7 +1,7 @@
 import { rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { Block } from '../../processing/markup-blocks.ts';
-import { typesetPdf } from '../../processing/typeset-pdf.ts';
+import { typesetPdf } from '../../processing/typesetting/typeset-pdf.ts';
 
 /** Answers the number of pages. */
 export async function setPdf(blocks: Block[], path: string): Promise<number> {

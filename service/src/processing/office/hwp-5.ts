@@ -1,7 +1,7 @@
 import { inflateRawSync } from 'node:zlib';
 import { CFB } from '@e965/xlsx';
 import type { Block } from '../markup-blocks.ts';
-import type { Layout } from '../typeset-pdf.ts';
+import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { findHeadings } from './find-headings.ts';
 
 const MAX_SECTION_BYTES = 100 * 1024 * 1024;

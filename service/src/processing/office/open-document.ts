@@ -1,6 +1,6 @@
 import { textIn, unpack } from '../archive.ts';
 import { type Dialect, readMarkup } from '../markup-blocks.ts';
-import type { Layout } from '../typeset-pdf.ts';
+import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { findHeadings } from './find-headings.ts';
 
 const openDocumentXml: Dialect = {

@@ -1,7 +1,7 @@
 import { Parser } from 'htmlparser2';
 import { type Archive, textIn, unpack } from '../archive.ts';
 import { type Dialect, readMarkup } from '../markup-blocks.ts';
-import type { Layout } from '../typeset-pdf.ts';
+import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { findHeadings } from './find-headings.ts';
 
 /** Word processors, presentations and Hangul documents call the same things by the same names. */
@@ -21,15 +21,41 @@ const officeXml: Dialect = {
 };
 
 const partNames =
-  /^(word\/document\d*\.xml|ppt\/(_rels\/)?presentation\.xml(\.rels)?|ppt\/slides\/slide\d+\.xml|Contents\/section\d+\.xml)$/;
+  /^(word\/(document\d*|footnotes|endnotes)\.xml|ppt\/(_rels\/)?presentation\.xml(\.rels)?|ppt\/slides\/slide\d+\.xml|Contents\/section\d+\.xml)$/;
 
 export function readOpenXml(bytes: Uint8Array): Layout {
   const archive = unpack(bytes, partNames);
   const isPresentation = 'ppt/presentation.xml' in archive;
-  const parts = isPresentation ? slideNames(archive) : Object.keys(archive).sort(byNumber);
+  const parts = isPresentation ? slideNames(archive) : Object.keys(archive).filter(isBody).sort(byNumber);
   if (parts.length === 0) throw new Error('The document has no text part');
-  const sections = parts.map((name) => readMarkup(textIn(archive, name), officeXml));
+  const notes = readNotes(archive);
+  const dialect: Dialect = {
+    ...officeXml,
+    noteOf: (name, { 'w:id': id }) => notes.get(`${name} ${id}`),
+  };
+  const sections = parts.map((name) => readMarkup(textIn(archive, name), dialect));
   return { sections: findHeadings(sections), pageSize: isPresentation ? 'slide' : 'A4' };
+}
+
+function isBody(name: string): boolean {
+  return !/notes\.xml$/.test(name);
+}
+
+/** By the name and the number of what refers to them. */
+function readNotes(archive: Archive): ReadonlyMap<string, string> {
+  const notes = ['footnote', 'endnote'].flatMap((kind) => {
+    const part = `word/${kind}s.xml`;
+    if (!(part in archive)) return [];
+    const all = textIn(archive, part).matchAll(
+      new RegExp(`<w:${kind}\\s[^>]*?w:id="(-?\\d+)"[^>]*>(.*?)</w:${kind}>`, 'gs'),
+    );
+    return Array.from(all, ([, id, content = '']) => {
+      const blocks = readMarkup(content, officeXml);
+      const text = blocks.flatMap((block) => (block.kind === 'table' ? block.rows.flat() : block.text));
+      return [`${kind}Reference ${id}`, text.join(' ')] as const;
+    });
+  });
+  return new Map(notes);
 }
 
 const { compare: byNumber } = new Intl.Collator('en', { numeric: true });

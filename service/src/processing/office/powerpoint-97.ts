@@ -1,6 +1,6 @@
 import { CFB } from '@e965/xlsx';
 import type { Block } from '../markup-blocks.ts';
-import type { Layout } from '../typeset-pdf.ts';
+import type { Layout } from '../typesetting/typeset-pdf.ts';
 
 const tags = {
   document: 1000,

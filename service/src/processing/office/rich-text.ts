@@ -1,6 +1,6 @@
 import { TextDecoder } from '@exodus/bytes/encoding.js';
 import type { Block } from '../markup-blocks.ts';
-import type { Layout } from '../typeset-pdf.ts';
+import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { findHeadings } from './find-headings.ts';
 
 /** A control word with its number, a byte in hexadecimal, another control sign, a brace or plain text. */

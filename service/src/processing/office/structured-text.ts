@@ -1,7 +1,7 @@
 import { type Element, isTag, isText } from 'domhandler';
 import { DomHandler, DomUtils, Parser } from 'htmlparser2';
 import { type Block, checkDepth } from '../markup-blocks.ts';
-import type { Layout } from '../typeset-pdf.ts';
+import type { Layout } from '../typesetting/typeset-pdf.ts';
 
 type Value = string | number | boolean | null | Value[] | { [name: string]: Value };
 

@@ -1,6 +1,6 @@
 import WordExtractor from 'word-extractor';
 import type { Block } from '../markup-blocks.ts';
-import type { Layout } from '../typeset-pdf.ts';
+import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { findHeadings } from './find-headings.ts';
 
 /** The binary documents of older word processors. */

@@ -1,13 +1,13 @@
-import { createWriteStream, readFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
+import { createWriteStream } from 'node:fs';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
-import { create, type Font } from 'fontkit';
 import PDFDocument from 'pdfkit';
-import type { Block } from './markup-blocks.ts';
-import { splitParagraph } from './paragraphs.ts';
-import { readOutRows } from './table-rows.ts';
-import type { Passage, ProcessedDocument } from './types.ts';
+import type { Block } from '../markup-blocks.ts';
+import { splitParagraph } from '../paragraphs.ts';
+import { readOutRows } from '../table-rows.ts';
+import type { Passage, ProcessedDocument } from '../types.ts';
+import { mainFont } from './fonts.ts';
+import { heightOfMixedText, isMixed, setMixedText, type TextPlace } from './mixed-text.ts';
 
 const MARGIN = 56;
 const CELL_PADDING = 5;
@@ -35,7 +35,7 @@ export async function typesetPdf(
   const pdf = new PDFDocument({
     size: pageSizes[pageSize],
     margin: MARGIN,
-    font: openFont() as unknown as string,
+    font: mainFont().font as unknown as string,
     autoFirstPage: false,
   });
   const renderedPdf = join(workDir, 'rendered.pdf');
@@ -58,11 +58,14 @@ export async function typesetPdf(
 
   function setText(kind: 'heading' | 'paragraph', text: string): Passage[] {
     const shown = breakable(text);
-    pdf.fontSize(sizes[kind]);
+    const fontSize = sizes[kind];
+    pdf.fontSize(fontSize);
     if (kind === 'heading' && pdf.y > MARGIN) pdf.moveDown(0.6);
-    keepTogether(pdf.heightOfString(shown, { lineGap }));
+    const column = { x: MARGIN, width: pdf.page.width - 2 * MARGIN, fontSize, lineGap };
+    keepTogether(heightOf(shown, column));
     const place = { pageNumber, place: { kind: 'page_text' } } as const;
-    pdf.text(shown, { lineGap }).moveDown(0.4);
+    write(shown, column);
+    pdf.moveDown(0.4);
     return splitParagraph(text).map((piece) => ({
       text: piece.text,
       isHeading: kind === 'heading',
@@ -89,14 +92,20 @@ export async function typesetPdf(
   function setRow(row: string[], columns: number): void {
     const cells = row.map(breakable);
     const columnWidth = (pdf.page.width - 2 * MARGIN) / columns;
-    const width = columnWidth - 2 * CELL_PADDING;
-    pdf.fontSize(sizes.table);
-    const heights = cells.map((text) => pdf.heightOfString(text, { width }));
-    const height = Math.max(0, ...heights) + 2 * CELL_PADDING;
+    const fontSize = sizes.table;
+    pdf.fontSize(fontSize);
+    const placeOf = (column: number): TextPlace => ({
+      x: MARGIN + column * columnWidth + CELL_PADDING,
+      width: columnWidth - 2 * CELL_PADDING,
+      fontSize,
+      lineGap: 0,
+    });
+    const height = Math.max(0, ...cells.map((text, i) => heightOf(text, placeOf(i)))) + 2 * CELL_PADDING;
     keepTogether(height);
     const top = pdf.y;
     for (const [i, text] of cells.entries()) {
-      pdf.text(text, MARGIN + i * columnWidth + CELL_PADDING, top + CELL_PADDING, { width });
+      pdf.y = top + CELL_PADDING;
+      write(text, placeOf(i));
     }
     pdf.y = top + height;
     pdf
@@ -104,6 +113,17 @@ export async function typesetPdf(
       .lineTo(pdf.page.width - MARGIN, pdf.y)
       .lineWidth(0.5)
       .stroke('#bbb');
+  }
+
+  function heightOf(text: string, place: TextPlace): number {
+    return isMixed(text) ? heightOfMixedText(pdf, text, place) : pdf.heightOfString(text, place);
+  }
+
+  /** From where the document has got to. */
+  function write(text: string, place: TextPlace): void {
+    const { x, width, lineGap } = place;
+    if (isMixed(text)) setMixedText(pdf, text, place);
+    else pdf.text(text, x, pdf.y, { width, lineGap });
   }
 
   /** Begins a new page when what comes next would be torn apart, unless no page could hold it. */
@@ -116,13 +136,4 @@ export async function typesetPdf(
 /** Looking for the place to break a long word takes time by the square of its length. */
 function breakable(text: string): string {
   return text.replace(/\S{80}(?=\S)/g, '$&\u200b');
-}
-
-let opened: Font | undefined;
-
-/** Opened once: taking a font apart costs more than setting a page with it. */
-function openFont(): Font {
-  const path = 'pretendard/dist/public/static/alternative/Pretendard-Regular.ttf';
-  opened ??= create(readFileSync(createRequire(import.meta.url).resolve(path))) as Font;
-  return opened;
 }
