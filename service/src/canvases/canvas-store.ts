@@ -30,18 +30,38 @@ export class CanvasStore {
 
   /** Answers the canvas as it stands then. */
   save(id: number, html: string): Canvas {
-    const content = stampNodeIds(html);
-    this.#database.sql.run`
+    const { sql } = this.#database;
+    const known = sql.get<{ last_id: number }>`select last_id from canvas_node_ids where canvas_id = ${id}`;
+    const { content, lastId } = stampNodeIds(html, known?.last_id);
+    sql.run`insert or replace into canvas_node_ids values (${id}, ${lastId})`;
+    sql.run`
       update canvases set content = ${content}, revision = revision + 1, updated_at = ${new Date().toISOString()}
       where canvas_id = ${id} and content <> ${content}`;
     return this.byId(id) as Canvas;
   }
 
+  /** Writes what a run has made. What people wrote there before is in a version of its own. */
+  write(id: number, html: string, source: 'ai' | 'ai_mirror'): Canvas {
+    return this.#database.transaction(() => this.#write(id, html, source));
+  }
+
+  /** Writes what a run has changed, and remembers what it says about that. */
+  revise(id: number, html: string, taskId: string, answer: string): Canvas {
+    return this.#database.transaction(() => {
+      this.#database.sql.run`insert into canvas_revisions values (${taskId}, ${id}, ${answer})`;
+      return this.#write(id, html, 'ai');
+    });
+  }
+
+  /** What a run has said about its revision, if it came so far before it began again. */
+  revisionOf(taskId: string): string | undefined {
+    const row = this.#database.sql.get`select answer from canvas_revisions where task_id = ${taskId}`;
+    return row?.answer as string | undefined;
+  }
+
   /** Keeps the content as a version, unless it is one already, and answers the version's number. */
   keepVersion(id: number, source: CanvasVersion['source']): number {
-    const { content, current_version } = this.byId(id) as Canvas;
-    if (this.version(id, current_version)?.content === content) return current_version;
-    return this.#database.transaction(() => this.#addVersion(id, source, null));
+    return this.#database.transaction(() => this.#keepVersion(id, source));
   }
 
   restore(id: number, { version, content }: CanvasVersionContent): void {
@@ -49,6 +69,19 @@ export class CanvasStore {
       this.save(id, content);
       this.#addVersion(id, 'restore', version);
     });
+  }
+
+  #write(id: number, html: string, source: 'ai' | 'ai_mirror'): Canvas {
+    if (this.byId(id)?.content) this.#keepVersion(id, 'user');
+    this.save(id, html);
+    this.#keepVersion(id, source);
+    return this.byId(id) as Canvas;
+  }
+
+  #keepVersion(id: number, source: CanvasVersion['source']): number {
+    const { content, current_version } = this.byId(id) as Canvas;
+    if (this.version(id, current_version)?.content === content) return current_version;
+    return this.#addVersion(id, source, null);
   }
 
   #addVersion(id: number, source: CanvasVersion['source'], restoredFrom: number | null): number {

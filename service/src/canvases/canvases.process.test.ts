@@ -73,7 +73,8 @@ test('a canvas is saved from its latest state only, and goes back to any version
   const first = (await client.get(canvas)).body;
   const saved = SaveCanvasAnswer.parse(await (await save('<p>Mine</p>', first.revision)).json());
   expect(saved).toEqual({
-    stamped_html: '<p data-nid="1">Mine</p>',
+    // No block of the draft has had this id.
+    stamped_html: expect.stringMatching(/^<p data-nid="[4-9]">Mine<\/p>$/),
     revision: first.revision + 1,
     current_version: 1,
   });

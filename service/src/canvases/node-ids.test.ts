@@ -12,6 +12,13 @@ test.each([
   ],
   ['<p title="a > b">A &amp; B', '<p data-nid="1" title="a > b">A &amp; B'],
 ])('%s', (html, expected) => {
-  expect(stampNodeIds(html)).toBe(expected);
-  expect(stampNodeIds(expected)).toBe(expected);
+  expect(stampNodeIds(html).content).toBe(expected);
+  expect(stampNodeIds(expected).content).toBe(expected);
+});
+
+test('no block gets the id of one that is gone', () => {
+  const { lastId } = stampNodeIds('<p>A</p><p>B</p>');
+  expect(stampNodeIds('<p data-nid="1">A</p><p>C</p>', lastId).content).toBe(
+    '<p data-nid="1">A</p><p data-nid="3">C</p>',
+  );
 });

@@ -4,8 +4,14 @@ import { Parser } from 'htmlparser2';
 const stamped = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'li', 'pre', 'hr', 'table']);
 const attribute = /\sdata-nid(\s*=\s*("[^"]*"|'[^']*'|[^\s>]*))?/i;
 
+export interface StampedHtml {
+  content: string;
+  /** The highest id that any block has had. */
+  lastId: number;
+}
+
 /** Gives every block an id of its own. Those that have one keep it; of two alike, the second gets another. */
-export function stampNodeIds(html: string): string {
+export function stampNodeIds(html: string, lastId = 0): StampedHtml {
   const tags: { start: number; end: number; id: number | undefined }[] = [];
   const known = new Set<number>();
   const parser = new Parser({
@@ -18,7 +24,7 @@ export function stampNodeIds(html: string): string {
   });
   parser.end(html);
 
-  let last = Math.max(0, ...known);
+  let last = known.values().reduce((highest, id) => Math.max(highest, id), lastId);
   let result = '';
   let position = 0;
   for (const { start, end, id = ++last } of tags) {
@@ -26,5 +32,5 @@ export function stampNodeIds(html: string): string {
     result += html.slice(position, start) + tag.replace(/^<\w+/, `$& data-nid="${id}"`);
     position = end;
   }
-  return result + html.slice(position);
+  return { content: result + html.slice(position), lastId: last };
 }

@@ -2,11 +2,14 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { languageOf } from '../answers/answer-text.ts';
+import { readRevision } from '../canvases/revising/read-revision.ts';
+import { revisionTexts } from '../canvases/revising/texts.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
-import { type DocumentNeeds, documentEvents } from './document-events.ts';
+import { type DocumentNeeds, documentEvents, quoteDocuments } from './document-events.ts';
 import { type ContextNeeds, readContext } from './question/context.ts';
 import { findUnclear, readDialogue } from './question/dialogue.ts';
 import { wantedCall } from './question/wanted-call.ts';
+import { revisionEvents } from './revision-events.ts';
 import { runTexts } from './texts.ts';
 import type { ToolCalls } from './tool-calls.ts';
 import { toolEvents } from './tool-events.ts';
@@ -32,11 +35,19 @@ export async function* answerEvents(
 }
 
 async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): AsyncGenerator<Said> {
-  const { request, earlier, isAttended } = turn;
+  const { request, canvasContext, earlier, isAttended } = turn;
   const context = yield* readContext(needs, request, signal);
   const { question, replies } = readDialogue(earlier, request.content);
   const language = languageOf({ question, language: request.language });
   const texts = runTexts[language];
+
+  const revision = canvasContext && readRevision(request.content);
+  if (revision === 'unknown') return yield revisionTexts[language].notUnderstood;
+  if (canvasContext && revision) {
+    const findQuotes = (about: string) => quoteDocuments(needs, turn, about, signal);
+    const wanted = { context: canvasContext, revision, language, findQuotes };
+    return yield* revisionEvents(needs, turn, wanted, signal);
+  }
 
   const call = isAttended && wantedCall(question, request.client_tools);
   if (call) return yield* toolEvents(needs.toolCalls, turn, call, texts, signal);

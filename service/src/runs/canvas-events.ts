@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import type { Canvas } from '#shared/service-api/canvases.ts';
 import { asMarkdown } from '../answers/answer-text.ts';
 import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { CanvasStore } from '../canvases/canvas-store.ts';
@@ -30,10 +31,9 @@ export async function* canvasEvents(
       yield { type: 'canvas_delta', canvas_id, delta: block };
     }
   } finally {
-    canvases.save(canvas_id, written);
+    canvases.write(canvas_id, written, 'ai_mirror');
   }
-  const version = canvases.keepVersion(canvas_id, 'ai_mirror');
-  const { content = '', revision = 0 } = canvases.byId(canvas_id) ?? {};
+  const { content, revision, current_version: version } = canvases.byId(canvas_id) as Canvas;
   yield { type: 'canvas_end', canvas_id, content, revision, version };
   yield texts.draftWritten(asMarkdown(title));
 }

@@ -66,6 +66,26 @@ export async function* documentEvents(
   if (draft) yield* canvasEvents(needs, turn, { title: draft.title, sources, texts }, signal);
 }
 
+/** Says what the documents tell about something, and answers it as plain texts. */
+export async function* quoteDocuments(
+  { documents, index }: DocumentNeeds,
+  { projectId, request }: Turn,
+  about: string,
+  signal: AbortSignal,
+): AsyncGenerator<Said, string[]> {
+  const search = {
+    question: about,
+    context: '',
+    earlierQuestions: [],
+    language: request.language,
+    documents: documents.readable(projectId, request.files),
+    unread: documents.countUnread(projectId, request.files),
+  };
+  const citations = yield* quote(index, search, true, signal);
+  yield '\n\n';
+  return citations.map(({ highlight_quotes }) => highlight_quotes.join(', '));
+}
+
 /** Yields what the documents say, with its citations, which it also answers. */
 async function* quote(
   index: AnswerThreads,

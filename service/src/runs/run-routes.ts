@@ -1,9 +1,11 @@
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { streamSSE } from 'hono/streaming';
+import { CanvasContext } from '#shared/service-api/canvases.ts';
 import { ActiveTaskAnswer, RunEvent, RunRequest, Task, ToolCallReport } from '#shared/service-api/runs.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
+import type { CanvasStore } from '../canvases/canvas-store.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { ImageStore } from '../conversations/image-store.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
@@ -16,12 +18,13 @@ interface Needs {
   sessions: Sessions;
   conversations: ConversationStore;
   images: ImageStore;
+  canvases: CanvasStore;
   tasks: TaskStore;
   runs: Runs;
   toolCalls: ToolCalls;
 }
 
-export function runRoutes({ sessions, conversations, images, tasks, runs, toolCalls }: Needs) {
+export function runRoutes({ sessions, conversations, images, canvases, tasks, runs, toolCalls }: Needs) {
   /** Other people's tasks are not there. */
   function ownTask(accountId: number, taskId: string): StoredTask {
     const task = tasks.byId(taskId);
@@ -38,6 +41,11 @@ export function runRoutes({ sessions, conversations, images, tasks, runs, toolCa
       const request = await readBody(c, RunRequest);
       if (!request.images.every((image) => images.byId(image)?.account_id === accountId)) {
         throw new HTTPException(422, { message: 'No such image' });
+      }
+      if (request.canvas_context) {
+        const context = CanvasContext.safeParse(request.canvas_context).data;
+        if (!context || canvases.byId(context.canvas_id)?.conversation_id !== id)
+          throw new HTTPException(422, { message: 'No such place in a canvas' });
       }
       const task = runs.begin(id, request);
       return streamSSE(c, async (stream) => {

@@ -1,5 +1,6 @@
 import { HTTPException } from 'hono/http-exception';
 import { askedMessage } from '#shared/service-api/asked-message.ts';
+import { CanvasContext } from '#shared/service-api/canvases.ts';
 import { Activity, type Citation, type Message } from '#shared/service-api/conversations.ts';
 import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
@@ -52,7 +53,7 @@ export class Runs {
     const { database, conversations, tasks } = this.#needs;
     this.#unkept.get(conversationId)?.();
     return database.transaction(() => {
-      const task = tasks.begin(conversationId, request, 'chat');
+      const task = tasks.begin(conversationId, request, request.canvas_context ? 'canvas_revision' : 'chat');
       if (!task) throw new HTTPException(409, { message: 'Another answer is still being written' });
       conversations.add(conversationId, askedMessage(request));
       return task;
@@ -96,12 +97,13 @@ export class Runs {
   #turnOf({ id, conversation_id, kind, request }: StoredTask, hasClient: boolean): Turn {
     const { conversations } = this.#needs;
     const { client_tools, ...asked } = RunRequest.parse(JSON.parse(request));
-    const isAttended = kind === 'chat';
+    const isAttended = kind !== 'scheduled_run';
     return {
       taskId: id,
       conversationId: conversation_id,
       projectId: conversations.projectOf(conversation_id),
       request: { ...asked, client_tools: hasClient ? client_tools : {} },
+      canvasContext: asked.canvas_context && CanvasContext.parse(asked.canvas_context),
       // The last message is the question itself.
       earlier: isAttended ? conversations.read(conversation_id).messages.slice(0, -1) : [],
       isAttended,

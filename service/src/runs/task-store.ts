@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import type { CanvasContext } from '#shared/service-api/canvases.ts';
 import type { RunRequest, Task } from '#shared/service-api/runs.ts';
 import type { Database } from '../storage/database.ts';
 
-/** A scheduled run answers while nobody is there to be asked. */
-export type TaskKind = 'chat' | 'scheduled_run';
+/** A scheduled run answers while nobody is there to be asked, a revision is about a place in a canvas. */
+export type TaskKind = 'chat' | 'canvas_revision' | 'scheduled_run';
 
 export interface StoredTask {
   id: string;
@@ -59,6 +60,8 @@ export class TaskStore {
 }
 
 /** The task as clients see it. */
-export function taskAnswer({ id, kind, status, error, completed_at }: StoredTask): Task {
-  return { task_id: id, kind, status, canvas_id: null, error: error ?? undefined, completed_at };
+export function taskAnswer({ id, kind, status, request, error, completed_at }: StoredTask): Task {
+  const { canvas_context }: { canvas_context?: CanvasContext } = JSON.parse(request);
+  const canvas_id = canvas_context?.canvas_id ?? null;
+  return { task_id: id, kind, status, canvas_id, error: error ?? undefined, completed_at };
 }

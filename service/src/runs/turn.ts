@@ -1,3 +1,4 @@
+import type { CanvasContext } from '#shared/service-api/canvases.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 
@@ -7,6 +8,8 @@ export interface Turn {
   conversationId: number;
   projectId: number;
   request: RunRequest;
+  /** The place in a canvas that it is about. */
+  canvasContext?: CanvasContext;
   /** What was said before. */
   earlier: readonly Message[];
   /** Whether somebody is there to be asked. */

@@ -192,6 +192,19 @@ export const schema = `
   ) strict;
   create index if not exists canvases_of_conversation on canvases (conversation_id);
 
+  /* No block gets the id of one that is gone: a page may still hold that. */
+  create table if not exists canvas_node_ids (
+    canvas_id integer primary key references canvases (canvas_id) on delete cascade,
+    last_id integer not null
+  ) strict;
+
+  /* A run that begins again after a kill changes nothing twice. */
+  create table if not exists canvas_revisions (
+    task_id text primary key,
+    canvas_id integer not null references canvases (canvas_id) on delete cascade,
+    answer text not null
+  ) strict, without rowid;
+
   create table if not exists canvas_versions (
     canvas_id integer not null references canvases (canvas_id) on delete cascade,
     version integer not null,

@@ -66,3 +66,41 @@ export const ExportCanvasQuery = z.object({
   title: z.string().optional(),
 });
 export type ExportCanvasQuery = z.infer<typeof ExportCanvasQuery>;
+
+const NodeId = z.number().int().positive();
+const Offset = z.number().int().min(0);
+
+/**
+ * A place in a canvas by the ids of its blocks. Offsets count UTF-16 units of a block's text, in which inner blocks stand
+ * on lines of their own; rows and columns count from 0.
+ */
+export const CanvasSelectionTarget = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('block'), nid: NodeId }),
+  z.object({ kind: z.literal('offset'), nid: NodeId, start_offset: Offset, end_offset: Offset }),
+  /** From a point in one block to a point in a later one beside it; by default all of both. */
+  z.object({
+    kind: z.literal('block_range'),
+    start: z.object({ nid: NodeId, offset: Offset.optional() }),
+    end: z.object({ nid: NodeId, offset: Offset.optional() }),
+  }),
+  z.object({ kind: z.literal('cell'), nid: NodeId, row: Offset, col: Offset }),
+  /** Without columns: whole rows. */
+  z.object({
+    kind: z.literal('cell_range'),
+    nid: NodeId,
+    start_row: Offset,
+    end_row: Offset,
+    start_col: Offset.optional(),
+    end_col: Offset.optional(),
+  }),
+]);
+export type CanvasSelectionTarget = z.infer<typeof CanvasSelectionTarget>;
+
+/** What a question refers to in a canvas, to be changed or only asked about. */
+export const CanvasContext = z.object({
+  canvas_id: z.number().int(),
+  /** As its user saw it. */
+  selectedContent: z.string(),
+  targets: z.array(CanvasSelectionTarget).min(1),
+});
+export type CanvasContext = z.infer<typeof CanvasContext>;

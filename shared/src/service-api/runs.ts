@@ -14,6 +14,7 @@ export const RunRequest = z.object({
   instructions: z.string().optional(),
   /** Whether the client can open canvases. Others get drafts as files. */
   shows_canvases: z.boolean().optional(),
+  /** A `CanvasContext`, and whatever else the client keeps with it. */
   canvas_context: z.record(z.string(), z.unknown()).optional(),
   /** What the user's machine offers, by family of tools. */
   client_tools: z.record(z.string(), z.unknown()),

@@ -1,0 +1,58 @@
+/** Korean particles that depend on how the word before them ends: after a consonant, after a vowel. */
+const particles: readonly (readonly [closed: string, open: string])[] = [
+  ['은', '는'],
+  ['이', '가'],
+  ['을', '를'],
+  ['과', '와'],
+  ['으로', '로'],
+];
+
+export interface Change {
+  start: number;
+  end: number;
+  text: string;
+}
+
+/** Where a wording stands in a text, and what takes its place, with the particle that fits it. */
+export function findWording(text: string, from: string, to: string): Change[] {
+  const changes: Change[] = [];
+  const find = (source: string, wanted: string) => {
+    for (let at = source.indexOf(wanted); at >= 0; at = source.indexOf(wanted, at + wanted.length)) {
+      changes.push(withParticle(text, { start: at, end: at + from.length, text: to }, from));
+    }
+  };
+  find(text, from);
+  // People write a word in small letters that begins a sentence. Some letters change their length with their case.
+  const small = text.toLowerCase();
+  if (changes.length === 0 && small.length === text.length) find(small, from.toLowerCase());
+  return changes;
+}
+
+function withParticle(text: string, change: Change, from: string): Change {
+  if (!change.text) return withoutBlank(text, change);
+  const rest = text.slice(change.end);
+  for (const pair of particles) {
+    const before = pair[endsOpen(from, pair) ? 1 : 0];
+    const after = pair[endsOpen(change.text, pair) ? 1 : 0];
+    if (before !== after && new RegExp(`^${before}(?!\\p{L})`, 'u').test(rest)) {
+      return { ...change, end: change.end + before.length, text: change.text + after };
+    }
+  }
+  return change;
+}
+
+/** Of two blanks around a deleted word one goes with it. */
+function withoutBlank(text: string, change: Change): Change {
+  const isBetweenBlanks = /(^|\s)$/.test(text.slice(0, change.start)) && text[change.end] === ' ';
+  return isBetweenBlanks ? { ...change, end: change.end + 1 } : change;
+}
+
+const CONSONANT_L = 8;
+
+/** Whether the last syllable ends in a vowel; before "로" an ㄹ counts as one. */
+function endsOpen(word: string, [closed]: readonly string[]): boolean {
+  const code = (word.codePointAt(word.length - 1) ?? 0) - 0xac00;
+  if (code < 0 || code >= 11172) return true;
+  const final = code % 28;
+  return final === 0 || (closed === '으로' && final === CONSONANT_L);
+}
