@@ -15,7 +15,7 @@ function show(text: string, options: Options = {}) {
 /** The markup without what only styles and addresses need. */
 function markupOf(text: string, options?: Options): string {
   return show(text, options)
-    .innerHTML.replace(/ (?:target|rel|class)="[^"]*"/g, '')
+    .innerHTML.replace(/ (?:target|rel|class|dir)="[^"]*"/g, '')
     .replace(/\n/g, '');
 }
 
@@ -65,6 +65,11 @@ test('a formula with a mistake shows it, and the text goes on', async () => {
 test('a text full of open brackets is read through once, not once for each', () => {
   const text = '\\(a '.repeat(20_000);
   expect(show(text).textContent).toHaveLength(text.length - 20_000 - 1);
+});
+
+test('each block is read from the side where its own script begins', () => {
+  const blocks = show('مرحبا\n\n> 하나').querySelectorAll('[dir="auto"]');
+  expect(Array.from(blocks, ({ tagName }) => tagName)).toEqual(['P', 'BLOCKQUOTE']);
 });
 
 test('emphasis works beside Korean, tildes when they are wanted', () => {

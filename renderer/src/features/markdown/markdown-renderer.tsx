@@ -9,6 +9,7 @@ import type { PluggableList } from 'unified';
 import type { TextRange } from '#shared/service-api/conversations.ts';
 import { pairedTags, pairRawHtmlTags } from './html/raw-tags.ts';
 import { markdownSanitizeSchema } from './html/sanitize-schema.ts';
+import { followTextDirection } from './html/text-direction.ts';
 import { MarkdownImage } from './markdown-image.tsx';
 import { MarkdownLink } from './markdown-link.tsx';
 import styles from './markdown-renderer.module.css';
@@ -90,7 +91,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   const htmlStage = useMemo<HtmlStage>(
     () => ({
       before: allowHtml ? htmlParsing : [],
-      after: [...(rehypePlugins ?? []), ...mathRendering, pairRawHtmlTags],
+      after: [...(rehypePlugins ?? []), ...mathRendering, pairRawHtmlTags, followTextDirection],
     }),
     [allowHtml, rehypePlugins, mathRendering],
   );
