@@ -5,10 +5,11 @@ import { Piscina } from 'piscina';
 import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { DocumentStore, StoredDocument } from '../documents/document-store.ts';
+import type { Block } from '../processing/markup-blocks.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
 import { artifactFiles, type FileFormat, shownFile } from './making/formats.ts';
-import type { FileOrder, HtmlOrder, PreviewOrder, TextOrder } from './making/making-thread.ts';
+import type { DraftOrder, FileOrder, HtmlOrder, PreviewOrder } from './making/making-thread.ts';
 import type { PreviewDetails } from './making/preview.ts';
 
 const TIME_LIMIT_MS = 2 * 60 * 1000;
@@ -26,6 +27,9 @@ export type Sources = readonly { documentId: number; citation?: Citation }[];
 export interface WantedArtifact extends Omit<NewArtifact, 'size_bytes' | 'filename'> {
   title: string;
   sources: Sources;
+  isDraft?: boolean;
+  /** What it says, where that is not taken out of the sources. */
+  written?: Block[];
   /** The content of this one comes first. In the same format the new one is its next version. */
   earlier?: StoredArtifact;
 }
@@ -56,7 +60,7 @@ export class Artifacts {
 
   async make(wanted: WantedArtifact, signal: AbortSignal): Promise<StoredArtifact> {
     const { artifactStore, files } = this.#needs;
-    const { title, sources, earlier, ...artifact } = wanted;
+    const { title, sources, earlier, isDraft, written, ...artifact } = wanted;
     await using work = await files.workFolder();
     await using folder = await files.workFolder();
     const order: FileOrder = {
@@ -64,6 +68,8 @@ export class Artifacts {
       format: artifact.format,
       earlier: earlier && files.artifact(earlier),
       sources: this.#locate(sources, work.path),
+      isDraft,
+      written,
       folder: folder.path,
     };
     const size_bytes: number = await this.#run('makeFile', order, signal);
@@ -75,11 +81,14 @@ export class Artifacts {
     return stored;
   }
 
-  /** The parts of documents that were cited, under a title, as blocks of HTML. */
-  async readAsHtml(wanted: { title: string; sources: Sources }, signal: AbortSignal): Promise<string[]> {
+  /** A text to go on with, under a title, as blocks of HTML. */
+  async writeDraft(
+    { title, sources, written }: { title: string; sources: Sources; written?: Block[] },
+    signal: AbortSignal,
+  ): Promise<string[]> {
     await using work = await this.#needs.files.workFolder();
-    const order: TextOrder = { title: wanted.title, sources: this.#locate(wanted.sources, work.path) };
-    return await this.#run('readAsHtml', order, signal);
+    const order: DraftOrder = { title, sources: this.#locate(sources, work.path), written };
+    return await this.#run('writeDraft', order, signal);
   }
 
   /** A text as a file of another format. */
@@ -153,7 +162,7 @@ export class Artifacts {
     artifactStore.keepPreview(id, details);
   }
 
-  #run(name: string, order: FileOrder | TextOrder | HtmlOrder | PreviewOrder, signal: AbortSignal) {
+  #run(name: string, order: FileOrder | DraftOrder | HtmlOrder | PreviewOrder, signal: AbortSignal) {
     const limit = AbortSignal.timeout(TIME_LIMIT_MS);
     return this.#thread.run(order, { name, signal: AbortSignal.any([signal, limit]) });
   }

@@ -36,6 +36,8 @@ export interface AskedFile {
   about: string;
   /** By default that of the document it comes from. */
   title?: string;
+  /** A text to go on with, rather than what the documents say word for word. */
+  isDraft?: boolean;
   /** The file whose content comes first. */
   earlier?: StoredArtifact;
 }

@@ -4,7 +4,7 @@ import type { RunEvent } from '#shared/service-api/runs.ts';
 import { askIn, eventsIn } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
-import { addDocuments, createProject } from '../testing/test-documents.ts';
+import { addDocuments, createProject, ticketFor } from '../testing/test-documents.ts';
 
 const rules =
   '# 출장비 규정\n\n## 숙박\n\n숙박비는 하루 9만 원까지 준다.\n\n## 교통\n\n기차 요금은 모두 준다.';
@@ -65,6 +65,35 @@ test('where no canvas can be opened, a draft is a file', async () => {
   expect(message.artifacts).toMatchObject([{ filename: '숙박비 안내문.docx' }]);
   const { conversations } = (await client.get(`/core/conversations?project_id=${projectId}`)).body;
   expect(conversations[0]).toMatchObject({ id, canvases: [] });
+});
+
+test('a letter about a document says what it is for, and does not repeat the document', async () => {
+  const clauses = Array.from({ length: 30 }, (_, i) => `Clause ${i + 1}: the tenant cleans room ${i + 1}.`);
+  const lease = [
+    'This agreement runs for two years.',
+    ...clauses,
+    'Either side ends it with three months notice.',
+  ];
+  const file = { filename: 'Lease.txt', content: lease.join('\n\n') };
+  const documents = await addDocuments(client, await createProject(client), [file]);
+  await client.post('/documents/upload/bulk', { documents: [ticketFor(projectId, file)] });
+  const question = {
+    content: 'Write a letter that ends this agreement',
+    files: documents.map(({ document_id }) => document_id),
+    images: [],
+    client_tools: {},
+    shows_canvases: true,
+    language: 'en',
+  };
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  const run = { method: 'POST', body: JSON.stringify(question) };
+  const written: RunEvent[] = [];
+  for await (const event of eventsIn(await client.fetch(`/core/conversations/${id}/runs`, run)))
+    written.push(event);
+  const { content = '' } = written.find((event) => event.type === 'canvas_end') ?? {};
+  expect(content).toContain('With this letter I end this agreement (Lease).');
+  expect(content).toContain('three months notice');
+  expect(content).not.toContain('Clause 2');
 });
 
 test('a canvas is saved from its latest state only, and goes back to any version', async () => {

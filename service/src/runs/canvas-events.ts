@@ -3,6 +3,7 @@ import type { Canvas } from '#shared/service-api/canvases.ts';
 import { asMarkdown } from '../answers/answer-text.ts';
 import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { CanvasStore } from '../canvases/canvas-store.ts';
+import type { Block } from '../processing/markup-blocks.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
@@ -17,10 +18,15 @@ export interface CanvasNeeds {
 export async function* canvasEvents(
   { artifacts, canvases, settings }: CanvasNeeds,
   { taskId, conversationId }: Turn,
-  { title, sources, texts }: { title: string; sources: Sources; texts: RunTexts },
+  {
+    title,
+    sources,
+    written: letter,
+    texts,
+  }: { title: string; sources: Sources; written?: Block[]; texts: RunTexts },
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
-  const blocks = await artifacts.readAsHtml({ title, sources }, signal);
+  const blocks = await artifacts.writeDraft({ title, sources, written: letter }, signal);
   const canvas_id = canvases.begin(conversationId, taskId, title);
   yield { type: 'canvas_start', canvas_id, title };
   let written = '';

@@ -3,11 +3,13 @@ import type { AnswerThreads } from '../answers/answer-threads.ts';
 import { type DocumentList, NO_DOCUMENTS, type Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { Sources } from '../artifacts/artifacts.ts';
+import { type Letter, writeLetter } from '../canvases/drafting/letter.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
+import type { Block } from '../processing/markup-blocks.ts';
 import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
-import { readWish, withoutCanvas } from './question/wish.ts';
+import { fileOf, readWish } from './question/wish.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
@@ -37,7 +39,8 @@ export async function* documentEvents(
   const said = isChosen ? question : [question, ...replies].join(' ');
   const latest = needs.artifactStore.latest(conversationId);
   const wish = readWish(said, request.instructions, latest);
-  const { about, file, draft } = request.shows_canvases ? wish : withoutCanvas(wish);
+  const { about, draft } = wish;
+  const file = request.shows_canvases ? wish.file : fileOf(wish);
 
   /** The documents that the user named. */
   const tagged: number[] = request.files.length > 0 ? JSON.parse(candidates) : [];
@@ -54,16 +57,34 @@ export async function* documentEvents(
       unread: needs.documents.countUnread(projectId, request.files),
     };
     // Named documents are made into something as a whole where no passage stands out.
-    citations = yield* quote(needs.index, search, (!file && !draft) || tagged.length === 0, signal);
+    const isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter);
+    citations = yield* quote(needs.index, search, isSaid, signal);
   }
   const sources: Sources =
     citations.length > 0
       ? citations.map((citation) => ({ documentId: citation.document_id, citation }))
       : tagged.map((documentId) => ({ documentId }));
-  if ((!file && !draft) || (sources.length === 0 && !file?.earlier)) return;
+  if ((!file && !draft) || (sources.length === 0 && !file?.earlier && !draft?.letter)) return;
   if (citations.length > 0) yield '\n\n';
-  if (file) yield* fileEvents(needs, turn, { asked: file, sources, texts }, signal);
-  if (draft) yield* canvasEvents(needs, turn, { title: draft.title, sources, texts }, signal);
+  const written = draft?.letter && writeLetterWith(needs.documents, draft.letter, citations, tagged);
+  if (file) yield* fileEvents(needs, turn, { asked: file, sources, written, texts }, signal);
+  else if (draft) yield* canvasEvents(needs, turn, { title: draft.title, sources, written, texts }, signal);
+}
+
+function writeLetterWith(
+  documents: DocumentStore,
+  letter: Letter,
+  citations: readonly Citation[],
+  tagged: readonly number[],
+): Block[] {
+  const nameOf = (id: number) => documents.byId(id)?.filename ?? '';
+  const quotes = citations.map(({ document_id, highlight_quotes }) => ({
+    text: highlight_quotes.join(', '),
+    name: nameOf(document_id),
+  }));
+  const [named, ...others] = tagged;
+  const name = named !== undefined && others.length === 0 ? nameOf(named).replace(/\.\w+$/, '') : undefined;
+  return writeLetter(letter, quotes, name);
 }
 
 /** Says what the documents tell about something, and answers it as plain texts. */

@@ -4,6 +4,7 @@ import type { StoredArtifact } from '../artifacts/artifact-store.ts';
 import type { Artifacts, Sources } from '../artifacts/artifacts.ts';
 import type { AskedFile } from '../artifacts/asked-file.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
+import type { Block } from '../processing/markup-blocks.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
@@ -17,10 +18,15 @@ export interface FileNeeds {
 export async function* fileEvents(
   { artifacts, documents, print }: FileNeeds,
   { taskId, conversationId }: Turn,
-  { asked, sources, texts }: { asked: AskedFile; sources: Sources; texts: RunTexts },
+  {
+    asked,
+    sources,
+    written,
+    texts,
+  }: { asked: AskedFile; sources: Sources; written?: Block[]; texts: RunTexts },
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
-  const { format, earlier } = asked;
+  const { format, earlier, isDraft } = asked;
   const tool = format === 'xlsx' || format === 'csv' ? 'export_workbook' : 'export_document';
   const activity = { type: 'activity', id: 'file', tool } as const;
   yield { ...activity, status: 'running' };
@@ -29,8 +35,8 @@ export async function* fileEvents(
   let made: StoredArtifact;
   try {
     await artifacts.forgetTask(taskId);
-    const wanted = { conversation_id: conversationId, task_id: taskId, format, title, sources, earlier };
-    made = await artifacts.make(wanted, signal);
+    const wanted = { conversation_id: conversationId, task_id: taskId, format, title };
+    made = await artifacts.make({ ...wanted, sources, isDraft, written, earlier }, signal);
   } catch (error) {
     signal.throwIfAborted();
     print(`${title}.${format} could not be made: ${error}`);

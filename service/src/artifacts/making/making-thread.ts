@@ -2,12 +2,12 @@ import { readFile, stat, writeFile as write } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Block } from '../../processing/markup-blocks.ts';
 import { readWebBlocks } from '../../processing/readers/web-page.ts';
+import { toCanvasBlocks } from './canvas-blocks.ts';
 import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
 import { makePreview, type PreviewDetails } from './preview.ts';
-import { readSource, type Source } from './source-blocks.ts';
+import { type Extent, readSource, type Source } from './source-blocks.ts';
 import { toTable } from './table.ts';
-import { toHtmlBlocks } from './web-page.ts';
 import { writeFile } from './write-file.ts';
 
 export interface FileOrder {
@@ -16,15 +16,21 @@ export interface FileOrder {
   /** The folder of an artifact whose content comes first. */
   earlier?: string;
   sources: Source[];
+  isDraft?: boolean;
+  /** What it says, where that has been written already. */
+  written?: Block[];
   /** Where the files are written. */
   folder: string;
 }
 
 /** Answers the size of the file. */
-export async function makeFile({ title, format, earlier, sources, folder }: FileOrder): Promise<number> {
+export async function makeFile(order: FileOrder): Promise<number> {
+  const { title, format, earlier, sources, isDraft, folder } = order;
   const earlierBlocks = earlier ? (await readContent(earlier)).blocks : [];
   const isTable = format === 'csv' || format === 'xlsx' || format === 'png';
-  const parts = [earlierBlocks, await readSources(sources, !isTable)].filter(({ length }) => length > 0);
+  const written =
+    order.written ?? (await readSources(sources, isTable ? 'part' : isDraft ? 'draft' : 'whole'));
+  const parts = [earlierBlocks, written].filter(({ length }) => length > 0);
   // Of texts and tables together only the tables would count.
   const isJoined = isTable && parts.length > 1;
   const blocks = isJoined
@@ -36,11 +42,11 @@ export async function makeFile({ title, format, earlier, sources, folder }: File
   return (await stat(join(folder, artifactFiles.file))).size;
 }
 
-export type TextOrder = Pick<FileOrder, 'title' | 'sources'>;
+export type DraftOrder = Pick<FileOrder, 'title' | 'sources' | 'written'>;
 
-/** The cited parts of the documents under a title, as blocks of HTML. */
-export async function readAsHtml({ title, sources }: TextOrder): Promise<string[]> {
-  return toHtmlBlocks({ title, blocks: await readSources(sources, false) }).map(String);
+/** A text to go on with: blocks of HTML. */
+export async function writeDraft({ title, sources, written }: DraftOrder): Promise<string[]> {
+  return toCanvasBlocks({ title, blocks: written ?? (await readSources(sources, 'draft')) });
 }
 
 export interface HtmlOrder {
@@ -57,11 +63,11 @@ export function convertHtml({ html, format, path }: HtmlOrder): Promise<void> {
 }
 
 /** What several citations lead to comes once. */
-async function readSources(sources: readonly Source[], isWhole: boolean): Promise<Block[]> {
+async function readSources(sources: readonly Source[], extent: Extent): Promise<Block[]> {
   const parts = new Map<string, { name: string; blocks: Block[] }>();
   for (const source of sources) {
     const { path, filename: name } = source.file;
-    const blocks = await readSource(source, isWhole);
+    const blocks = await readSource(source, extent);
     parts.set(JSON.stringify([path, blocks]), { name, blocks });
   }
   return [...parts.values()].flatMap(({ name, blocks }): Block[] =>

@@ -15,9 +15,17 @@ export interface Source {
 
 /** A longer document is used in part. */
 const MAX_PASSAGES = 300;
+/** A draft goes on from what is cited, and doesn't repeat the document. */
+const DRAFT_PASSAGES = 12;
+const OUTLINE_PARTS = 20;
 
-/** The sheet or the part in which the cited passage stands, or else the whole document, unless it is long. */
-export async function readSource({ file, citation }: Source, isWhole: boolean): Promise<Block[]> {
+/**
+ * How much of a document is used: all of it unless it is long, the part in which the cited passage stands, or what a
+ * draft takes from it, which is that part's beginning or, without a citation, how each part begins.
+ */
+export type Extent = 'whole' | 'part' | 'draft';
+
+export async function readSource({ file, citation }: Source, extent: Extent): Promise<Block[]> {
   const kind = kindOf(file.filename, file.contentType);
   const sheetName = citation?.cell_range?.sheet_name;
   if (kind === 'workbook') return readSheet(file.path, undefined, sheetName);
@@ -27,19 +35,29 @@ export async function readSource({ file, citation }: Source, isWhole: boolean): 
   const isCited = ({ text, quotes = [text], pageNumber }: Passage) =>
     pageNumber === citation?.page_number && `${quotes}` === `${citation.highlight_quotes}`;
   const cited = Math.max(0, passages.findIndex(isCited));
-  return toBlocks(isWhole && passages.length <= MAX_PASSAGES ? passages : partAround(passages, cited));
+  if (extent === 'draft' && !citation) return toBlocks(outlineOf(passages));
+  if (extent === 'whole' && passages.length <= MAX_PASSAGES) return toBlocks(passages);
+  return toBlocks(partAround(passages, cited, extent === 'draft' ? DRAFT_PASSAGES : MAX_PASSAGES));
+}
+
+const isBreak = (passage: Passage) => passage.isHeading && !isRow(passage);
+
+/** Each heading with what comes first below it. */
+function outlineOf(passages: readonly Passage[]): Passage[] {
+  return passages
+    .filter((passage, i) => isBreak(passage) || i === 0 || isBreak(passages[i - 1] as Passage))
+    .slice(0, 2 * OUTLINE_PARTS);
 }
 
 /** From the heading above to the one below. */
-function partAround(passages: readonly Passage[], cited: number): Passage[] {
-  const isBreak = (passage: Passage) => passage.isHeading && !isRow(passage);
+function partAround(passages: readonly Passage[], cited: number, most: number): Passage[] {
   const start = Math.max(
     0,
     passages.findLastIndex((passage, i) => i <= cited && isBreak(passage)),
   );
   const length = passages.slice(cited + 1).findIndex(isBreak);
   const end = length < 0 ? passages.length : cited + 1 + length;
-  return passages.slice(Math.max(start, cited - MAX_PASSAGES / 2), Math.min(end, cited + MAX_PASSAGES / 2));
+  return passages.slice(Math.max(start, cited - most / 2), Math.min(end, cited + most / 2));
 }
 
 async function readSheet(path: string, textFormat?: TextFormat, name?: string): Promise<Block[]> {

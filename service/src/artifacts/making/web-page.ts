@@ -17,16 +17,11 @@ export async function toWebPage(content: Content): Promise<string> {
 <style>${style}</style>
 </head>
 <body>
-${toHtmlBlocks(content)}
+${withTitle(content).map(toElement)}
 </body>
 </html>
 `;
   return page.toString();
-}
-
-/** Heading, paragraph or table, one by one. */
-export function toHtmlBlocks(content: Content) {
-  return withTitle(content).map(toElement);
 }
 
 function toElement(block: Block, index: number) {

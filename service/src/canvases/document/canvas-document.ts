@@ -54,6 +54,10 @@ export function htmlOf(node: ChildNode | ChildNode[]): string {
   return DomUtils.getOuterHTML(node, { encodeEntities: 'utf8' });
 }
 
+export function asHtml(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}
+
 export function parseBlocks(html: string): ChildNode[] {
   return [...parseDocument(html).children];
 }

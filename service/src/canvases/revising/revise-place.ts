@@ -1,6 +1,7 @@
 import { type ChildNode, Element, isTag, Text } from 'domhandler';
 import { DomUtils } from 'htmlparser2';
 import {
+  asHtml,
   type CanvasDocument,
   gridOf,
   htmlOf,
@@ -239,8 +240,4 @@ const isCell = ({ name }: Element) => /^t[dh]$/.test(name);
 
 function paragraph(text: string): Element {
   return new Element('p', {}, [new Text(text)]);
-}
-
-function asHtml(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }

@@ -1,6 +1,8 @@
 import type { StoredArtifact } from '../../artifacts/artifact-store.ts';
 import { type AskedFile, askedFile } from '../../artifacts/asked-file.ts';
-import { type AskedDraft, askedDraft } from '../../canvases/asked-draft.ts';
+import { type AskedDraft, askedDraft } from '../../canvases/drafting/asked-draft.ts';
+import { draftTitle } from '../../canvases/drafting/draft-title.ts';
+import { readLetter } from '../../canvases/drafting/letter.ts';
 
 /** What a question wants beside an answer, and what it is about without that. */
 export interface Wish {
@@ -17,7 +19,10 @@ export function readWish(question: string, instructions = '', latest?: StoredArt
   if (file) return { about: file.about, file };
   for (const line of instructions.split('\n')) {
     if (askedDraft(line))
-      return { about: question, draft: { title: question.split('\n', 1)[0] ?? '', about: question } };
+      return {
+        about: question,
+        draft: { title: draftTitle(question), about: question, letter: readLetter(question) },
+      };
     const { format } = askedFile(line) ?? {};
     if (format) return { about: question, file: { format, about: question } };
   }
@@ -25,6 +30,6 @@ export function readWish(question: string, instructions = '', latest?: StoredArt
 }
 
 /** For a client that can't open canvases: there a draft is a file. */
-export function withoutCanvas({ draft, ...wish }: Wish): Wish {
-  return draft ? { ...wish, file: { ...draft, format: 'docx' } } : wish;
+export function fileOf({ draft, file }: Wish): AskedFile | undefined {
+  return draft ? { ...draft, format: 'docx', isDraft: true } : file;
 }

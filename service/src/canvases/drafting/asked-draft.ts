@@ -1,6 +1,9 @@
+import { draftTitle } from './draft-title.ts';
+import { type Letter, readLetter } from './letter.ts';
+
 /** How people ask for a text to go on working on, rather than for a file. */
 const drafting =
-  /(초안(을|도)?( ?잡아| ?작성해| ?써)?|작성해|써) ?(줘|주세요|줄래요?|주실래요)?[.!?\s]*$|^((can|could) you |please )*(write|draft|compose)( me| up)?\b/i;
+  /(초안(을|도)?( ?잡아| ?작성해| ?써)?|작성해|써) ?(줘|주세요|줄래요?|주실래요)?[.!?\s]*$|(작성해|써) ?(줘|주세요)(?=[,.!] )|^((can|could) you |please )*(write|draft|compose)( me| up)?\b/i;
 const namesFile =
   /엑셀|스프레드시트|워드|pdf|csv|파일|(?<!\p{L})표[로를]|차트|그래프|\b(excel|spreadsheet|table|file|chart)\b/iu;
 
@@ -8,12 +11,11 @@ const namesFile =
 const genres =
   /(안내문|공지문?|보고서|이?메일|편지|제안서|요약문|설명문|문서|글)(으로|로|을|를|의)?(?!\p{L})|\b(an? |the )?(new )?(letter|e-?mail|notice|memo|report|summary|proposal|document|article|text|draft|page)s?\b/giu;
 
-const TITLE_LENGTH = 60;
-
 export interface AskedDraft {
   title: string;
   /** What should be in it. */
   about: string;
+  letter?: Letter;
 }
 
 /** Tells whether a question wants something written, and what about. */
@@ -21,12 +23,9 @@ export function askedDraft(question: string): AskedDraft | undefined {
   const text = question.trim();
   if (!drafting.test(text) || namesFile.test(text)) return undefined;
   const subject = text.replace(drafting, '').trim();
-  const title = subject
-    .replace(/^(an?|the) /i, '')
-    .replace(/[을를의.]$/, '')
-    .slice(0, TITLE_LENGTH);
   return {
-    title: title.charAt(0).toUpperCase() + title.slice(1),
+    title: draftTitle(subject),
     about: subject.replace(genres, ' ').trim(),
+    letter: readLetter(subject),
   };
 }

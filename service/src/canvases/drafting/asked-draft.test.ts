@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { askedDraft } from './asked-draft.ts';
+import { readLetter } from './letter.ts';
+
+test.each([
+  ['출장비 한도 안내문을 작성해 줘', '출장비 한도 안내문', /^출장비 한도$/],
+  ['재택근무에 대한 공지 초안', '재택근무에 대한 공지', /^재택근무에 대한$/],
+  [
+    '규정집을 바탕으로 신입사원 안내문을 써 줘, 숙박비는 꼭 넣고 두 쪽을 넘지 않게',
+    '신입사원 안내문',
+    /규정집.*숙박비/,
+  ],
+  [
+    'Write a letter to the landlord about the deposit.',
+    'Letter to the landlord about the deposit',
+    /about the deposit/,
+  ],
+  [
+    'Please write a two-page notice for all staff about the summer party, based on the rules, and mention the dress code.',
+    'Notice for all staff about the summer party',
+    /summer party.*dress code/,
+  ],
+])('%s: "%s"', (question, title, about) => {
+  expect(askedDraft(question)).toMatchObject({ title, about: expect.stringMatching(about) });
+});
+
+test.each(['출장비 한도를 엑셀로 작성해 줘', '월세가 얼마야?', 'where do i write if my purifier is broken'])(
+  '%s: no draft',
+  (question) => expect(askedDraft(question)).toBeUndefined(),
+);
+
+test.each([
+  ['a letter that ends this agreement', '', 'With this letter I end this agreement.'],
+  ['an email to Ms Osei asking for a discount', 'Ms Osei', 'With this letter I ask for a discount.'],
+  ['a letter to cancel the cleaning contract', '', 'With this letter I cancel the cleaning contract.'],
+  ['집주인에게 보증금 반환을 요청하는 편지', '집주인', '보증금 반환을 요청하고자 합니다.'],
+  ['정수기 렌탈 해지 통지서', '', '정수기 렌탈 해지 건으로 연락드립니다.'],
+])('%s: its recipient is "%s"', (order, recipient, purpose) => {
+  expect(readLetter(order)).toMatchObject({ recipient, purpose });
+});

@@ -1,0 +1,32 @@
+/** Where an order goes on from what the text is to how it should be. */
+const details = [
+  /\s*[,;(].*$/,
+  /\s(based on|using|with|without|mentioning|including|so that|in (a|an|no) \w+|of (about |at most )?\d+|and (mention|include|say|add|keep|make|use|tell|ask))\b.*$/i,
+];
+/** In Korean what comes first is what it is made of. */
+const groundsBefore =
+  /^.*(바탕으로|참고(해서?|하여)|기준으로|토대로|맞(춰|게|추어)|넣어서?|포함(해서?|하여)|위해서?|보고서? ) ?/;
+
+/** How long or good it is to be, and what a cut would leave hanging at the end. */
+const measure = /^((short|brief|long|detailed|(\w+|\d+)[- ]pages?|formal|friendly) )+/i;
+const hanging = /( (a|an|the|of|about|to|for|and|or|in|on|with|from|by|our|my))+$/i;
+
+const MOST_LETTERS = 50;
+
+/** What a text is called that was asked for in so many words. */
+export function draftTitle(order: string): string {
+  const [first = ''] = order.trim().split(/\n|(?<=[.!?])\s/);
+  const said = details
+    .reduce((text, pattern) => text.replace(pattern, ''), first.replace(groundsBefore, ''))
+    .replace(/^(an?|the) (new )?/i, '')
+    .replace(measure, '')
+    .replace(/[을를의]?[.!?]*$/, '');
+  const title = cutAtWord(said || first);
+  return title.charAt(0).toUpperCase() + title.slice(1);
+}
+
+function cutAtWord(text: string): string {
+  if (text.length <= MOST_LETTERS) return text;
+  const beginning = text.slice(0, MOST_LETTERS + 1);
+  return beginning.slice(0, Math.max(beginning.lastIndexOf(' '), 0) || MOST_LETTERS).replace(hanging, '');
+}

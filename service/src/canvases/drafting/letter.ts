@@ -1,0 +1,95 @@
+import type { Block } from '../../processing/markup-blocks.ts';
+
+/** To whom a letter goes, and what it is to bring about. */
+export interface Letter {
+  recipient: string;
+  purpose: string;
+  isKorean: boolean;
+}
+
+const english =
+  /\b(?:[Ll]etter|[Ee]-?mail|[Mm]ail|[Nn]ote)\b(?: to (?<recipient>(?:the|my|our|all|an?)\b.*?|[A-Z].*?))?(?: (?<way>that|which|to|about|on|regarding|for|\w+ing)\b(?<what>.*))?$/;
+const korean =
+  /^(?:(?<recipient>.+?)(?:에게|께|한테) ?(?:보낼 |보내는 |쓸 |드릴 )?)?(?<what>.*?) ?(?:편지|이?메일|통지서|통보서|서한|요청서)(?:을|를)?$/;
+
+/** Understands an order for a letter; undefined for any other text. */
+export function readLetter(order: string): Letter | undefined {
+  const text = order.trim().replace(/[.!?]+$/, '');
+  const { recipient = '', what = '' } = korean.exec(text)?.groups ?? {};
+  if (korean.test(text)) return { recipient, purpose: koreanPurpose(what.trim()), isKorean: true };
+  const groups = english.exec(text)?.groups;
+  if (!groups) return undefined;
+  const { way = '', what: rest = '' } = groups;
+  return {
+    recipient: groups.recipient?.replace(/^(the|my|our) /i, '') ?? '',
+    purpose: englishPurpose(way.toLowerCase(), rest.trim()),
+    isKorean: false,
+  };
+}
+
+function englishPurpose(way: string, what: string): string {
+  if (way === 'that' || way === 'which') return `With this letter I ${what.replace(/^\S+/, infinitive)}.`;
+  if (way === 'to') return `With this letter I ${what}.`;
+  if (way.endsWith('ing') && way !== 'regarding') return `With this letter I ${ofGerund(way)} ${what}.`;
+  return what ? `I am writing to you about ${what}.` : 'I am writing to you about the following.';
+}
+
+/** "ends" is "end", "applies" is "apply". */
+function infinitive(verb: string): string {
+  return verb
+    .replace(/ies$/, 'y')
+    .replace(/(?<=ss|sh|ch|x)es$/, '')
+    .replace(/(?<!s)s$/, '');
+}
+
+/** "asking" is "ask", "cancelling" is "cancel", "inviting" is "invite". */
+function ofGerund(gerund: string): string {
+  const stem = gerund.slice(0, -3);
+  if (/(ll|pp|tt|mm)$/.test(stem)) return stem.slice(0, -1);
+  return /(at|it|i[sz]|os|lin|k?iv|ak|uc|quir)$/.test(stem) ? `${stem}e` : stem;
+}
+
+function koreanPurpose(what: string): string {
+  if (!what) return '아래와 같이 알려 드립니다.';
+  if (/에 (대한|관한|대해|관해)$/.test(what)) return `${what.replace(/..$/, '대해')} 말씀드리고자 합니다.`;
+  return what.endsWith('는') ? `${what.slice(0, -1)}고자 합니다.` : `${what} 건으로 연락드립니다.`;
+}
+
+export interface Quoted {
+  text: string;
+  /** Of the document that says it. */
+  name: string;
+}
+
+/** A letter to go on with: its form, its purpose and what the documents say about that. */
+export function writeLetter(letter: Letter, quotes: readonly Quoted[], namedDocument?: string): Block[] {
+  const { recipient, isKorean } = letter;
+  const purpose = withName(letter, namedDocument);
+  const facts = quotes.map(({ text, name }) => `"${text}" (${name})`);
+  const lines = isKorean
+    ? [
+        `${recipient || '담당자님'}께`,
+        purpose,
+        ...(facts.length > 0 ? ['관련 문서에는 이렇게 적혀 있습니다.', ...facts] : []),
+        '감사합니다.',
+        '[날짜]',
+        '[이름]',
+      ]
+    : [
+        '[Date]',
+        recipient ? `Dear ${recipient},` : 'Dear Sir or Madam,',
+        purpose,
+        ...(facts.length > 0 ? ['The documents say about this:', ...facts] : []),
+        'Yours sincerely,',
+        '[Name]',
+      ];
+  return lines.map((text) => ({ kind: 'paragraph', text }));
+}
+
+/** Whoever gets the letter doesn't see which agreement is "this" one. */
+function withName({ purpose }: Letter, name?: string): string {
+  if (!name) return purpose;
+  return purpose
+    .replace(/이 (계약서?|문서|약관|규정)/, `$&(${name})`)
+    .replace(/\bthis (agreement|contract|document|lease|policy|order)\b/i, `$& (${name})`);
+}
