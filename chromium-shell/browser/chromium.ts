@@ -168,6 +168,14 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
   }
 
   #receivePage(sessionId: string, targetInfo: Protocol.Target.TargetInfo): void {
+    if (targetInfo.url.startsWith('devtools:')) {
+      // The user's own tools, which need nothing but to begin.
+      this.#connection
+        .session(sessionId)
+        .send('Runtime.runIfWaitingForDebugger')
+        .catch(() => {});
+      return;
+    }
     const page = new Page(targetInfo, this.#connection.session(sessionId), this.devTools);
     this.#pages.set(page.targetId, page);
     // Chromium does not tell which page had a link that was pressed with a key or the middle button.

@@ -23,6 +23,12 @@ export function watchInput(
     };
   }
 
+  /** With which Chromium reloads a page, moves a caret through it or leaves it, as no application wants. */
+  function isForBrowser({ key, ctrlKey, altKey }: KeyboardEvent): boolean {
+    if (ctrlKey) return key === 'F5' || key.toLowerCase() === 'r';
+    return altKey ? key === 'ArrowLeft' || key === 'ArrowRight' : key === 'F5' || key === 'F7';
+  }
+
   function offerKey(event: KeyboardEvent): void {
     if (!event.isTrusted) return;
     const input = toInput(event);
@@ -31,10 +37,18 @@ export function watchInput(
       event.stopImmediatePropagation();
       return;
     }
+    let isKeptFromBrowser = false;
+    const keepFromBrowser = () => {
+      isKeptFromBrowser = !event.defaultPrevented;
+      event.preventDefault();
+    };
+    // The last listener of all, so that the page finds the key as it would on Electron.
+    if (isVisible && isForBrowser(event)) addEventListener('keydown', keepFromBrowser);
     // The menu takes what the page leaves, and that shows once every listener has run. Timers need scripts.
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = () => {
-      if (!event.defaultPrevented) tell({ type: 'unhandled-key', input });
+      removeEventListener('keydown', keepFromBrowser);
+      if (isKeptFromBrowser || !event.defaultPrevented) tell({ type: 'unhandled-key', input });
       port1.close();
     };
     port2.postMessage('');
