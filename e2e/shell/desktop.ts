@@ -1,5 +1,5 @@
 import { app, dialog, type JumpListCategory, Menu, Notification, shell } from 'electron';
-import { createDialog } from '#chromium-shell/system/dialog/dialog.ts';
+import { createDialog } from '#chromium-shell/system/dialog/create-dialog.ts';
 import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog/dialog-question.ts';
 
 export interface Desktop {

@@ -25,3 +25,17 @@ export interface DialogAnswer {
   checkboxChecked?: boolean;
   paths?: string[];
 }
+
+export function toQuestion(
+  kind: DialogQuestion['kind'],
+  {
+    title = '',
+    message = '',
+    detail = '',
+    buttons = [],
+    defaultPath = '',
+    ...others
+  }: Partial<DialogQuestion>,
+): DialogQuestion {
+  return { ...others, kind, title, message, detail, buttons, defaultPath };
+}

@@ -1,20 +1,12 @@
-import { readFile } from 'node:fs/promises';
-import { stripTypeScriptTypes } from 'node:module';
-import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import type { Page } from '../../browser/page.ts';
-import type { DialogAnswer, DialogQuestion } from './dialog-question.ts';
+import type { DialogAnswer } from './dialog-question.ts';
 import { createFolder, findPlaces, findStart, readPlace } from './folders.ts';
-import type { DialogMessages } from './page/messages.ts';
+import type { AskedQuestion, DialogMessages } from './page/messages.ts';
+import { readPageFiles } from './page-files.ts';
 
 /** Nothing is there: what the page asks for is answered before it reaches the network. */
 const ADDRESS = 'http://dialog.localhost/';
-
-const MEDIA_TYPES: Record<string, string> = {
-  '.html': 'text/html',
-  '.css': 'text/css',
-  '.ts': 'text/javascript',
-};
 
 type Answers = {
   [Name in keyof DialogMessages]: (
@@ -22,56 +14,66 @@ type Answers = {
   ) => DialogMessages[Name][1] | Promise<DialogMessages[Name][1]>;
 };
 
-/** Shows a dialog in an empty page; without an answer once that closes. */
-export async function showDialog(
-  page: Page,
-  question: DialogQuestion,
-  language: string,
-): Promise<DialogAnswer> {
-  const { promise, resolve } = Promise.withResolvers<DialogAnswer>();
-  page.once('closed', () => resolve({}));
-  const answers: Answers = {
-    start: async () => ({
-      question,
-      language,
-      places: findPlaces(),
-      ...(await findStart(question.defaultPath)),
-    }),
-    read: ({ folder, path }) => readPlace(folder, path),
-    createFolder: ({ folder, name }) => createFolder(folder, name),
-    answer(answer) {
-      resolve(answer);
-      return null;
-    },
-  };
-  const respond = async (request: Protocol.Network.Request): Promise<[body: string, mediaType: string]> => {
-    const name = new URL(request.url).pathname.slice(1);
-    if (request.method === 'GET') return readPageFile(name || 'index.html');
-    const answer = answers[name as keyof Answers] as (asked: unknown) => unknown;
-    return [JSON.stringify(await answer(JSON.parse(request.postData ?? ''))), 'application/json'];
-  };
-  page.session.on('Fetch.requestPaused', async ({ requestId, request }) => {
-    const [body, mediaType] = await respond(request);
-    const responseHeaders = [{ name: 'Content-Type', value: `${mediaType}; charset=utf-8` }];
-    const response = {
-      requestId,
-      responseCode: 200,
-      responseHeaders,
-      body: Buffer.from(body).toString('base64'),
-    };
-    // The page may have closed.
-    await page.session.send('Fetch.fulfillRequest', response).catch(() => {});
-  });
-  await Promise.all([
-    page.session.send('Fetch.enable', { patterns: [{ urlPattern: `${ADDRESS}*` }] }),
-    page.resume(),
-    page.session.send('Page.navigate', { url: ADDRESS }),
-  ]);
-  return promise;
-}
+/** A question as a page that asks it. */
+export class DialogWindow {
+  readonly #asked: AskedQuestion;
+  /** Read while the browser still starts. */
+  readonly #files = readPageFiles();
 
-async function readPageFile(name: string): Promise<[content: string, mediaType: string]> {
-  const text = await readFile(path.join(import.meta.dirname, 'page', path.basename(name)), 'utf8');
-  const extension = path.extname(name);
-  return [extension === '.ts' ? stripTypeScriptTypes(text) : text, MEDIA_TYPES[extension] ?? 'text/plain'];
+  constructor(asked: AskedQuestion) {
+    this.#asked = asked;
+  }
+
+  /** Shows it in an empty page; there is no answer once that closes. */
+  async show(page: Page): Promise<DialogAnswer> {
+    const { promise, resolve } = Promise.withResolvers<DialogAnswer>();
+    page.once('closed', () => resolve({}));
+    const answers = this.#answers(resolve);
+    page.session.on('Fetch.requestPaused', async ({ requestId, request }) => {
+      const [body, mediaType] = await this.#respond(request, answers);
+      const response = {
+        requestId,
+        responseCode: 200,
+        responseHeaders: [{ name: 'Content-Type', value: `${mediaType}; charset=utf-8` }],
+        body: Buffer.from(body).toString('base64'),
+      };
+      // The page may have closed.
+      await page.session.send('Fetch.fulfillRequest', response).catch(() => {});
+    });
+    await page.session.send('Fetch.enable', { patterns: [{ urlPattern: `${ADDRESS}*` }] });
+    // One that still stood still would crash as it is sent elsewhere.
+    await page.resume();
+    await page.session.send('Page.navigate', { url: ADDRESS });
+    return promise;
+  }
+
+  #answers(onAnswer: (answer: DialogAnswer) => void): Answers {
+    const asked = this.#asked;
+    return {
+      start: async () => ({
+        ...asked,
+        places: findPlaces(),
+        ...(await findStart(asked.question.defaultPath)),
+      }),
+      read: ({ folder, path }) => readPlace(folder, path),
+      createFolder: ({ folder, name }) => createFolder(folder, name),
+      answer(answer) {
+        onAnswer(answer);
+        return null;
+      },
+    };
+  }
+
+  async #respond(
+    { url, method, postData = '' }: Protocol.Network.Request,
+    answers: Answers,
+  ): Promise<[body: string, mediaType: string]> {
+    const name = new URL(url).pathname.slice(1);
+    if (method === 'GET') {
+      const file = (await this.#files).get(name || 'index.html');
+      return [file?.content ?? '', file?.mediaType ?? 'text/plain'];
+    }
+    const answer = answers[name as keyof Answers] as (asked: unknown) => unknown;
+    return [JSON.stringify(await answer(JSON.parse(postData))), 'application/json'];
+  }
 }

@@ -1,22 +1,9 @@
-import type {
-  MessageBoxOptions,
-  MessageBoxReturnValue,
-  MessageBoxSyncOptions,
-  OpenDialogOptions,
-  OpenDialogReturnValue,
-  OpenDialogSyncOptions,
-  SaveDialogOptions,
-  SaveDialogReturnValue,
-  SaveDialogSyncOptions,
-} from 'electron';
 import { isHeadless } from '../../browser/running-browser.ts';
 import { readiness, requireReady } from '../../environment/readiness.ts';
 import { askInWindow, askInWindowSync } from './ask-in-window.ts';
 import { askOnConsole } from './ask-on-console.ts';
-import type { DialogAnswer, DialogQuestion } from './dialog-question.ts';
-
-type WithWindow<Options> = [options: Options] | [window: unknown, options: Options];
-type Ask = (question: DialogQuestion, signal?: AbortSignal) => Promise<DialogAnswer>;
+import { createDialog } from './create-dialog.ts';
+import type { DialogQuestion } from './dialog-question.ts';
 
 export const dialog = createDialog(
   (question) => (hasWindow(question) ? askInWindowSync(question) : askOnConsole(question)),
@@ -28,84 +15,4 @@ function hasWindow({ kind }: DialogQuestion): boolean {
   if (kind === 'error') return readiness.isReady && !isHeadless();
   requireReady('dialog module can only be used after app is ready');
   return !isHeadless();
-}
-
-/** What `askSync` does not answer is cancelled. Without an `ask` of their own, the others are answered by it, too. */
-export function createDialog(
-  askSync: (question: DialogQuestion) => DialogAnswer,
-  ask: Ask = async (question) => askSync(question),
-) {
-  return {
-    showMessageBoxSync(...args: WithWindow<MessageBoxSyncOptions>): number {
-      const options = optionsOf(args);
-      return toMessageBoxValue(options, askSync(messageQuestion(options))).response;
-    },
-
-    async showMessageBox(...args: WithWindow<MessageBoxOptions>): Promise<MessageBoxReturnValue> {
-      const options = optionsOf(args);
-      return toMessageBoxValue(options, await ask(messageQuestion(options), options.signal));
-    },
-
-    showOpenDialogSync(...args: WithWindow<OpenDialogSyncOptions>): string[] | undefined {
-      const { paths } = askSync(toQuestion('open', optionsOf(args)));
-      return paths?.length ? paths : undefined;
-    },
-
-    async showOpenDialog(...args: WithWindow<OpenDialogOptions>): Promise<OpenDialogReturnValue> {
-      const { paths = [] } = await ask(toQuestion('open', optionsOf(args)));
-      return { canceled: paths.length === 0, filePaths: paths };
-    },
-
-    showSaveDialogSync: (...args: WithWindow<SaveDialogSyncOptions>): string =>
-      askSync(toQuestion('save', optionsOf(args))).paths?.[0] ?? '',
-
-    async showSaveDialog(...args: WithWindow<SaveDialogOptions>): Promise<SaveDialogReturnValue> {
-      const [filePath = ''] = (await ask(toQuestion('save', optionsOf(args)))).paths ?? [];
-      return { canceled: filePath === '', filePath };
-    },
-
-    showErrorBox(title: string, content: string): void {
-      console.error(`${title}\n${content}`);
-      askSync(toQuestion('error', { title, message: content }));
-    },
-  };
-}
-
-function toQuestion(
-  kind: DialogQuestion['kind'],
-  {
-    title = '',
-    message = '',
-    detail = '',
-    buttons = [],
-    defaultPath = '',
-    ...others
-  }: Partial<DialogQuestion>,
-): DialogQuestion {
-  return { ...others, kind, title, message, detail, buttons, defaultPath };
-}
-
-function messageQuestion({ icon: _icon, signal: _signal, ...options }: MessageBoxOptions): DialogQuestion {
-  return toQuestion('message', { ...options, buttons: options.buttons ?? ['OK'] });
-}
-
-function toMessageBoxValue(options: MessageBoxOptions, answer: DialogAnswer): MessageBoxReturnValue {
-  const { buttons = ['OK'], cancelId = cancelButtonOf(buttons), checkboxChecked = false } = options;
-  const response = buttons.indexOf(answer.button ?? '');
-  return {
-    response: response === -1 ? cancelId : response,
-    checkboxChecked: answer.checkboxChecked ?? checkboxChecked,
-  };
-}
-
-function optionsOf<Options>(args: WithWindow<Options>): Options {
-  return args.at(-1) as Options;
-}
-
-/** The button that stands for closing the dialog without a choice, as Electron finds it. */
-function cancelButtonOf(buttons: readonly string[]): number {
-  return Math.max(
-    buttons.findIndex((label) => /^(cancel|no)$/i.test(label)),
-    0,
-  );
 }

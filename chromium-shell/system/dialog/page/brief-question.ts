@@ -31,7 +31,8 @@ export async function askBriefly(
   // Escape ends this question alone.
   dialog.addEventListener('keydown', (event) => event.stopPropagation());
   dialog.showModal();
-  if (value === undefined) agree.focus();
+  // What cannot be undone is not done by a key that was held too long.
+  if (value === undefined) cancel.focus();
   else input.select();
   const isAgreed = await agreed;
   dialog.remove();

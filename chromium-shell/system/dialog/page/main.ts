@@ -5,10 +5,10 @@ import { showMessageBox } from './message-box.ts';
 import { textsOf } from './texts.ts';
 
 const start = await ask('start', null);
-const { question, language } = start;
+const { question, language, applicationName } = start;
 const answer = (content: DialogAnswer) => void ask('answer', content);
 document.documentElement.lang = language;
-if (question.kind !== 'error') document.title = question.title;
+document.title = (question.kind !== 'error' && question.title) || applicationName;
 addEventListener('keydown', (event) => {
   if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) answer({});
 });

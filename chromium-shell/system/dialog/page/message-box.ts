@@ -32,8 +32,13 @@ export function showMessageBox(
   if (detail) text.append(element('p', { textContent: detail }));
   if (question.checkboxLabel) text.append(element('label', {}, checkbox, question.checkboxLabel));
   main.append(text);
-  document.body.append(main, element('footer', {}, ...buttons));
+  const footer = element('footer', {}, ...buttons);
+  document.body.append(main, footer);
   const defaultButton = buttons[question.defaultId ?? 0] ?? buttons[0];
   defaultButton?.classList.add('default');
   defaultButton?.focus();
+  // As high as the text needs it; the rest of a very long one is scrolled.
+  const frameHeight = outerHeight - innerHeight;
+  const height = frameHeight + main.scrollHeight + footer.offsetHeight;
+  resizeTo(outerWidth, Math.min(height, screen.availHeight * 0.8));
 }

@@ -9,9 +9,13 @@ export interface DialogMessages {
   answer: [answer: DialogAnswer, null];
 }
 
-export interface Start {
+export interface AskedQuestion {
   question: DialogQuestion;
   language: string;
+  applicationName: string;
+}
+
+export interface Start extends AskedQuestion {
   places: Place[];
   content: FolderContent;
   /** That a new file may get. */

@@ -1,0 +1,111 @@
+/// <reference path="./x11.d.ts" />
+import { type Client, createClient, eventMask, type WindowEvent } from 'x11';
+
+interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** What a window manager knows of the windows on an X display, and what it may be told of them. */
+export class XDisplay {
+  readonly #client: Client;
+  readonly root: number;
+
+  /** Undefined where the desktop has none. */
+  static async connect(): Promise<XDisplay | undefined> {
+    if (!process.env.DISPLAY) return undefined;
+    return new Promise((resolve) => {
+      createClient((error, display) => {
+        const [screen] = display?.screen ?? [];
+        resolve(error || !screen ? undefined : new XDisplay(display.client, screen.root));
+      });
+    });
+  }
+
+  private constructor(client: Client, root: number) {
+    this.#client = client;
+    this.root = root;
+    // Windows that close while they are asked about.
+    client.on('error', () => {});
+  }
+
+  /** Hears of each window, and its process, right before the window manager does. */
+  onNewWindow(listener: (window: number, processId: number) => void): void {
+    this.#client.ChangeWindowAttributes(this.root, { eventMask: eventMask.SubstructureNotify });
+    const known = new Set<number>();
+    this.#client.on('event', async ({ name, wid, atom }: WindowEvent) => {
+      if (name === 'CreateNotify')
+        this.#client.ChangeWindowAttributes(wid, { eventMask: eventMask.PropertyChange });
+      // The last that a program says of a window before it shows it.
+      if (name !== 'PropertyNotify' || atom !== (await this.#atom('WM_NORMAL_HINTS')) || known.has(wid))
+        return;
+      known.add(wid);
+      const [processId] = await this.read(wid, '_NET_WM_PID');
+      if (processId) listener(wid, processId);
+    });
+  }
+
+  onFocus(window: number, listener: () => void): void {
+    this.#client.ChangeWindowAttributes(window, { eventMask: eventMask.FocusChange });
+    this.#client.on('event', ({ name, wid }: WindowEvent) => {
+      if (name === 'FocusIn' && wid === window) listener();
+    });
+  }
+
+  /** Of all programs, the topmost first. */
+  async windows(): Promise<number[]> {
+    // Some window managers write the first only once windows have changed places.
+    for (const list of ['_NET_CLIENT_LIST_STACKING', '_NET_CLIENT_LIST']) {
+      const managed = await this.read(this.root, list);
+      if (managed.length > 0) return managed.reverse();
+    }
+    // Nobody manages them.
+    return new Promise((resolve) => {
+      this.#client.QueryTree(this.root, (error, answer) => resolve(error ? [] : answer.children.reverse()));
+    });
+  }
+
+  /** The numbers in a property; none where the window lacks it. */
+  async read(window: number, property: string): Promise<number[]> {
+    const atom = await this.#atom(property);
+    const data = await new Promise<Buffer>((resolve) => {
+      this.#client.GetProperty(0, window, atom, 0, 0, 4096, (error, answer) =>
+        resolve(error ? Buffer.alloc(0) : answer.data),
+      );
+    });
+    return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4));
+  }
+
+  async write(
+    window: number,
+    property: string,
+    type: 'ATOM' | 'WINDOW',
+    values: (string | number)[],
+  ): Promise<void> {
+    const [name, typeAtom, ...numbers] = await Promise.all(
+      [property, type, ...values].map((value) => (typeof value === 'string' ? this.#atom(value) : value)),
+    );
+    this.#client.ChangeProperty(0, window, name as number, typeAtom as number, 32, numbers);
+  }
+
+  /** On the screen. */
+  areaOf(window: number): Promise<Area> {
+    return new Promise((resolve, reject) => {
+      this.#client.GetGeometry(window, (error, size) => {
+        if (error) return reject(error);
+        this.#client.TranslateCoordinates(window, this.root, 0, 0, (failure, place) => {
+          if (failure) reject(failure);
+          else resolve({ x: place.destX, y: place.destY, width: size.width, height: size.height });
+        });
+      });
+    });
+  }
+
+  #atom(name: string): Promise<number> {
+    return new Promise((resolve, reject) => {
+      this.#client.InternAtom(false, name, (error, atom) => (error ? reject(error) : resolve(atom)));
+    });
+  }
+}

@@ -1,0 +1,49 @@
+/** The package brings no types: what is used of it. */
+declare module 'x11' {
+  type Reply<Value> = (error: Error | null, value: Value) => void;
+
+  interface Client extends NodeJS.EventEmitter {
+    ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
+    QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
+    InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
+    GetProperty(
+      isDeleted: number,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      reply: Reply<{ data: Buffer }>,
+    ): void;
+    ChangeProperty(
+      mode: number,
+      window: number,
+      name: number,
+      type: number,
+      unit: number,
+      values: number[],
+    ): void;
+    GetGeometry(window: number, reply: Reply<{ width: number; height: number }>): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      reply: Reply<{ destX: number; destY: number }>,
+    ): void;
+  }
+
+  interface Display {
+    client: Client;
+    screen: { root: number; pixel_width: number; pixel_height: number }[];
+  }
+
+  interface WindowEvent {
+    name: string;
+    wid: number;
+    atom: number;
+  }
+
+  const eventMask: { SubstructureNotify: number; PropertyChange: number; FocusChange: number };
+  function createClient(reply: (error: Error | null, display: Display) => void): void;
+}

@@ -1,0 +1,125 @@
+import { ask } from './ask.ts';
+import { element } from './element.ts';
+import type { FolderContent, FolderEntry, Problem } from './messages.ts';
+import type { Texts } from './texts.ts';
+
+interface FolderViewOptions {
+  texts: Texts;
+  takesSeveral: boolean;
+  /** Files are only there to recognise the folder by. */
+  takesFolders: boolean;
+  isOffered(entry: FolderEntry): boolean;
+  /** Another folder is open, or something else in it is selected. */
+  onChange(problem?: Problem['problem']): void;
+  /** By a double click or the Enter key; not for folders, which are opened. */
+  onChoice(): void;
+}
+
+/** The content of a folder, and the ways into others. */
+export class FolderView {
+  readonly element: HTMLElement;
+  readonly path: HTMLInputElement;
+  readonly #list: HTMLSelectElement;
+  readonly #note = element('p');
+  readonly #options: FolderViewOptions;
+  #content: FolderContent = { folder: '/', entries: [] };
+
+  constructor(options: FolderViewOptions) {
+    const { texts, takesSeveral, onChange, onChoice } = options;
+    this.#options = options;
+    this.#list = element('select', { size: 2, multiple: takesSeveral, ariaLabel: texts.content });
+    this.element = element('div', { className: 'folder-view' }, this.#list, this.#note);
+    this.path = element('input', { ariaLabel: texts.folder, spellcheck: false });
+    this.#list.onchange = () => onChange();
+    this.#list.onclick = ({ target }) => {
+      // Beside the names: the folder itself is meant.
+      if (target !== this.#list) return;
+      this.#list.selectedIndex = -1;
+      onChange();
+    };
+    this.#list.ondblclick = ({ target }) => {
+      if (target !== this.#list) this.#enter();
+    };
+    this.#list.onkeydown = (event) => this.#onKey(event);
+    this.path.onkeydown = (event) => {
+      if (event.key !== 'Enter' || event.isComposing) return;
+      event.preventDefault();
+      if (this.path.value === this.folder) onChoice();
+      else void this.open(this.path.value);
+    };
+  }
+
+  get folder(): string {
+    return this.#content.folder;
+  }
+
+  get selected(): FolderEntry[] {
+    const paths = new Set(Array.from(this.#list.selectedOptions, ({ value }) => value));
+    return this.#content.entries.filter(({ path }) => paths.has(path));
+  }
+
+  has(path: string): boolean {
+    return this.#content.entries.some((entry) => entry.path === path);
+  }
+
+  focus(): void {
+    this.#list.focus();
+  }
+
+  /** Stays where it is if nothing can be read there. */
+  async open(path: string, selectedPath?: string): Promise<void> {
+    this.show(await ask('read', { folder: this.folder, path }), selectedPath);
+  }
+
+  openParent(): void {
+    void this.open('..', this.folder);
+  }
+
+  async createFolder(name: string): Promise<void> {
+    this.show(await ask('createFolder', { folder: this.folder, name }));
+  }
+
+  show(found: FolderContent | Problem, selectedPath?: string): void {
+    if ('problem' in found) {
+      this.#options.onChange(found.problem);
+      return;
+    }
+    this.#content = found;
+    this.draw(found.file ?? selectedPath);
+  }
+
+  draw(selectedPath?: string): void {
+    const { texts, takesFolders, isOffered, onChange } = this.#options;
+    const offered = this.#content.entries.filter(isOffered);
+    const lines = offered.map(({ name, path, isFolder }) =>
+      element('option', {
+        value: path,
+        textContent: name,
+        className: isFolder ? 'folder' : 'file',
+        disabled: takesFolders && !isFolder,
+        selected: path === selectedPath,
+      }),
+    );
+    this.#list.replaceChildren(...lines);
+    this.#list.selectedOptions[0]?.scrollIntoView({ block: 'nearest' });
+    this.#note.textContent = lines.length === 0 ? texts.empty : '';
+    this.path.value = this.folder;
+    onChange();
+  }
+
+  #enter(): void {
+    const [entry] = this.selected;
+    if (entry?.isFolder) void this.open(entry.path);
+    else this.#options.onChoice();
+  }
+
+  #onKey(event: KeyboardEvent): void {
+    if (event.key === 'Enter') this.#enter();
+    else if (event.key === 'Backspace') this.openParent();
+    else if (event.key === '/' || event.key === '~') {
+      this.path.value = event.key;
+      this.path.focus();
+    } else return;
+    event.preventDefault();
+  }
+}
