@@ -75,7 +75,8 @@ scene('rules of synchronisation', async ({ open, take, t, service, folder }) => 
   const settings = await page.evaluate(async (shownPath) => {
     const { config, project } = window.torvan;
     const connection = await project.getProjectId(shownPath);
-    for (const key of ['sync', `project.${connection.ok && connection.data}`]) {
+    const projectId = (connection.ok && connection.data) || 0;
+    for (const key of ['sync', `project.${projectId}`] as const) {
       await config.set(`${key}.pollingIntervalSec`, 120);
       await config.set(`${key}.includePatterns`, ['Contracts/**', '*.{pdf,docx}']);
       await config.set(`${key}.excludePatterns`, ['Temp/**', '*.tmp']);

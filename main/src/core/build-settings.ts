@@ -13,6 +13,8 @@ export function buildSettings(): BuildSettings {
 }
 
 function developmentSettings(): Partial<BuildSettings> {
-  const text = process.env.TORVAN_SETTINGS;
-  return text ? (JSON.parse(text) as Partial<BuildSettings>) : {};
+  const replaced = JSON.parse(process.env.TORVAN_SETTINGS || '{}') as Partial<BuildSettings>;
+  const unknown = Object.keys(replaced).filter((name) => !(name in productionSettings));
+  if (unknown.length > 0) throw new Error(`TORVAN_SETTINGS: no setting is called ${unknown.join(', ')}`);
+  return replaced;
 }

@@ -16,45 +16,49 @@ beforeEach(() => {
   service.on('changed', (change) => changes.push(change));
 });
 
-test('keeps any value that JSON has a form for', () => {
-  for (const value of ['ko', 0, false, null, ['*.pdf'], { date: 'Mon', skippedVersion: '2.0' }]) {
-    service.set('key', value);
-    expect(service.get('key')).toEqual(value);
-  }
-  expect(service.get('absent')).toBeNull();
+test('a stored value of another form, or none at all, gives the default', () => {
+  service.set('sync.pollingIntervalSec', 0);
+  service.set('project.7.includePatterns', ['*.pdf']);
+  expect(service.get('sync.pollingIntervalSec')).toBe(0);
+  expect(service.get('project.7.includePatterns')).toEqual(['*.pdf']);
+
+  db.exec("INSERT INTO config VALUES ('sync.excludePatterns', '[4]')");
+  expect(service.get('sync.excludePatterns')).toEqual([]);
+  expect(service.get('project.8.pollingIntervalSec')).toBeNull();
+  expect(service.get('notification.documentProcessingComplete')).toBe('always');
 });
 
 test('tells only what changes', () => {
-  service.set('a', { x: 1, y: 2 });
-  service.set('a', { x: 1, y: 2 });
-  service.set('a', { y: 2, x: 1 });
-  service.delete('a');
-  service.delete('a');
+  const key = 'lastUpdateCheckInfo';
+  service.set(key, { date: 'Mon', skippedVersion: '2' });
+  service.set(key, { date: 'Mon', skippedVersion: '2' });
+  service.set(key, { skippedVersion: '2', date: 'Mon' });
+  service.delete(key);
+  service.delete(key);
   expect(changes).toEqual([
-    { key: 'a', value: { x: 1, y: 2 } },
-    { key: 'a', value: { y: 2, x: 1 } },
-    { key: 'a', value: null },
+    { key, value: { date: 'Mon', skippedVersion: '2' } },
+    { key, value: { skippedVersion: '2', date: 'Mon' } },
+    { key, value: null },
   ]);
 });
 
 test('deleting a stored null is a change', () => {
-  service.set('a', null);
-  service.delete('a');
+  service.set('language', null);
+  service.delete('language');
   expect(changes).toHaveLength(2);
 });
 
 test('refuses what JSON has no form for and keeps the old value', () => {
-  service.set('a', 1);
-  expect(() => service.set('a', undefined)).toThrow();
-  expect(() => service.set('a', 1n)).toThrow();
-  expect(service.get('a')).toBe(1);
+  service.set('language', 'en');
+  for (const value of [undefined, 1n]) expect(() => service.set('language', value as never)).toThrow();
+  expect(service.get('language')).toBe('en');
   expect(changes).toHaveLength(1);
 });
 
 test('a damaged text fails with its key', () => {
-  db.exec("INSERT INTO config VALUES ('a', '{')");
-  expect(() => service.get('a')).toThrow(
-    expect.objectContaining({ code: ['Config', 'JsonParse'], meta: { key: 'a', raw: '{' } }),
+  db.exec("INSERT INTO config VALUES ('language', '{')");
+  expect(() => service.get('language')).toThrow(
+    expect.objectContaining({ code: ['Config', 'JsonParse'], meta: { key: 'language', raw: '{' } }),
   );
 });
 

@@ -1,13 +1,14 @@
 import { BrowserWindow } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import { type SettingKey, type SettingValue, settingValue } from '#shared/settings/user-settings.ts';
 import { createSender } from '../ipc/senders.ts';
 import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import type { ConfigRepository } from './config-repository.ts';
 
 /**
  * The user's settings. Every effective change is told to the main process (`changed`) and to every
- * window. There are no defaults here: each reader has its own for a key that is absent.
+ * window.
  */
 export class ConfigService extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
   readonly #repository: ConfigRepository;
@@ -17,8 +18,11 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
     this.#repository = repository;
   }
 
-  get(key: string): unknown {
-    const raw = this.#repository.get(key);
+  get<Key extends SettingKey>(key: Key): SettingValue<Key> {
+    return settingValue(key, this.#parse(key, this.#repository.get(key)));
+  }
+
+  #parse(key: SettingKey, raw: string | null): unknown {
     if (raw === null) return null;
     try {
       return JSON.parse(raw);
@@ -28,7 +32,7 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
   }
 
   /** Two values are the same when their JSON texts are: an object with its members in another order is a change. */
-  set(key: string, value: unknown): void {
+  set<Key extends SettingKey>(key: Key, value: SettingValue<Key>): void {
     const text = JSON.stringify(value);
     if (text === undefined) {
       throw new AppError({
@@ -42,13 +46,13 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
     this.broadcast(key, value);
   }
 
-  delete(key: string): void {
+  delete(key: SettingKey): void {
     if (this.#repository.get(key) === null) return;
     this.#repository.delete(key);
     this.broadcast(key, null);
   }
 
-  broadcast(key: string, value: unknown): void {
+  broadcast(key: SettingKey, value: unknown): void {
     this.emit('changed', { key, value });
     for (const window of BrowserWindow.getAllWindows()) {
       if (window.isDestroyed()) continue;

@@ -40,7 +40,7 @@ test('follows the setting, tells each switch once and never writes it back', asy
   config.set('language', 'en');
   config.set('language', 'en-US');
   config.delete('language');
-  config.set('other', 'ko');
+  config.set('sync.pollingIntervalSec', 5);
   config.set('language', 'ko');
 
   await expect.poll(() => languages).toEqual(['en: Open Folder…', 'ko: 폴더 열기']);

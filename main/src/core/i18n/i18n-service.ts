@@ -38,7 +38,7 @@ export class I18nService extends ServiceEventEmitter<{ languageChanged: [languag
   }
 
   /** A damaged setting counts as none, or the application would have no texts at all. */
-  #readStoredLanguage(): unknown {
+  #readStoredLanguage(): string | null {
     try {
       return this.#configService.get('language');
     } catch (error) {

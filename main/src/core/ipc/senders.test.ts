@@ -26,7 +26,7 @@ test('events for a page that still loads wait until it is there, also those of i
   const { auth, config } = createSender(asBrowserWindow);
   webContents.on('did-finish-load', () => auth.emailVerificationSuccess());
   webContents.isLoading = true;
-  const keys = Array.from({ length: 20 }, (_, i) => `${i}`);
+  const keys = Array.from({ length: 20 }, (_, i) => `project.${i}.includePatterns` as const);
   for (const key of keys) config.changed({ key, value: null });
   webContents.emit('did-finish-load');
   expect(webContents.sent).toEqual([]);

@@ -1,9 +1,5 @@
-import { z } from 'zod';
+import type { SettingValue } from '#shared/settings/user-settings.ts';
 import type { ConfigService } from '../config/config-service.ts';
-
-export const LAST_UPDATE_CHECK_KEY = 'lastUpdateCheckInfo';
-
-const recordSchema = z.object({ date: z.string(), skippedVersion: z.string() });
 
 /** Remembers which version the user has put off, and on which day. */
 export class LastUpdateCheck {
@@ -25,18 +21,18 @@ export class LastUpdateCheck {
   saveLastCheckInfo(version: string): void {
     const record = { date: new Date().toDateString(), skippedVersion: version };
     try {
-      this.#configService.set(LAST_UPDATE_CHECK_KEY, record);
+      this.#configService.set('lastUpdateCheckInfo', record);
     } catch (error) {
       console.error('[AUTO_UPDATER] 건너뛴 버전 저장 실패', error);
     }
   }
 
-  /** A damaged record is none: the version is offered once more. */
-  #read(): z.infer<typeof recordSchema> | undefined {
+  /** A damaged record counts as none: the version is offered once more. */
+  #read(): SettingValue<'lastUpdateCheckInfo'> {
     try {
-      return recordSchema.safeParse(this.#configService.get(LAST_UPDATE_CHECK_KEY)).data;
+      return this.#configService.get('lastUpdateCheckInfo');
     } catch {
-      return undefined;
+      return null;
     }
   }
 }

@@ -49,8 +49,8 @@ test('a page of the application calls and hears the main process', async () => {
   await page.executeJavaScript(
     `heard = new Promise((resolve) => torvan.config.setListener('changed', resolve)); 0`,
   );
-  windowManager.broadcastToWindows((senders) => senders.config.changed({ key: 'k', value: 1 }));
-  expect(await page.executeJavaScript('heard')).toEqual({ key: 'k', value: 1 });
+  windowManager.broadcastToWindows((senders) => senders.config.changed({ key: 'language', value: 'en' }));
+  expect(await page.executeJavaScript('heard')).toEqual({ key: 'language', value: 'en' });
 });
 
 test.each([

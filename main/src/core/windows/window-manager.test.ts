@@ -171,13 +171,13 @@ describe('all windows', () => {
     const [first, second, other] = [openOn('/a'), openOn('/a'), openOn('/b')];
     let isFirst = true;
     manager.broadcastToWorkspaceWindows('/a', (senders) => {
-      senders.config.changed({ key: 'k', value: 1 });
+      senders.config.changed({ key: 'language', value: 'en' });
       if (isFirst) {
         isFirst = false;
         throw new Error('first');
       }
     });
-    const message = ['config:changed', { key: 'k', value: 1 }];
+    const message = ['config:changed', { key: 'language', value: 'en' }];
     expect([first, second, other].map((window) => window.webContents.sent)).toEqual([
       [message],
       [message],

@@ -7,6 +7,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { UploadTicketsAnswer, UploadTicketsRequest } from '#shared/service-api/documents.ts';
 import { productionSettings } from '#shared/settings/build-settings.ts';
+import { createTestConfig } from '../../core/config/testing/test-config.ts';
 import { createScanning } from '../scanning/create-scanning.ts';
 import { createDocumentSync } from './create-document-sync.ts';
 import { writeFiles } from './testing/write-files.ts';
@@ -36,7 +37,7 @@ function start(answerTickets: (request: UploadTicketsRequest) => Response, other
   return createDocumentSync({
     ...scanning.services,
     settings: productionSettings,
-    configService: { get: () => null, set: () => {}, on: () => () => {} },
+    configService: createTestConfig(),
     i18nService: { translate: (key) => key },
     authSession: { tryReauthWithTokenFromVault: async () => {} },
     errorReporter: { sendMessage },

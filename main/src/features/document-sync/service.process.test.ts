@@ -3,11 +3,11 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
-import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
 import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { ConfigService } from '../../core/config/config-service.ts';
+import { createTestConfig } from '../../core/config/testing/test-config.ts';
 import { docSyncLog } from '../../core/diagnostics/document-sync/bridge.ts';
 import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
-import { ServiceEventEmitter } from '../../core/service-event-emitter.ts';
 import { FakeWindow } from '../../core/windows/testing/fake-window.ts';
 import { DocumentSyncFlow } from './flow/flow.ts';
 import { startTestSync } from './testing/start-sync.ts';
@@ -17,19 +17,10 @@ const PROJECT = 7;
 const never = new Promise<Response>(() => {});
 const listed = [{ document_id: 1, md5_hash: 'h', status: 'COMPLETED' }];
 
-class Config extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
-  readonly values: Record<string, unknown> = {};
-  get = (key: string) => this.values[key] ?? null;
-  set(key: string, value: unknown): void {
-    this.values[key] = value;
-    this.emit('changed', { key, value });
-  }
-}
-
 const showMessageBox = vi.fn();
 /** Windows by the folder that they show. */
 let windows: Map<FakeWindow, string>;
-let config: Config;
+let config: ConfigService;
 let place: string;
 let sync: ReturnType<typeof startTestSync>;
 
@@ -40,7 +31,7 @@ beforeEach(() => {
   place = createTempDirectory();
   writeFiles(join(place, 'docs'), 'a.pdf', 'plans/b.pdf');
   windows = new Map();
-  config = new Config();
+  config = createTestConfig();
   sync = startTestSync({
     apiBaseUrl: 'http://service',
     // Nothing is ever accepted, so that files stay on their way.

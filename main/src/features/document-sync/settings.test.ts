@@ -1,25 +1,24 @@
 import { expect, test } from 'vitest';
+import { createTestConfig } from '../../core/config/testing/test-config.ts';
 import { readDocSyncEnvOverrides } from './env-overrides.ts';
 import { projectOfSetting, resolveFileFilter, resolvePollingIntervalMs } from './settings.ts';
 
-const configOf = (values: Record<string, unknown>) => ({ get: (key: string) => values[key] ?? null });
-
 test.each([
-  [undefined, undefined, 10_000],
-  [1.5, undefined, 3000],
-  [0, undefined, 0],
-  [-5, undefined, 0],
+  [null, null, 10_000],
+  [1.5, null, 3000],
+  [0, null, 0],
+  [-5, null, 0],
   [60, 2, 3000],
   [10, 0, 0],
   [10, 7.25, 7250],
   [10, '5', 10_000],
 ])('%j seconds for all projects and %j for this one are %d ms', (common, own, expected) => {
-  const config = configOf({ 'sync.pollingIntervalSec': common, 'project.3.pollingIntervalSec': own });
+  const config = createTestConfig({ 'sync.pollingIntervalSec': common, 'project.3.pollingIntervalSec': own });
   expect(resolvePollingIntervalMs(config, 3)).toBe(expected);
 });
 
 test('patterns are those of all projects and then the own ones, if they are texts', () => {
-  const config = configOf({
+  const config = createTestConfig({
     'sync.includePatterns': ['a'],
     'project.3.includePatterns': ['b', 'a'],
     'sync.excludePatterns': ['c', 4],

@@ -14,6 +14,8 @@ import {
 } from './page-config.ts';
 import { useConfig } from './use-config.ts';
 
+const KEY = 'notification.documentProcessingComplete';
+
 let emit: TestBridge['emit'];
 let stop: () => void;
 
@@ -24,11 +26,11 @@ beforeEach(() => {
 });
 afterEach(() => stop());
 
-function Interval({ name }: { name?: string }) {
-  const [value, setValue] = useConfig(name, 30);
+function Interval({ name }: { name: 'sync.pollingIntervalSec' | null }) {
+  const [value, setValue] = useConfig(name);
   return (
-    <button type="button" onClick={() => setValue(value + 1)}>
-      {value}
+    <button type="button" onClick={() => setValue(61)}>
+      {value ?? 'none'}
     </button>
   );
 }
@@ -37,11 +39,11 @@ const cached = () => getDefaultStore().get(configValuesAtom);
 
 test('a read fills the cache, except with nothing', async () => {
   vi.mocked(window.torvan.config.get).mockResolvedValueOnce({ ok: true, data: 'always' });
-  await readConfig('notification');
-  await readConfig('notification');
+  await readConfig(KEY);
+  await readConfig(KEY);
   vi.mocked(window.torvan.config.get).mockResolvedValueOnce({ ok: false, error: 'damaged' });
-  await readConfig('notification');
-  expect(cached()).toEqual({ notification: 'always' });
+  await readConfig(KEY);
+  expect(cached()).toEqual({ [KEY]: 'always' });
 });
 
 test('a change reaches the cache before its listeners, and one that fails does not stop the others', () => {
@@ -67,37 +69,37 @@ test('the sync runs once, and an outdated stop function leaves a new one alone',
   const outdated = stop;
   stop = startConfigSync();
   outdated();
-  emit('config', 'changed', { key: 'a', value: 1 });
-  expect(cached()).toEqual({ a: 1 });
+  emit('config', 'changed', { key: KEY, value: 'off' });
+  expect(cached()).toEqual({ [KEY]: 'off' });
 });
 
-test('a screen shows the fallback until the key has a value, and follows every window', async () => {
-  const { rerender } = render(<Interval name="interval" />);
+test('a screen shows the default until the key has a value, and follows every window', async () => {
+  const { rerender } = render(<Interval name="sync.pollingIntervalSec" />);
   const button = screen.getByRole('button');
-  expect(button.textContent).toBe('30');
+  expect(button.textContent).toBe('10');
 
-  await act(async () => emit('config', 'changed', { key: 'interval', value: 60 }));
+  await act(async () => emit('config', 'changed', { key: 'sync.pollingIntervalSec', value: 60 }));
   expect(button.textContent).toBe('60');
 
   await act(async () => button.click());
   expect(button.textContent).toBe('61');
-  expect(window.torvan.config.set).toHaveBeenCalledExactlyOnceWith('interval', 61);
+  expect(window.torvan.config.set).toHaveBeenCalledExactlyOnceWith('sync.pollingIntervalSec', 61);
 
-  rerender(<Interval />);
+  rerender(<Interval name={null} />);
   await act(async () => button.click());
-  expect(button.textContent).toBe('30');
+  expect(button.textContent).toBe('none');
   expect(window.torvan.config.set).toHaveBeenCalledTimes(1);
 });
 
 test('values that cannot be stored are taken back, and their user hears why', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(toast, 'error');
-  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 1 });
-  await readConfig('a');
+  vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 'off' });
+  await readConfig(KEY);
   vi.mocked(window.torvan.config.set).mockResolvedValue({ ok: false, error: 'The disk is full' });
-  writeConfig('a', 2);
-  writeConfig('a', 3);
-  expect(cached()).toEqual({ a: 3 });
+  writeConfig(KEY, 'always');
+  writeConfig(KEY, 'unfocused');
+  expect(cached()).toEqual({ [KEY]: 'unfocused' });
   await waitFor(() => expect(toast.error).toHaveBeenCalledWith('The disk is full'));
-  await waitFor(() => expect(cached()).toEqual({ a: 1 }));
+  await waitFor(() => expect(cached()).toEqual({ [KEY]: 'off' }));
 });

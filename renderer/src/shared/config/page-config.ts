@@ -1,30 +1,31 @@
 import { atom, getDefaultStore } from 'jotai';
 import type { IpcResult } from '#shared/ipc/contract.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import type { SettingKey, SettingValue } from '#shared/settings/user-settings.ts';
 import { isDone } from '../ipc-failure.ts';
 
 type ConfigListener = (change: ConfigChange) => void | Promise<void>;
 
 /** The last value that this page has seen of each key. */
-export const configValuesAtom = atom<Readonly<Record<string, unknown>>>({});
+export const configValuesAtom = atom<Readonly<Partial<Record<SettingKey, unknown>>>>({});
 
 const listeners = new Set<ConfigListener>();
 let stopSync: (() => void) | undefined;
 
 /** Asks the main process; a value also goes into the page's cache. */
-export async function readConfig(key: string): Promise<IpcResult<unknown>> {
+export async function readConfig(key: SettingKey): Promise<IpcResult<unknown>> {
   const result = await window.torvan.config.get(key);
   if (result.ok && result.data !== null) cacheValue(key, result.data);
   return result;
 }
 
 /** Shows the value at once and stores it without waiting; what could not be stored is as it was. */
-export function writeConfig(key: string, value: unknown): void {
+export function writeConfig<Key extends SettingKey>(key: Key, value: SettingValue<Key>): void {
   cacheValue(key, value);
   void store(key, value);
 }
 
-async function store(key: string, value: unknown): Promise<void> {
+async function store(key: SettingKey, value: unknown): Promise<void> {
   const result = await window.torvan.config.set(key, value);
   if (isDone(result)) return;
   console.error('[CONFIG_RENDERER] 설정 저장 실패', { key, error: result.error });
@@ -64,6 +65,6 @@ async function notify(listener: ConfigListener, change: ConfigChange): Promise<v
   }
 }
 
-function cacheValue(key: string, value: unknown): void {
+function cacheValue(key: SettingKey, value: unknown): void {
   getDefaultStore().set(configValuesAtom, (values) => ({ ...values, [key]: value }));
 }

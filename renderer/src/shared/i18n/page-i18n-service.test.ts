@@ -31,7 +31,7 @@ test.each([
 test('a page follows the language of the others without storing it again', async () => {
   await new PageI18nService().init();
   emit('config', 'changed', { key: 'language', value: 'en' });
-  emit('config', 'changed', { key: 'other', value: 'ko' });
+  emit('config', 'changed', { key: 'sync.pollingIntervalSec', value: 'ko' });
   await expect.poll(() => i18next.t('errors:folderAccessError')).toBe('Folder access error');
   expect(window.torvan.config.set).not.toHaveBeenCalled();
 });

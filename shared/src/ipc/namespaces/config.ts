@@ -1,14 +1,15 @@
+import type { SettingKey } from '../../settings/user-settings.ts';
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
 export interface ConfigChange {
-  key: string;
+  key: SettingKey;
   /** Null after a delete. */
   value: unknown;
 }
 
 export const config = defineIpcContract('config', {
-  get: ipcMethod<(key: string) => unknown>(),
-  set: ipcMethod<(key: string, value: unknown) => void>(),
+  get: ipcMethod<(key: SettingKey) => unknown>(),
+  set: ipcMethod<(key: SettingKey, value: unknown) => void>(),
 
   changed: ipcEvent<[change: ConfigChange]>({ addsUp: true }),
 });

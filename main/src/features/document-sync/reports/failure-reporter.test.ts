@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createTestConfig } from '../../../core/config/testing/test-config.ts';
 import { captureDocSyncFailureReport } from './capture-report.ts';
 import { type FailureReport, PermanentFailureReporter } from './failure-reporter.ts';
 import { failureReportSentAt } from './sent-at.ts';
@@ -10,13 +11,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 function startReporter(stored: Record<string, number> = {}) {
-  const config = {
-    value: stored as unknown,
-    get: () => config.value,
-    set(_key: string, value: unknown) {
-      config.value = value;
-    },
-  };
+  const config = createTestConfig({ 'document-sync.failure-report.sent-at': stored });
   const state = { isOnline: true };
   const capture = vi.fn<(report: FailureReport) => void>();
   const reporter = new PermanentFailureReporter({
@@ -59,7 +54,7 @@ test('failures of one kind are one report, two minutes after the first', () => {
       }),
     ],
   ]);
-  expect(config.value).toEqual({ 'HashFatal|Hash:Fatal': Date.now() });
+  expect(config.get('document-sync.failure-report.sent-at')).toEqual({ 'HashFatal|Hash:Fatal': Date.now() });
 });
 
 test('a kind is told once a day, over restarts too, with what was kept back', () => {

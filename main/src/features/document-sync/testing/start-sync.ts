@@ -1,4 +1,5 @@
 import { productionSettings } from '#shared/settings/build-settings.ts';
+import { settingValue } from '#shared/settings/user-settings.ts';
 import { createScanning } from '../../scanning/create-scanning.ts';
 import type { PermanentFailure } from '../jobs/runner.ts';
 import { createDocSyncHttpTransport } from '../server/transport.ts';
@@ -19,7 +20,7 @@ export function startTestSync({ apiBaseUrl, fetch, userDataPath, ...options }: T
   const failures: PermanentFailure[] = [];
   const service = new DocSyncService({
     settings,
-    configService: { get: () => null, on: () => () => {} },
+    configService: { get: (key) => settingValue(key, null), on: () => () => {} },
     windowManager: { getWorkspaceWindows: () => [], getProjectPathForWindow: () => null },
     projectService: { getProjectId: () => null },
     translate: (key) => key,

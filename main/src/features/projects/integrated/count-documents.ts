@@ -11,12 +11,7 @@ export async function countSupportedDocuments(
   folderPath: string,
   { configService, documentScans }: DocumentCountOptions,
 ): Promise<number> {
-  const patternsOf = (key: string) => textsIn(configService.get(key));
-  const include = patternsOf('sync.includePatterns');
-  const exclude = patternsOf('sync.excludePatterns');
+  const include = [...configService.get('sync.includePatterns')];
+  const exclude = [...configService.get('sync.excludePatterns')];
   return documentScans.countSupportedFiles(folderPath, { include, exclude });
-}
-
-function textsIn(value: unknown): string[] {
-  return Array.isArray(value) && value.every((item) => typeof item === 'string') ? value : [];
 }

@@ -2,12 +2,13 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
+import { SMALLEST_POLLING_INTERVAL_SEC } from '#shared/settings/user-settings.ts';
 import { AutoSyncEntry } from './auto-sync-toggle.tsx';
 import styles from './sync.module.css';
-import { DEFAULT_INTERVAL_SEC, SMALLEST_INTERVAL_SEC } from './use-sync-settings.ts';
+import { DEFAULT_INTERVAL_SEC } from './use-sync-settings.ts';
 
 const units = {
-  sec: { seconds: 1, smallest: SMALLEST_INTERVAL_SEC, largest: 3600, label: 'unitSec' },
+  sec: { seconds: 1, smallest: SMALLEST_POLLING_INTERVAL_SEC, largest: 3600, label: 'unitSec' },
   min: { seconds: 60, smallest: 1, largest: 60, label: 'unitMin' },
 } as const;
 type Unit = keyof typeof units;
@@ -30,8 +31,8 @@ export function AutoSyncIntervalControl({ value, onChange }: AutoSyncIntervalCon
   // biome-ignore lint/correctness/useExhaustiveDependencies: it answers to the value alone.
   useEffect(() => {
     if (!isOn) return;
-    lastInterval.current = Math.max(SMALLEST_INTERVAL_SEC, value);
-    if (value < SMALLEST_INTERVAL_SEC) onChange(SMALLEST_INTERVAL_SEC);
+    lastInterval.current = Math.max(SMALLEST_POLLING_INTERVAL_SEC, value);
+    if (value < SMALLEST_POLLING_INTERVAL_SEC) onChange(SMALLEST_POLLING_INTERVAL_SEC);
   }, [value]);
 
   const changeUnit = (next: Unit) => {

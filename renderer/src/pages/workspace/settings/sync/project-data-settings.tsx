@@ -4,16 +4,12 @@ import { useTranslation } from 'react-i18next';
 import { lastSyncedAtAtom } from '#renderer/features/project/documents.ts';
 import { projectIdAtom, projectNameAtom } from '#renderer/features/project/project.ts';
 import { Switch } from '#renderer/shared/components/controls/switch.tsx';
+import { SMALLEST_POLLING_INTERVAL_SEC } from '#shared/settings/user-settings.ts';
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import { AutoSyncIntervalControl } from './auto-sync-interval-control.tsx';
 import styles from './sync.module.css';
 import { Hint, SyncRules } from './sync-rules.tsx';
-import {
-  DEFAULT_INTERVAL_SEC,
-  SMALLEST_INTERVAL_SEC,
-  useAppSyncSettings,
-  useProjectSyncSettings,
-} from './use-sync-settings.ts';
+import { DEFAULT_INTERVAL_SEC, useAppSyncSettings, useProjectSyncSettings } from './use-sync-settings.ts';
 
 /** How the open folder is looked at. */
 export function ProjectDataSettings() {
@@ -56,7 +52,8 @@ function ProjectPollingControl({ projectPollingSec, setPollingIntervalSec }: Pro
   const appInterval = useAppSyncSettings().pollingIntervalSec;
   const isFollowing = projectPollingSec === null;
   const appStatus = appInterval > 0 ? t('appSyncStatusOn', { interval: appInterval }) : t('appSyncStatusOff');
-  const ownInterval = appInterval > 0 ? Math.max(SMALLEST_INTERVAL_SEC, appInterval) : DEFAULT_INTERVAL_SEC;
+  const ownInterval =
+    appInterval > 0 ? Math.max(SMALLEST_POLLING_INTERVAL_SEC, appInterval) : DEFAULT_INTERVAL_SEC;
   return (
     <>
       <SettingsEntry

@@ -7,6 +7,7 @@ import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { configValuesAtom, writeConfig } from '#renderer/shared/config/page-config.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { SettingKey } from '#shared/settings/user-settings.ts';
 import { AppSyncSettings } from './app-sync-settings.tsx';
 import { ProjectDataSettings } from './project-data-settings.tsx';
 
@@ -19,7 +20,7 @@ beforeEach(async () => {
   buildSettings.customSyncConfig = true;
 });
 
-const stored = (key: string) => pageStore.get(configValuesAtom)[key];
+const stored = (key: SettingKey) => pageStore.get(configValuesAtom)[key];
 const interval = () => stored('sync.pollingIntervalSec');
 
 function showApp(seconds: number) {

@@ -1,4 +1,5 @@
 import { useConfig } from '#renderer/shared/config/use-config.ts';
+import { settingValue } from '#shared/settings/user-settings.ts';
 
 export interface FilePatterns {
   includePatterns: readonly string[];
@@ -12,31 +13,29 @@ interface SyncSettings<Interval> extends FilePatterns {
   setPollingIntervalSec: (seconds: Interval) => void;
 }
 
-export const DEFAULT_INTERVAL_SEC = 10;
-export const SMALLEST_INTERVAL_SEC = 3;
+export const DEFAULT_INTERVAL_SEC = settingValue('sync.pollingIntervalSec', null);
 
 const noPatterns: readonly string[] = [];
 
 export function useAppSyncSettings(): SyncSettings<number> {
-  return useSyncSettings<number>('sync', DEFAULT_INTERVAL_SEC);
+  const [pollingIntervalSec, setPollingIntervalSec] = useConfig('sync.pollingIntervalSec');
+  return { pollingIntervalSec, setPollingIntervalSec, ...useFilePatterns('sync') };
 }
 
-/** Join those of all folders; null stands for their interval. Without a project nothing is kept. */
+/** Join those of all folders; null stands for their interval. Without a project nothing is stored. */
 export function useProjectSyncSettings(projectId: number | null): SyncSettings<number | null> {
-  return useSyncSettings<number | null>(projectId === null ? null : `project.${projectId}`, null);
+  const prefix = projectId === null ? null : (`project.${projectId}` as const);
+  const [pollingIntervalSec, setPollingIntervalSec] = useConfig(prefix && `${prefix}.pollingIntervalSec`);
+  return { pollingIntervalSec, setPollingIntervalSec, ...useFilePatterns(prefix) };
 }
 
-function useSyncSettings<Interval>(prefix: string | null, defaultInterval: Interval): SyncSettings<Interval> {
-  const keyOf = (name: string) => prefix && `${prefix}.${name}`;
-  const [pollingIntervalSec, setPollingIntervalSec] = useConfig(keyOf('pollingIntervalSec'), defaultInterval);
-  const [includePatterns, setIncludePatterns] = useConfig(keyOf('includePatterns'), noPatterns);
-  const [excludePatterns, setExcludePatterns] = useConfig(keyOf('excludePatterns'), noPatterns);
+function useFilePatterns(prefix: 'sync' | `project.${number}` | null): FilePatterns {
+  const [includePatterns, setIncludePatterns] = useConfig(prefix && `${prefix}.includePatterns`);
+  const [excludePatterns, setExcludePatterns] = useConfig(prefix && `${prefix}.excludePatterns`);
   return {
-    pollingIntervalSec,
-    setPollingIntervalSec,
-    includePatterns,
+    includePatterns: includePatterns ?? noPatterns,
     setIncludePatterns,
-    excludePatterns,
+    excludePatterns: excludePatterns ?? noPatterns,
     setExcludePatterns,
   };
 }
