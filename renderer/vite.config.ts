@@ -19,21 +19,6 @@ export default defineConfig(({ mode }) => ({
     viewerEngines(),
     mode === 'development' && [standaloneSettings(), sampleDocuments()],
   ],
-  // The fonts lie beside the pages: text may wait for them a moment instead of changing its face.
-  css: {
-    postcss: {
-      plugins: [
-        {
-          postcssPlugin: 'font-display',
-          Declaration: {
-            'font-display': (declaration) => {
-              declaration.value = 'block';
-            },
-          },
-        },
-      ],
-    },
-  },
   build: {
     outDir: 'dist',
     emptyOutDir: true,
