@@ -8,9 +8,6 @@ import { startService } from '../lib/service.ts';
 import { BUILT_PROGRAM, ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
 import { untilNoneRuns } from '../running/until-none-runs.ts';
 
-const stopping = new AbortController();
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stopping.abort());
-
 if (runsOnElectron()) ensureElectron();
 else ensureChromium();
 if (process.argv.includes('--smoke')) {
@@ -18,7 +15,7 @@ if (process.argv.includes('--smoke')) {
   const { startForAMoment } = await import('../running/smoke.ts');
   await build();
   const applicationArgs = process.argv.slice(2).filter((arg) => arg !== '--smoke');
-  process.exitCode = await startForAMoment(applicationArgs, stopping.signal);
+  process.exitCode = await startForAMoment(applicationArgs, endAsked());
 } else {
   process.exitCode = await start(process.argv.slice(2));
 }
@@ -49,14 +46,21 @@ async function start(applicationArgs: string[]): Promise<number> {
       args: applicationArgs,
       program: BUILT_PROGRAM,
     });
-    stopping.signal.addEventListener('abort', () => application.kill('SIGTERM'));
-    if (stopping.signal.aborted) application.kill('SIGTERM');
+    const stopping = endAsked();
+    stopping.addEventListener('abort', () => application.kill('SIGTERM'));
     const [code] = await once(application, 'exit');
-    if (service && runsOnElectron()) await untilNoneRuns(userData, stopping.signal);
-    return stopping.signal.aborted ? 0 : (code ?? 1);
+    if (service && runsOnElectron()) await untilNoneRuns(userData, stopping);
+    return stopping.aborted ? 0 : (code ?? 1);
   } finally {
     await service?.stop();
   }
+}
+
+/** From here on who asks for the end lets the application end in order; before, everything just stops. */
+function endAsked(): AbortSignal {
+  const stopping = new AbortController();
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stopping.abort());
+  return stopping.signal;
 }
 
 async function findRunningService(folder: string): Promise<string | undefined> {
