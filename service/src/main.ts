@@ -14,7 +14,8 @@ const starting = start(values.data);
 for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, close);
 // Whoever started the service over a channel takes it along, also when it ends without a word.
 process.once('disconnect', close);
-process.send?.(server.address);
+// Who has gone meanwhile is heard of by the disconnection.
+process.send?.(server.address, undefined, undefined, () => {});
 const { firstAccount } = await starting;
 console.log(`Torvan service ready at ${server.address}, sign in as ${firstAccount}`);
 
