@@ -1,6 +1,6 @@
 import { answerFromHere } from './measures/answer-from-here.ts';
 import { openWorkspace } from './measures/open-workspace.ts';
-import { workOf } from './measures/work-of.ts';
+import { pageWork } from './measures/page-work.ts';
 
 /** What a frame costs the page while an answer streams in, by what the answer is made of. */
 
@@ -24,7 +24,7 @@ try {
   await page.evaluate(answerFromHere, { answers, charactersAFrame: CHARACTERS_A_FRAME });
   const costs: Record<string, number> = {};
   for (const question of Object.keys(answers)) {
-    const work = await workOf(page, async () => {
+    const work = await pageWork(page, async () => {
       const field = page.getByRole('textbox').first();
       await field.fill(question);
       await field.press('Enter');
