@@ -35,7 +35,25 @@ test('a text is written before its reader, corrected by hand, and there again af
   const unsaved = page.getByRole('tab', { name: /^Notice.*●$/ });
   await expect(unsaved).toBeVisible();
   await expect(unsaved).toBeHidden();
-  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE });
   await page.reload();
   await expect(canvas.getByText('Tell your neighbours.')).toBeVisible();
+
+  await page.getByRole('button', { name: t('common:canvas.versionHistory') }).click();
+  const history = page.getByRole('dialog', { name: t('common:canvas.versionHistory') });
+  await history.getByRole('radio', { name: t('common:canvas.versionDiffTab') }).click();
+  await picture(page, 'history');
+  await history.getByRole('button', { name: /^v1/ }).click();
+  await history.getByRole('button', { name: t('common:canvas.versionRestoreThisVersion') }).click();
+  const question = page.getByRole('dialog', { name: t('common:canvas.versionRestoreConfirmTitle') });
+  await expect(question.locator('[data-diff-kind="delete"]').first()).toBeVisible();
+  await picture(page, 'restore');
+  await question.getByRole('button', { name: t('common:canvas.versionRestoreThisVersion') }).click();
+  await expect(history).toBeHidden();
+  await expect(canvas.getByText('Tell your neighbours.')).toBeHidden();
 });
+
+import type { Page } from '@playwright/test';
+async function picture(page: Page, name: string) {
+  await page.waitForTimeout(1500);
+  await page.screenshot({ path: `/tmp/canvas-${name}.png` });
+}

@@ -10,6 +10,7 @@ import { useCanvasFind } from '../find/use-canvas-find.ts';
 import { bringCanvases, openCanvases } from '../open-canvases.ts';
 import page from '../page/canvas-page.module.css';
 import { useCanvasZoom } from '../page/use-canvas-zoom.ts';
+import { CanvasReview } from '../review/canvas-review.tsx';
 import { CanvasAskBubble } from '../selection/canvas-ask-bubble.tsx';
 import { useCanvasAskAction } from '../selection/use-canvas-ask-action.ts';
 import { canvasView } from '../service/canvas-views.ts';
@@ -64,6 +65,7 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
           )}
         </div>
         {find.isOpen && <CanvasFindBar find={find} />}
+        {view.review && <CanvasReview canvasId={canvasId} change={view.review} />}
       </div>
     </div>
   );

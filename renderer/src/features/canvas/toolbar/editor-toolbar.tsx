@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
 import type { CanvasZoom } from '../page/use-canvas-zoom.ts';
 import type { CanvasViewState } from '../service/contract.ts';
+import { VersionHistoryButton } from '../versions/version-history.tsx';
 import { CanvasExportMenu } from './canvas-export-menu.tsx';
 import { copyCanvasContent } from './copy-canvas-content.ts';
 import styles from './editor-toolbar.module.css';
@@ -40,6 +41,7 @@ export function EditorToolbar({ view, zoom, onOpenFind }: Props) {
           disabled={!state.canRedo}
           onMouseDown={() => editor.commands.redo()}
         />
+        <VersionHistoryButton view={view} />
         <hr />
         <ToolButton
           label={t('canvas.copyContent')}

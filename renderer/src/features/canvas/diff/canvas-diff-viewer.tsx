@@ -1,0 +1,183 @@
+import { createElement, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
+import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
+import page from '../page/canvas-page.module.css';
+import styles from './canvas-diff-viewer.module.css';
+import { type CanvasDiffRow, type DiffBlockRow, diffCanvasHtml } from './diff-canvas.ts';
+import type { DiffLayout } from './diff-options.tsx';
+import type { CanvasDiffCell, DiffTableRow } from './diff-tables.ts';
+import type { DiffTextPart } from './diff-text.ts';
+import { countDiffChanges, type DiffChangeCounts, type DiffScope, selectDiffScope } from './diff-view.ts';
+
+interface Props {
+  beforeContent: string | null;
+  afterContent: string | null;
+  scope?: DiffScope;
+  layout?: DiffLayout;
+}
+
+/** The side of a comparison that is drawn; both at once where there is one page. */
+type Side = 'both' | 'before' | 'after';
+
+/** Draws how one version of a canvas became another one. */
+export function CanvasDiffViewer({ beforeContent, afterContent, scope = 'full', layout }: Props) {
+  const { t } = useTranslation();
+  const hasBoth = beforeContent !== null && afterContent !== null;
+  const rows = useMemo(
+    () =>
+      beforeContent === null || afterContent === null ? [] : diffCanvasHtml(beforeContent, afterContent),
+    [beforeContent, afterContent],
+  );
+  const counts = useMemo(() => countDiffChanges(rows), [rows]);
+  const shown = useMemo(() => selectDiffScope(rows, scope), [rows, scope]);
+  if (!hasBoth) {
+    return (
+      <p className={styles.empty} data-ui="canvas-diff-viewer.empty">
+        {t('canvas.versionDiffNoBaseline')}
+      </p>
+    );
+  }
+  const isChanged = counts.changed + counts.inserted + counts.deleted > 0;
+  const isSplit = layout === 'split';
+  const sides: readonly Side[] = isSplit ? ['before', 'after'] : ['both'];
+  return (
+    <div className={styles.viewer} data-ui="canvas-diff-viewer.root">
+      <div className={styles.summary} data-ui="canvas-diff-viewer.summary">
+        {t('canvas.versionDiffSummary')}
+        <ChangeCounts counts={counts} />
+      </div>
+      <div
+        className={`${page.desk} ${styles.document}`}
+        data-layout={isSplit ? 'split' : 'unified'}
+        data-ui={isSplit ? 'canvas-diff-viewer.split-document' : 'canvas-diff-viewer.document'}
+      >
+        {isChanged || !isSplit ? (
+          sides.map((side) => (
+            <div key={side} className={page.page}>
+              {isChanged
+                ? shown.map((row) =>
+                    row.type === 'hidden' ? (
+                      <p key={row.id} className={styles.hidden} data-ui="canvas-diff-viewer.hidden-rows">
+                        {t('canvas.versionDiffHiddenRows', { count: row.count })}
+                      </p>
+                    ) : (
+                      <DiffRow key={row.id} row={row.node} side={side} />
+                    ),
+                  )
+                : t('canvas.versionDiffNoChanges')}
+            </div>
+          ))
+        ) : (
+          <p className={styles.empty}>{t('canvas.versionDiffNoChanges')}</p>
+        )}
+      </div>
+    </div>
+  );
+}
+
+export function ChangeCounts({ counts }: { counts: DiffChangeCounts }) {
+  const { t } = useTranslation();
+  return (
+    <span className={styles.counts}>
+      <StateLabel tone="late">{`${t('canvas.versionDiffChanged')} ${counts.changed}`}</StateLabel>
+      <StateLabel tone="good">{`${t('canvas.versionDiffAdded')} ${counts.inserted}`}</StateLabel>
+      <StateLabel tone="bad">{`${t('canvas.versionDiffDeleted')} ${counts.deleted}`}</StateLabel>
+    </span>
+  );
+}
+
+function DiffRow({ row, side }: { row: CanvasDiffRow; side: Side }) {
+  return row.type === 'block' ? <Block row={row} side={side} /> : <Table row={row} side={side} />;
+}
+
+type Line = { kind: 'equal' | 'insert' | 'delete'; content: string | DiffTextPart[] };
+
+/** What one side shows of a text: one line, or the old above the new where too much of it changed. */
+function linesOf(
+  {
+    kind,
+    beforeText,
+    afterText,
+    textParts,
+  }: Pick<DiffBlockRow, 'kind' | 'beforeText' | 'afterText' | 'textParts'>,
+  side: Side,
+): Line[] {
+  if (side === 'both') {
+    if (kind !== 'replace') return [{ kind, content: afterText ?? beforeText ?? '' }];
+    if (textParts) return [{ kind: 'equal', content: textParts }];
+    return [
+      { kind: 'delete', content: beforeText ?? '' },
+      { kind: 'insert', content: afterText ?? '' },
+    ];
+  }
+  const own = side === 'before' ? 'delete' : 'insert';
+  const isChanged = kind === own || kind === 'replace';
+  if (textParts) {
+    return [
+      { kind: 'equal', content: textParts.filter((part) => part.kind === 'equal' || part.kind === own) },
+    ];
+  }
+  return [{ kind: isChanged ? own : 'equal', content: (side === 'before' ? beforeText : afterText) ?? '' }];
+}
+
+function Block({ row, side }: { row: DiffBlockRow; side: Side }) {
+  return linesOf(row, side).map(({ kind, content }) => {
+    const text = createElement(
+      row.tagName,
+      {
+        key: kind,
+        className: styles.block,
+        'data-diff-kind': kind,
+        'data-ui': 'canvas-diff-viewer.block',
+      },
+      <Content content={content} />,
+    );
+    return row.tagName === 'li' ? <ul key={kind}>{text}</ul> : text;
+  });
+}
+
+function Table({ row, side }: { row: DiffTableRow; side: Side }) {
+  const name = side === 'both' ? 'canvas-diff-viewer.table' : 'canvas-diff-viewer.split-table';
+  return (
+    <table data-ui={name}>
+      <tbody>
+        {row.rows.map((cells, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows have no other name, and never move
+          <tr key={index}>
+            {cells.map((cell) => (
+              <Cell key={cell.id} cell={cell} side={side} />
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+function Cell({ cell, side }: { cell: CanvasDiffCell; side: Side }) {
+  const lines = linesOf(cell, side);
+  const name = side === 'both' ? 'canvas-diff-viewer.table-cell' : 'canvas-diff-viewer.split-table-cell';
+  return (
+    <td rowSpan={cell.rowSpan} colSpan={cell.colSpan} data-ui={name} data-cell-kind={lines[0]?.kind}>
+      {lines.map(({ kind, content }) => (
+        <div key={kind} className={styles.line} data-diff-kind={kind}>
+          <Content content={content} />
+        </div>
+      ))}
+    </td>
+  );
+}
+
+function Content({ content }: { content: Line['content'] }) {
+  // An empty line keeps its height, so that both sides stand level.
+  if (typeof content === 'string') return content || '\u00a0';
+  return content.map(({ kind, text }, index) => {
+    const Tag = ({ equal: 'span', insert: 'ins', delete: 'del' } as const)[kind];
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: parts have no other name, and never move
+      <Tag key={index} data-diff-kind={kind}>
+        {text}
+      </Tag>
+    );
+  });
+}

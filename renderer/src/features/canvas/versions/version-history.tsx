@@ -1,0 +1,28 @@
+import { History } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import type { CanvasViewState } from '../service/contract.ts';
+import { VersionHistoryDialog } from './version-history-dialog.tsx';
+
+export function VersionHistoryButton({ view }: { view: CanvasViewState }) {
+  const { t } = useTranslation();
+  const [isOpen, setIsOpen] = useState(false);
+  const isBusy = view.saveStatus === 'streaming' || view.saveStatus === 'saving';
+  return (
+    <>
+      <Button
+        variant="ghost"
+        size="small"
+        aria-label={t('canvas.versionHistory')}
+        data-ui="canvas-version-history.trigger-button"
+        disabled={isBusy && !isOpen}
+        onClick={() => setIsOpen(true)}
+      >
+        <History size={16} aria-hidden="true" />
+        {t('canvas.versionHistoryButton')}
+      </Button>
+      {isOpen && <VersionHistoryDialog view={view} isBusy={isBusy} onClose={() => setIsOpen(false)} />}
+    </>
+  );
+}

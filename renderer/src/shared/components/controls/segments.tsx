@@ -1,0 +1,43 @@
+import { RadioGroup } from 'radix-ui';
+import { useId } from 'react';
+import styles from './segments.module.css';
+
+interface SegmentsProps<Value extends string> {
+  /** Stands before the choice, or is its name for screen readers alone. */
+  label: string;
+  labelHidden?: boolean;
+  options: readonly { value: Value; label: string }[];
+  value: Value;
+  onChange(value: Value): void;
+}
+
+/** One choice among two or three that all fit in a line. */
+export function Segments<Value extends string>({
+  label,
+  labelHidden = false,
+  options,
+  value,
+  onChange,
+}: SegmentsProps<Value>) {
+  const id = useId();
+  return (
+    <div className={styles.segments}>
+      <span id={id} className={labelHidden ? 'visually-hidden' : styles.label}>
+        {label}
+      </span>
+      <RadioGroup.Root
+        aria-labelledby={id}
+        orientation="horizontal"
+        className={styles.track}
+        value={value}
+        onValueChange={(chosen) => onChange(chosen as Value)}
+      >
+        {options.map((option) => (
+          <RadioGroup.Item key={option.value} value={option.value} className={styles.option}>
+            {option.label}
+          </RadioGroup.Item>
+        ))}
+      </RadioGroup.Root>
+    </div>
+  );
+}
