@@ -6,7 +6,7 @@ import { textsIn } from './steps/texts.ts';
 
 const t = textsIn('en');
 
-test('a text is written before its reader, corrected by hand, and there again after a reload', async ({
+test('a text is written before its reader, corrected by hand, revised on request, taken back and restored', async ({
   application,
   service,
   folder,
@@ -35,25 +35,32 @@ test('a text is written before its reader, corrected by hand, and there again af
   const unsaved = page.getByRole('tab', { name: /^Notice.*●$/ });
   await expect(unsaved).toBeVisible();
   await expect(unsaved).toBeHidden();
-  await page.reload();
+
+  await canvas.getByText('The web shop').click({ clickCount: 3 });
+  await page.getByRole('button', { name: t('common:canvas.askTorvan') }).click();
+  await page.keyboard.type('Replace 8 September with 1 October');
+  await page.keyboard.press('Enter');
+  const review = page.getByRole('complementary', { name: t('common:canvas.reviewTitle') });
+  await expect(review).toBeVisible();
+  await expect(canvas).toContainText('opens on 1 October');
+  await review.getByRole('button', { name: t('common:canvas.reviewOpenDiff') }).click();
+  const changes = page.getByRole('dialog', { name: t('common:canvas.reviewDiffTitle') });
+  await expect(changes.locator('del').first()).toBeVisible();
+  await changes.getByRole('button', { name: t('common:canvas.reviewRevert') }).click();
+  await expect(canvas).toContainText('opens on 8 September');
+  await expect(canvas).toContainText('Tell your neighbours.');
+
+  await application.shell.clickMenuItem('application', t('menu:view'), t('menu:refresh'));
   await expect(canvas.getByText('Tell your neighbours.')).toBeVisible();
 
   await page.getByRole('button', { name: t('common:canvas.versionHistory') }).click();
   const history = page.getByRole('dialog', { name: t('common:canvas.versionHistory') });
   await history.getByRole('radio', { name: t('common:canvas.versionDiffTab') }).click();
-  await picture(page, 'history');
   await history.getByRole('button', { name: /^v1/ }).click();
   await history.getByRole('button', { name: t('common:canvas.versionRestoreThisVersion') }).click();
   const question = page.getByRole('dialog', { name: t('common:canvas.versionRestoreConfirmTitle') });
   await expect(question.locator('[data-diff-kind="delete"]').first()).toBeVisible();
-  await picture(page, 'restore');
   await question.getByRole('button', { name: t('common:canvas.versionRestoreThisVersion') }).click();
   await expect(history).toBeHidden();
   await expect(canvas.getByText('Tell your neighbours.')).toBeHidden();
 });
-
-import type { Page } from '@playwright/test';
-async function picture(page: Page, name: string) {
-  await page.waitForTimeout(1500);
-  await page.screenshot({ path: `/tmp/canvas-${name}.png` });
-}

@@ -2,8 +2,9 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import type { Selection } from '@tiptap/pm/state';
 import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables';
+import type { CanvasSelectionTarget } from '#shared/service-api/canvases.ts';
 import { readNodeId } from '../model/node-ids.ts';
-import type { CanvasSelectionTarget, RevisionSelection } from '../service/contract.ts';
+import type { RevisionSelection } from '../service/contract.ts';
 import {
   blockTextLength,
   findNodeIdBlock,

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import type { CanvasSelectionTarget } from '#shared/service-api/canvases.ts';
 import type { CanvasEvents } from '../canvas-service.ts';
 import type { CanvasChange } from './canvas-session.ts';
 
@@ -28,25 +29,6 @@ export interface CanvasViewState {
   /** What the agent has changed, until its user is done with it. */
   readonly review: CanvasChange | null;
 }
-
-/** Places in a canvas by which the service finds them in its own copy. Offsets count UTF-16 units. */
-export type CanvasSelectionTarget =
-  | { kind: 'block'; nid: number }
-  | { kind: 'offset'; nid: number; start_offset: number; end_offset: number }
-  | {
-      kind: 'block_range';
-      start: { nid: number; offset?: number };
-      end: { nid: number; offset?: number };
-    }
-  | { kind: 'cell'; nid: number; row: number; col: number }
-  | {
-      kind: 'cell_range';
-      nid: number;
-      start_row: number;
-      end_row: number;
-      start_col?: number;
-      end_col?: number;
-    };
 
 export interface RevisionSelection {
   selectedContent: string;
