@@ -4,12 +4,13 @@ import { fileURLToPath } from 'node:url';
 import { Piscina } from 'piscina';
 import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
+import type { ExportOrder } from '../canvases/export/export-canvas.ts';
 import type { DocumentStore, StoredDocument } from '../documents/document-store.ts';
 import type { Block } from '../processing/markup-blocks.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
-import { artifactFiles, type FileFormat, shownFile } from './making/formats.ts';
-import type { DraftOrder, FileOrder, HtmlOrder, PreviewOrder } from './making/making-thread.ts';
+import { artifactFiles, shownFile } from './making/formats.ts';
+import type { DraftOrder, FileOrder, PreviewOrder } from './making/making-thread.ts';
 import type { PreviewDetails } from './making/preview.ts';
 
 const TIME_LIMIT_MS = 2 * 60 * 1000;
@@ -91,11 +92,15 @@ export class Artifacts {
     return await this.#run('writeDraft', order, signal);
   }
 
-  /** A text as a file of another format. */
-  async convertHtml(html: string, format: FileFormat, signal: AbortSignal): Promise<Buffer<ArrayBuffer>> {
+  /** A canvas as a file for other programs. */
+  async exportCanvas(
+    html: string,
+    format: ExportOrder['format'],
+    signal: AbortSignal,
+  ): Promise<Buffer<ArrayBuffer>> {
     await using work = await this.#needs.files.workFolder();
     const path = join(work.path, 'file');
-    await this.#run('convertHtml', { html, format, path }, signal);
+    await this.#run('exportCanvas', { html, format, path }, signal);
     return await readFile(path);
   }
 
@@ -162,7 +167,7 @@ export class Artifacts {
     artifactStore.keepPreview(id, details);
   }
 
-  #run(name: string, order: FileOrder | DraftOrder | HtmlOrder | PreviewOrder, signal: AbortSignal) {
+  #run(name: string, order: FileOrder | DraftOrder | ExportOrder | PreviewOrder, signal: AbortSignal) {
     const limit = AbortSignal.timeout(TIME_LIMIT_MS);
     return this.#thread.run(order, { name, signal: AbortSignal.any([signal, limit]) });
   }

@@ -85,7 +85,7 @@ export function canvasRoutes({ sessions, conversations, canvases, artifacts }: N
       const { content } = version === undefined ? canvas : versionOf(canvas, version);
       c.header('Content-Disposition', attachment(`${title ?? canvas.title}.${format}`));
       c.header('Content-Type', formats[format].contentType);
-      return c.body(await artifacts.convertHtml(content, format, c.req.raw.signal));
+      return c.body(await artifacts.exportCanvas(content, format, c.req.raw.signal));
     })
 
     .get(`${path}/versions/:version`, signedIn(sessions), (c) =>

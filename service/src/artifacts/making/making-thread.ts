@@ -1,7 +1,6 @@
 import { readFile, stat, writeFile as write } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Block } from '../../processing/markup-blocks.ts';
-import { readWebBlocks } from '../../processing/readers/web-page.ts';
 import { toCanvasBlocks } from './canvas-blocks.ts';
 import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
@@ -9,6 +8,8 @@ import { makePreview, type PreviewDetails } from './preview.ts';
 import { type Extent, readSource, type Source } from './source-blocks.ts';
 import { toTable } from './table.ts';
 import { writeFile } from './write-file.ts';
+
+export { exportCanvas } from '../../canvases/export/export-canvas.ts';
 
 export interface FileOrder {
   title: string;
@@ -47,19 +48,6 @@ export type DraftOrder = Pick<FileOrder, 'title' | 'sources' | 'written'>;
 /** A text to go on with: blocks of HTML. */
 export async function writeDraft({ title, sources, written }: DraftOrder): Promise<string[]> {
   return toCanvasBlocks({ title, blocks: written ?? (await readSources(sources, 'draft')) });
-}
-
-export interface HtmlOrder {
-  html: string;
-  format: FileFormat;
-  path: string;
-}
-
-/** Writes a text that is there already as a file. */
-export function convertHtml({ html, format, path }: HtmlOrder): Promise<void> {
-  const [first, ...others] = readWebBlocks(html);
-  const title = first?.kind === 'heading' ? first.text : '';
-  return writeFile({ title, blocks: title || !first ? others : [first, ...others] }, format, path);
 }
 
 /** What several citations lead to comes once. */

@@ -1,0 +1,73 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { processDocument } from '../../processing/process-document.ts';
+import { exportCanvas } from './export-canvas.ts';
+
+const canvas = `<h1 data-nid="1">출시 계획</h1><p data-nid="2">It goes <strong>on sale</strong> on <s>1</s> 15 September &lt;sure&gt;.</p>
+<table data-nid="3"><tbody><tr><th><p>Task</p></th><th><p>Cost</p></th></tr>
+<tr><td rowspan="2"><p>Certificate</p></td><td><p>£4,200</p></td></tr><tr><td><p>£80</p></td></tr></tbody></table>
+<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><label><input type="checkbox"></label><div><p>Boxes printed</p></div></li></ul>
+<ol start="3"><li data-nid="4"><p>Third</p><ul><li data-nid="5"><p>Below it</p></li></ul></li></ol>
+<blockquote data-nid="6"><p>Quoted</p></blockquote><pre data-nid="7"><code>a | b</code></pre><hr data-nid="8"><p><img src="data:image/png;base64,broken" alt="Map"></p>`;
+
+let folder: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'torvan-export-'));
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+async function exported(format: 'pdf' | 'docx' | 'md', html = canvas): Promise<string> {
+  const path = join(folder, `canvas.${format}`);
+  await exportCanvas({ html, format, path });
+  return path;
+}
+
+test.each(['pdf', 'docx', 'md'] as const)(
+  'a %s file opens again with all that the canvas says',
+  async (format) => {
+    const path = await exported(format);
+    const file = { path, filename: `canvas.${format}`, contentType: '', workDir: folder };
+    const { passages } = await processDocument(file);
+    const text = passages.map((passage) => passage.text).join(' ');
+    const pieces = [
+      '출시 계획',
+      'goes on sale',
+      '15 September <sure>',
+      'Task',
+      'Certificate',
+      '£4,200',
+      '£80',
+    ];
+    let at = 0;
+    for (const piece of [...pieces, 'Boxes printed', 'Third', 'Below it', 'Quoted', 'a | b']) {
+      expect(text.slice(at)).toContain(piece);
+      at = text.indexOf(piece, at);
+    }
+  },
+);
+
+test('Markdown keeps what the text looks like', async () => {
+  const text = await readFile(await exported('md'), 'utf8');
+  for (const piece of [
+    '# 출시 계획',
+    '**on sale**',
+    '~~1~~',
+    '| Task ',
+    '- [x] Boxes printed',
+    '3. Third',
+    '> Quoted',
+    '```\na | b\n```',
+  ])
+    expect(text).toContain(piece);
+});
+
+test.each([
+  ['pdf', '%PDF'],
+  ['docx', 'PK'],
+  ['md', ''],
+] as const)('an empty canvas is a %s file, too', async (format, beginning) => {
+  const content = await readFile(await exported(format, '<p></p><table></table>'), 'latin1');
+  expect(content.slice(0, beginning.length || undefined)).toBe(beginning);
+});

@@ -1,0 +1,22 @@
+import { imageSize } from 'image-size';
+
+const types = { png: 'png', jpg: 'jpg', gif: 'gif' } as const;
+
+export interface PictureSize {
+  type: keyof typeof types;
+  width: number;
+  height: number;
+}
+
+/** As large as it is, unless that is too wide; undefined for what is no picture. */
+export function pictureSize(bytes: Buffer, mostWidth: number): PictureSize | undefined {
+  try {
+    const { width, height, type = '' } = imageSize(bytes);
+    const known = types[type as keyof typeof types];
+    if (!known || !width || !height) return undefined;
+    const scale = Math.min(1, mostWidth / width);
+    return { type: known, width: Math.round(width * scale), height: Math.round(height * scale) };
+  } catch {
+    return undefined;
+  }
+}

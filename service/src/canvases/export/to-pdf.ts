@@ -1,0 +1,384 @@
+import { createWriteStream, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { finished } from 'node:stream/promises';
+import { create, type Font } from 'fontkit';
+import PDFDocument from 'pdfkit';
+import { fontWith, mainFont } from '../../processing/typesetting/fonts.ts';
+import { pictureSize } from './picture-size.ts';
+import type { Cell, Inline, Marks, RichBlock } from './rich-text.ts';
+
+const MARGIN = 57;
+const TEXT_SIZE = 11;
+const headingSizes = [24, 18, 15, 13, 12, 11];
+const LINE_HEIGHT = 1.45;
+const BLOCK_GAP = 7;
+const INDENT = 18;
+const CELL_PADDING = 5;
+const colours = { text: '#1d1e21', line: '#bbbbbb', link: '#2f5fd0', code: '#f3f3f4' };
+
+interface Column {
+  x: number;
+  width: number;
+}
+
+interface Looks extends Marks {
+  size: number;
+}
+
+/** One that every viewer has, for code; it knows Latin letters alone. */
+const CODE_FONT = 'Courier';
+type PdfFont = Font | typeof CODE_FONT;
+
+/** What stands side by side in one look. */
+interface Piece extends Looks {
+  text: string;
+  font: PdfFont;
+  width: number;
+}
+
+type Pdf = PDFKit.PDFDocument;
+
+/** Sets a text as people see it in the editor, on sheets of A4. */
+export async function writePdf(blocks: readonly RichBlock[], path: string): Promise<void> {
+  const pdf = new PDFDocument({ size: 'A4', margin: MARGIN, font: mainFont().font as unknown as string });
+  const file = createWriteStream(path);
+  pdf.pipe(file);
+  new Typesetter(pdf).setBlocks(blocks, { x: MARGIN, width: pdf.page.width - 2 * MARGIN });
+  pdf.end();
+  await finished(file);
+}
+
+class Typesetter {
+  readonly #pdf: Pdf;
+  /** Cells are measured before their row is set. */
+  #isMeasuring = false;
+
+  constructor(pdf: Pdf) {
+    this.#pdf = pdf;
+  }
+
+  setBlocks(blocks: readonly RichBlock[], column: Column, align?: Cell['align']): void {
+    for (const [i, block] of blocks.entries()) {
+      if (i > 0) this.#pdf.y += block.kind === 'heading' ? 2 * BLOCK_GAP : BLOCK_GAP;
+      this.#setBlock(block, column, align);
+    }
+  }
+
+  #setBlock(block: RichBlock, column: Column, align: Cell['align']): void {
+    if (block.kind === 'heading') {
+      const size = headingSizes[block.level - 1] ?? TEXT_SIZE;
+      // No heading stands alone at the foot of a page.
+      this.#makeRoom((size + 3 * TEXT_SIZE) * LINE_HEIGHT);
+      this.#setText(block.content, column, { size, isBold: true }, align);
+    } else if (block.kind === 'paragraph') this.#setText(block.content, column, { size: TEXT_SIZE }, align);
+    else if (block.kind === 'code') this.#setCode(block.text, column);
+    else if (block.kind === 'rule') this.#setRule(column);
+    else if (block.kind === 'quote') this.#setQuote(block.blocks, column);
+    else if (block.kind === 'list') this.#setList(block, column);
+    else this.#setTable(block, column);
+  }
+
+  #setRule({ x, width }: Column): void {
+    this.#makeRoom(BLOCK_GAP);
+    this.#draw((pdf) =>
+      pdf
+        .moveTo(x, pdf.y + 3)
+        .lineTo(x + width, pdf.y + 3)
+        .lineWidth(0.7)
+        .stroke(colours.line),
+    );
+    this.#pdf.y += BLOCK_GAP;
+  }
+
+  #setQuote(blocks: readonly RichBlock[], column: Column): void {
+    const { page, y: top } = this.#pdf;
+    this.setBlocks(blocks, indented(column));
+    if (this.#pdf.page === page)
+      this.#draw((pdf) => pdf.rect(column.x + 4, top, 2, pdf.y - top).fill(colours.line));
+  }
+
+  #setList({ style, start, items }: Extract<RichBlock, { kind: 'list' }>, column: Column): void {
+    const { x } = column;
+    for (const [i, { isDone, blocks }] of items.entries()) {
+      if (i > 0) this.#pdf.y += BLOCK_GAP / 2;
+      this.#makeRoom(TEXT_SIZE * LINE_HEIGHT);
+      const top = this.#pdf.y;
+      if (style === 'tasks') this.#drawBox(x + 3, top + 3, isDone ?? false);
+      else this.#setSign(style === 'numbers' ? `${start + i}.` : '•', x + 3, top);
+      this.setBlocks(blocks, indented(column));
+      this.#pdf.y = Math.max(this.#pdf.y, top + TEXT_SIZE * LINE_HEIGHT);
+    }
+  }
+
+  #setSign(text: string, x: number, top: number): void {
+    this.#draw((pdf) => {
+      setFont(pdf, mainFont().font, TEXT_SIZE);
+      pdf
+        .fillColor(colours.text)
+        .text(text, x, top + baselineOf(TEXT_SIZE), { lineBreak: false, baseline: 'alphabetic' });
+    });
+  }
+
+  #drawBox(x: number, y: number, isDone: boolean): void {
+    this.#draw((pdf) => {
+      pdf.roundedRect(x, y, 9, 9, 1.5).lineWidth(0.8).stroke(colours.text);
+      if (isDone)
+        pdf
+          .moveTo(x + 2, y + 4.7)
+          .lineTo(x + 4, y + 6.8)
+          .lineTo(x + 7.2, y + 2.4)
+          .lineWidth(1.2)
+          .stroke(colours.text);
+    });
+  }
+
+  /** On a ground of its own, on each page that it reaches. */
+  #setCode(text: string, { x, width }: Column): void {
+    const size = TEXT_SIZE - 1;
+    const height = size * LINE_HEIGHT;
+    for (const line of text.split('\n')) {
+      const content = [{ kind: 'text', text: line.replaceAll('\t', '    ') } as const];
+      for (const part of breakLines(this.#pdf, content, width - 16, { size, isCode: true })) {
+        this.#makeRoom(height);
+        this.#draw((pdf) => pdf.rect(x, pdf.y, width, height + 0.5).fill(colours.code));
+        const plain = part.map((piece) => ({ ...piece, isCode: false }));
+        this.#setLine(plain, { x: x + 8, width: width - 16 }, height);
+        this.#pdf.y += height;
+      }
+    }
+  }
+
+  #setTable({ widths, rows }: Extract<RichBlock, { kind: 'table' }>, { x, width }: Column): void {
+    const lefts = [x];
+    for (const [i, share] of widths.entries()) lefts.push((lefts[i] ?? x) + share * width);
+    const covered = new Map<string, true>();
+    const placed = rows.map((row, y) => {
+      let column = 0;
+      return row.map((cell) => {
+        while (covered.has(`${column} ${y}`)) column++;
+        const first = column;
+        for (let line = y; line < y + cell.rows; line++)
+          for (let at = first; at < first + cell.columns; at++) covered.set(`${at} ${line}`, true);
+        column += cell.columns;
+        const left = lefts[first] ?? x;
+        const right = lefts[Math.min(first + cell.columns, widths.length)] ?? x + width;
+        return { cell, x: left, width: right - left };
+      });
+    });
+    const heights = placed.map((cells) =>
+      Math.max(
+        TEXT_SIZE * LINE_HEIGHT + 2 * CELL_PADDING,
+        ...cells.filter(({ cell }) => cell.rows === 1).map((place) => this.#heightOf(place.cell, place)),
+      ),
+    );
+    for (const [y, cells] of placed.entries()) {
+      for (const place of cells.filter(({ cell }) => cell.rows > 1)) {
+        const spanned = heights.slice(y, y + place.cell.rows);
+        const missing = this.#heightOf(place.cell, place) - spanned.reduce((sum, height) => sum + height, 0);
+        const last = y + spanned.length - 1;
+        if (missing > 0) heights[last] = (heights[last] ?? 0) + missing;
+      }
+    }
+    for (const [y, cells] of placed.entries()) {
+      const tallest = Math.max(...cells.map(({ cell }) => cell.rows), 1);
+      this.#makeRoom(heights.slice(y, y + tallest).reduce((sum, height) => sum + height, 0));
+      const top = this.#pdf.y;
+      for (const place of cells) {
+        const height = heights.slice(y, y + place.cell.rows).reduce((sum, each) => sum + each, 0);
+        this.#setCell(place.cell, place, top, height);
+      }
+      this.#pdf.y = top + (heights[y] ?? 0);
+    }
+  }
+
+  #setCell({ blocks, align, background }: Cell, { x, width }: Column, top: number, height: number): void {
+    this.#draw((pdf) => {
+      if (background) pdf.rect(x, top, width, height).fill(`#${background}`);
+      pdf.rect(x, top, width, height).lineWidth(0.6).stroke(colours.line);
+    });
+    this.#pdf.y = top + CELL_PADDING;
+    this.setBlocks(blocks, { x: x + CELL_PADDING, width: width - 2 * CELL_PADDING }, align);
+  }
+
+  #heightOf({ blocks, align }: Cell, { x, width }: Column): number {
+    const before = this.#pdf.y;
+    const wasMeasuring = this.#isMeasuring;
+    this.#isMeasuring = true;
+    this.#pdf.y = 0;
+    this.setBlocks(blocks, { x: x + CELL_PADDING, width: width - 2 * CELL_PADDING }, align);
+    const height = this.#pdf.y + 2 * CELL_PADDING;
+    this.#isMeasuring = wasMeasuring;
+    this.#pdf.y = before;
+    return height;
+  }
+
+  #setText(content: readonly Inline[], column: Column, looks: Looks, align?: Cell['align']): void {
+    const height = looks.size * LINE_HEIGHT;
+    for (const part of splitAtPictures(content)) {
+      if (!Array.isArray(part)) {
+        this.#setPicture(part, column);
+        continue;
+      }
+      for (const line of breakLines(this.#pdf, part, column.width, looks)) {
+        this.#makeRoom(height);
+        this.#setLine(line, column, height, align);
+        this.#pdf.y += height;
+      }
+    }
+  }
+
+  #setLine(
+    line: readonly Piece[],
+    { x, width }: Column,
+    height: number,
+    align: Cell['align'] = 'left',
+  ): void {
+    const baseline = baselineOf(line[0]?.size ?? TEXT_SIZE);
+    const free = width - line.reduce((sum, piece) => sum + piece.width, 0);
+    this.#draw((pdf) => {
+      const top = pdf.y;
+      let left = x + (align === 'right' ? free : align === 'center' ? free / 2 : 0);
+      for (const piece of line) {
+        if (piece.isCode) pdf.rect(left, top, piece.width, height).fill(colours.code);
+        setFont(pdf, piece.font, piece.size);
+        pdf.fillColor(piece.link ? colours.link : colours.text).text(piece.text, left, top + baseline, {
+          lineBreak: false,
+          baseline: 'alphabetic',
+          oblique: piece.isItalic,
+          strike: piece.isStruck,
+          underline: piece.link !== undefined,
+          link: piece.link,
+        });
+        left += piece.width;
+      }
+      pdf.y = top;
+    });
+  }
+
+  #setPicture({ bytes, name, source }: Extract<Inline, { kind: 'picture' }>, column: Column): void {
+    const size = bytes && pictureSize(bytes, column.width);
+    // The library reads no others.
+    if (!size || size.type === 'gif') {
+      this.#setText([{ kind: 'text', text: `[${name || source.slice(0, 200)}]` }], column, {
+        size: TEXT_SIZE,
+      });
+      return;
+    }
+    const most = this.#pdf.page.height - 2 * MARGIN;
+    const scale = Math.min(1, most / size.height);
+    const [width, height] = [size.width * scale, size.height * scale];
+    this.#makeRoom(height);
+    this.#draw((pdf) => pdf.image(bytes as Buffer, column.x, pdf.y, { width, height }));
+    this.#pdf.y += height;
+  }
+
+  #draw(draw: (pdf: Pdf) => void): void {
+    if (this.#isMeasuring) return;
+    const { y } = this.#pdf;
+    draw(this.#pdf);
+    this.#pdf.y = y;
+  }
+
+  /** Begins a new page where something would be torn apart, unless no page could hold it. */
+  #makeRoom(height: number): void {
+    if (this.#isMeasuring) return;
+    const { page, y } = this.#pdf;
+    if (y + height > page.height - MARGIN && y > MARGIN) this.#pdf.addPage();
+  }
+}
+
+/** Where the letters of a line stand, below its top. */
+function baselineOf(size: number): number {
+  const { ascent, descent, unitsPerEm } = mainFont().font;
+  const letters = ((ascent - descent) / unitsPerEm) * size;
+  return (size * LINE_HEIGHT - letters) / 2 + (ascent / unitsPerEm) * size;
+}
+
+function indented({ x, width }: Column): Column {
+  return { x: x + INDENT, width: width - INDENT };
+}
+
+function splitAtPictures(content: readonly Inline[]): (Inline[] | Extract<Inline, { kind: 'picture' }>)[] {
+  const parts: (Inline[] | Extract<Inline, { kind: 'picture' }>)[] = [];
+  for (const inline of content) {
+    const last = parts.at(-1);
+    if (inline.kind === 'picture') parts.push(inline);
+    else if (Array.isArray(last)) last.push(inline);
+    else parts.push([inline]);
+  }
+  return parts.length > 0 ? parts : [[]];
+}
+
+/** Between words, and within those that are longer than a line. */
+function breakLines(pdf: Pdf, content: readonly Inline[], width: number, looks: Looks): Piece[][] {
+  const lines: Piece[][] = [[]];
+  let used = 0;
+  const add = (piece: Piece) => {
+    const isTooWide = used > 0 && used + widthOf(pdf, { ...piece, text: piece.text.trimEnd() }) > width;
+    if (isTooWide) {
+      lines.push([]);
+      used = 0;
+    }
+    lines.at(-1)?.push(piece);
+    used += piece.width;
+  };
+  for (const inline of content) {
+    if (inline.kind === 'break') {
+      lines.push([]);
+      used = 0;
+    }
+    if (inline.kind !== 'text') continue;
+    for (const word of inline.text.match(/\S+\s*|\s+/g) ?? []) {
+      for (const piece of piecesOf(pdf, word, { ...looks, ...inline }, width)) add(piece);
+    }
+  }
+  return lines;
+}
+
+function piecesOf(pdf: Pdf, word: string, looks: Looks, width: number): Piece[] {
+  const runs: { text: string; font: PdfFont }[] = [];
+  for (const sign of word) {
+    const font = fontFor(sign, looks);
+    const last = runs.at(-1);
+    if (last?.font === font) last.text += sign;
+    else runs.push({ text: sign, font });
+  }
+  return runs.flatMap(({ text, font }) => {
+    const pieceOf = (part: string) => ({
+      ...looks,
+      text: part,
+      font,
+      width: widthOf(pdf, { ...looks, text: part, font }),
+    });
+    const piece = pieceOf(text);
+    if (piece.width <= width) return [piece];
+    const most = Math.max(1, Math.floor((text.length * width) / piece.width) - 1);
+    return (text.match(new RegExp(`.{1,${most}}`, 'gsu')) ?? []).map(pieceOf);
+  });
+}
+
+function widthOf(pdf: Pdf, { text, font, size }: Pick<Piece, 'text' | 'font' | 'size'>): number {
+  setFont(pdf, font, size);
+  return pdf.widthOfString(text);
+}
+
+function fontFor(sign: string, { isBold, isCode }: Marks): PdfFont {
+  if (isCode && /[ -~]/.test(sign)) return CODE_FONT;
+  const { font, has } = mainFont();
+  if (!has(sign) && !/\s/.test(sign)) return fontWith(sign)?.font ?? font;
+  return isBold ? boldFont() : font;
+}
+
+let bold: Font | undefined;
+
+function boldFont(): Font {
+  const path = 'pretendard/dist/public/static/alternative/Pretendard-Bold.ttf';
+  bold ??= create(readFileSync(createRequire(import.meta.url).resolve(path))) as Font;
+  return bold;
+}
+
+/** By its name the document knows a font that it holds already. */
+function setFont(pdf: Pdf, font: PdfFont, size: number): void {
+  if (typeof font === 'string') pdf.font(font).fontSize(size);
+  else pdf.font(font as unknown as string, font.postscriptName ?? '').fontSize(size);
+}

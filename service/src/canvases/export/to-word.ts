@@ -1,0 +1,234 @@
+import {
+  AlignmentType,
+  BorderStyle,
+  Document,
+  ExternalHyperlink,
+  HeadingLevel,
+  ImageRun,
+  type INumberingOptions,
+  type IParagraphOptions,
+  LevelFormat,
+  Packer,
+  Paragraph,
+  type ParagraphChild,
+  Table,
+  TableCell,
+  TableRow,
+  TextRun,
+  WidthType,
+} from 'docx';
+import { pictureSize } from './picture-size.ts';
+import type { Cell, Inline, ListItem, RichBlock } from './rich-text.ts';
+
+const TWIPS_A_POINT = 20;
+/** Between the margins of a sheet of A4, an inch each. */
+const TEXT_WIDTH = 9026;
+const INDENT = 18 * TWIPS_A_POINT;
+/** Pixels that a picture may be wide, at 96 an inch. */
+const PICTURE_WIDTH = 640;
+const DEEPEST_LEVEL = 8;
+
+const headings = [
+  HeadingLevel.HEADING_1,
+  HeadingLevel.HEADING_2,
+  HeadingLevel.HEADING_3,
+  HeadingLevel.HEADING_4,
+  HeadingLevel.HEADING_5,
+  HeadingLevel.HEADING_6,
+] as const;
+
+const grey = { style: BorderStyle.SINGLE, size: 4, color: 'BBBBBB' };
+const box = { top: grey, bottom: grey, left: grey, right: grey };
+
+type Child = Paragraph | Table;
+
+/** Lists of numbers count on unless each is one of its own. */
+interface Numbering {
+  lists: number;
+}
+
+export function toWord(blocks: readonly RichBlock[]): Promise<Buffer> {
+  const font = { ascii: 'Arial', hAnsi: 'Arial', cs: 'Arial', eastAsia: 'Malgun Gothic' };
+  const document = new Document({
+    numbering: { config: [toLevels('bullets', LevelFormat.BULLET), ...startsIn(blocks).map(toNumbers)] },
+    styles: {
+      default: {
+        document: {
+          run: { font, size: 22 },
+          paragraph: { spacing: { after: 8 * TWIPS_A_POINT, line: 300 } },
+        },
+        heading1: headingStyle(24),
+        heading2: headingStyle(18),
+        heading3: headingStyle(15),
+        heading4: headingStyle(13),
+        heading5: headingStyle(12),
+        heading6: headingStyle(11),
+      },
+    },
+    sections: [{ children: toChildren(blocks, { lists: 0 }) }],
+  });
+  return Packer.toBuffer(document);
+}
+
+const toNumbers = (start: number) => toLevels(`numbers from ${start}`, LevelFormat.DECIMAL, start);
+
+function toLevels(
+  reference: string,
+  format: (typeof LevelFormat)['BULLET' | 'DECIMAL'],
+  start = 1,
+): INumberingOptions['config'][number] {
+  const levels = Array.from({ length: DEEPEST_LEVEL + 1 }, (_, level) => ({
+    level,
+    start,
+    format,
+    text: format === LevelFormat.BULLET ? '•' : `%${level + 1}.`,
+    alignment: AlignmentType.START,
+    style: { paragraph: { indent: { left: INDENT * (level + 1), hanging: INDENT } } },
+  }));
+  return { reference, levels };
+}
+
+/** The numbers with which lists begin, each once. */
+function startsIn(blocks: readonly RichBlock[]): number[] {
+  const starts = blocks.flatMap((block): number[] => {
+    if (block.kind === 'quote') return startsIn(block.blocks);
+    if (block.kind === 'table') return startsIn(block.rows.flat().flatMap((cell) => cell.blocks));
+    if (block.kind !== 'list') return [];
+    return [block.start, ...startsIn(block.items.flatMap((item) => item.blocks))];
+  });
+  return [...new Set(starts)];
+}
+
+function headingStyle(points: number) {
+  const spacing = { before: 16 * TWIPS_A_POINT, after: 6 * TWIPS_A_POINT };
+  return { run: { size: 2 * points, bold: true, color: '1D1E21' }, paragraph: { spacing, keepNext: true } };
+}
+
+function toChildren(
+  blocks: readonly RichBlock[],
+  numbering: Numbering,
+  options: IParagraphOptions = {},
+): Child[] {
+  return blocks.flatMap((block) => toChild(block, numbering, options));
+}
+
+function toChild(block: RichBlock, numbering: Numbering, options: IParagraphOptions): Child[] {
+  switch (block.kind) {
+    case 'heading':
+      return [
+        new Paragraph({ ...options, heading: headings[block.level - 1], children: toRuns(block.content) }),
+      ];
+    case 'paragraph':
+      return [new Paragraph({ ...options, children: toRuns(block.content) })];
+    case 'code':
+      return [toCode(block.text, options)];
+    case 'rule':
+      return [new Paragraph({ ...options, border: { bottom: { ...grey, space: 1 } } })];
+    case 'quote': {
+      const border = { left: { ...grey, size: 18, space: 10 } };
+      return toChildren(block.blocks, numbering, { ...options, indent: { left: INDENT }, border });
+    }
+    case 'list':
+      return toList(block, numbering, 0);
+    case 'table':
+      // Two tables without anything between them would become one.
+      return [toTable(block, numbering), new Paragraph({ spacing: { after: 0 } })];
+  }
+}
+
+function toCode(text: string, options: IParagraphOptions): Paragraph {
+  const children = text
+    .split('\n')
+    .map((line, i) => new TextRun({ text: line, font: 'Courier New', size: 20, break: i > 0 ? 1 : 0 }));
+  return new Paragraph({ ...options, children, shading: { fill: 'F3F3F4' }, alignment: AlignmentType.START });
+}
+
+function toList(
+  { style, start, items }: Extract<RichBlock, { kind: 'list' }>,
+  numbering: Numbering,
+  depth: number,
+): Child[] {
+  const level = Math.min(depth, DEEPEST_LEVEL);
+  const instance = ++numbering.lists;
+  const own: IParagraphOptions =
+    style === 'bullets'
+      ? { numbering: { reference: 'bullets', level } }
+      : style === 'numbers'
+        ? { numbering: { reference: `numbers from ${start}`, level, instance } }
+        : { indent: { left: INDENT * (level + 1), hanging: INDENT } };
+  return items.flatMap((item) => toItem(item, own, numbering, level));
+}
+
+/** What follows the first paragraph of an item stands below it, without a sign of its own. */
+function toItem(
+  { isDone, blocks }: ListItem,
+  own: IParagraphOptions,
+  numbering: Numbering,
+  level: number,
+): Child[] {
+  const sign = isDone === undefined ? [] : [new TextRun({ text: `${isDone ? '☑' : '☐'}\t` })];
+  const [first, ...others] = blocks;
+  const hasText = first?.kind === 'paragraph';
+  const line = new Paragraph({
+    ...own,
+    spacing: { after: 4 * TWIPS_A_POINT },
+    children: [...sign, ...(hasText ? toRuns(first.content) : [])],
+  });
+  const rest = (hasText ? others : blocks).flatMap((block) =>
+    block.kind === 'list'
+      ? toList(block, numbering, level + 1)
+      : toChildren([block], numbering, { indent: { left: INDENT * (level + 1) } }),
+  );
+  return [line, ...rest];
+}
+
+function toTable(
+  { rows, widths, hasHeader }: Extract<RichBlock, { kind: 'table' }>,
+  numbering: Numbering,
+): Table {
+  const toCell = (cell: Cell) => {
+    const alignment = cell.align && AlignmentType[cell.align.toUpperCase() as 'LEFT' | 'CENTER' | 'RIGHT'];
+    const children = toChildren(cell.blocks, numbering, { alignment, spacing: { after: 0 } });
+    return new TableCell({
+      // A cell without a paragraph at its end makes the file one that needs repair.
+      children: children.at(-1) instanceof Paragraph ? children : [...children, new Paragraph('')],
+      columnSpan: cell.columns,
+      rowSpan: cell.rows,
+      shading: cell.background ? { fill: cell.background } : undefined,
+      margins: { top: 60, bottom: 60, left: 100, right: 100 },
+      borders: box,
+    });
+  };
+  return new Table({
+    width: { size: TEXT_WIDTH, type: WidthType.DXA },
+    columnWidths: widths.map((width) => Math.round(width * TEXT_WIDTH)),
+    rows: rows.map(
+      (cells, i) =>
+        new TableRow({ children: cells.map(toCell), tableHeader: hasHeader && i === 0, cantSplit: true }),
+    ),
+  });
+}
+
+function toRuns(content: readonly Inline[]): ParagraphChild[] {
+  return content.map((inline) => {
+    if (inline.kind === 'break') return new TextRun({ break: 1 });
+    if (inline.kind === 'picture') {
+      const size = inline.bytes && pictureSize(inline.bytes, PICTURE_WIDTH);
+      if (!inline.bytes || !size) return new TextRun(`[${inline.name || inline.source}]`);
+      return new ImageRun({ type: size.type, data: inline.bytes, transformation: size });
+    }
+    const { text, isBold, isItalic, isStruck, isCode, link } = inline;
+    const looks = {
+      text,
+      bold: isBold,
+      italics: isItalic,
+      strike: isStruck,
+      ...(isCode && { font: 'Courier New', shading: { fill: 'F3F3F4' } }),
+    };
+    if (!link) return new TextRun(looks);
+    return new ExternalHyperlink({
+      link,
+      children: [new TextRun({ ...looks, color: '2F5FD0', underline: {} })],
+    });
+  });
+}
