@@ -14,13 +14,12 @@ export class XDisplay {
   readonly root: number;
 
   /** Undefined where the desktop has none. */
-  static async connect(): Promise<XDisplay | undefined> {
-    if (!process.env.DISPLAY) return undefined;
+  static async connect(display = process.env.DISPLAY): Promise<XDisplay | undefined> {
+    if (!display) return undefined;
     return new Promise((resolve) => {
-      createClient((error, display) => {
-        const [screen] = display?.screen ?? [];
-        resolve(error || !screen ? undefined : new XDisplay(display.client, screen.root));
-      });
+      createClient({ display }, (_error, found) =>
+        resolve(found && new XDisplay(found.client, found.screen[0].root)),
+      );
     });
   }
 
@@ -29,6 +28,10 @@ export class XDisplay {
     this.root = root;
     // Windows that close while they are asked about.
     client.on('error', () => {});
+  }
+
+  close(): void {
+    this.#client.close();
   }
 
   /** Hears of each window, and its process, right before the window manager does. */

@@ -3,6 +3,7 @@ declare module 'x11' {
   type Reply<Value> = (error: Error | null, value: Value) => void;
 
   interface Client extends NodeJS.EventEmitter {
+    close(): void;
     ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
     QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
@@ -35,7 +36,7 @@ declare module 'x11' {
 
   interface Display {
     client: Client;
-    screen: { root: number; pixel_width: number; pixel_height: number }[];
+    screen: [{ root: number }, ...{ root: number }[]];
   }
 
   interface WindowEvent {
@@ -45,5 +46,5 @@ declare module 'x11' {
   }
 
   const eventMask: { SubstructureNotify: number; PropertyChange: number; FocusChange: number };
-  function createClient(reply: (error: Error | null, display: Display) => void): void;
+  function createClient(options: { display: string }, reply: Reply<Display | undefined>): void;
 }

@@ -1,5 +1,6 @@
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
+import { ensureDisplayPrograms } from '../lib/display-programs.ts';
 import { runTool } from '../lib/tool.ts';
 import { ensureElectron, runsOnElectron } from '../running/application.ts';
 
@@ -9,6 +10,7 @@ if (electronArgument !== -1) {
   process.env.TORVAN_ELECTRON = '1';
 }
 ensureChromium();
+ensureDisplayPrograms();
 if (runsOnElectron()) ensureElectron();
 await build({ withDevelopmentPages: true });
 runTool('playwright', 'test', '--config=e2e');

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { build } from '../lib/build.ts';
 import { runChecks } from '../lib/checks.ts';
 import { ensureChromium } from '../lib/chromium.ts';
+import { ensureDisplayPrograms } from '../lib/display-programs.ts';
 import { runStep } from '../lib/steps.ts';
 import { ensureElectron, runsOnElectron } from '../running/application.ts';
 
@@ -16,6 +17,7 @@ const reports = mkdtempSync(join(tmpdir(), 'torvan-test-'));
 
 try {
   ensureChromium();
+  ensureDisplayPrograms();
   if (runsOnElectron()) ensureElectron();
   await build({ withDevelopmentPages: true });
   const counts = (await Promise.all([checks(), tests()])).flat();

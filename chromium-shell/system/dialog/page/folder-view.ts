@@ -23,9 +23,10 @@ export class FolderView {
   readonly #note = element('p');
   readonly #options: FolderViewOptions;
   #content: FolderContent = { folder: '/', entries: [] };
+  #opening: Promise<void> | undefined;
 
   constructor(options: FolderViewOptions) {
-    const { texts, takesSeveral, onChange, onChoice } = options;
+    const { texts, takesSeveral, onChange } = options;
     this.#options = options;
     this.#list = element('select', { size: 2, multiple: takesSeveral, ariaLabel: texts.content });
     this.element = element('div', { className: 'folder-view' }, this.#list, this.#note);
@@ -44,8 +45,7 @@ export class FolderView {
     this.path.onkeydown = (event) => {
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
-      if (this.path.value === this.folder) onChoice();
-      else void this.open(this.path.value);
+      void this.#goToPath();
     };
   }
 
@@ -67,8 +67,10 @@ export class FolderView {
   }
 
   /** Stays where it is if nothing can be read there. */
-  async open(path: string, selectedPath?: string): Promise<void> {
-    this.show(await ask('read', { folder: this.folder, path }), selectedPath);
+  open(path: string, selectedPath?: string): Promise<void> {
+    const reading = ask('read', { folder: this.folder, path });
+    this.#opening = reading.then((found) => this.show(found, selectedPath));
+    return this.#opening;
   }
 
   openParent(): void {
@@ -105,6 +107,13 @@ export class FolderView {
     this.#note.textContent = lines.length === 0 ? texts.empty : '';
     this.path.value = this.folder;
     onChange();
+  }
+
+  /** A second Enter takes the folder that the first one leads to, also before that is there. */
+  async #goToPath(): Promise<void> {
+    await this.#opening;
+    if (this.path.value === this.folder) this.#options.onChoice();
+    else await this.open(this.path.value);
   }
 
   #enter(): void {
