@@ -21,7 +21,7 @@ import { copySamples } from './measures/open-workspace.ts';
 
 const STARTS = 7;
 const WINDOW_LIMIT = 2;
-const FILES_LIMIT = 4;
+const FILES_LIMIT = 5;
 const TIME_LIMIT_MS = 60_000;
 
 const account = { email: 'sample@torvan.example', password: 'torvan-sample' };
