@@ -1,36 +1,96 @@
+import type {
+  ApprovalDecision,
+  ApprovalRequested,
+  CodeAgentEvent,
+  TranscriptItem,
+} from '../../code/events.ts';
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
-/** Not built yet: the names stand, their signatures come with what answers them. */
-const open = () => ipcMethod<(...args: unknown[]) => unknown>();
+/** What the agent may read beyond its folder. */
+export interface FolderAccess {
+  envFiles: boolean;
+  aws: boolean;
+}
 
+export interface CodeSessionInfo {
+  /** Null when the next prompt opens a new session. */
+  sessionId: string | null;
+  projectPath: string;
+  model: string;
+  sandboxed: boolean;
+  access: FolderAccess;
+  autoApprove: boolean;
+  /** When the turn under way was sent. */
+  runningSince: number | null;
+}
+
+export interface CodeModel {
+  id: string;
+  label: string;
+}
+
+export interface SessionSummary {
+  id: string;
+  title: string;
+  updatedAt: number;
+}
+
+export interface ChangedFile {
+  path: string;
+  patch: string;
+}
+
+export interface GitStatus {
+  isRepo: boolean;
+  branch: string | null;
+  hasRemote: boolean;
+  hasUpstream: boolean;
+  ahead: number;
+  behind: number;
+  files: {
+    path: string;
+    status: 'untracked' | 'conflicted' | 'renamed' | 'added' | 'deleted' | 'modified';
+  }[];
+}
+
+export interface TerminalSize {
+  cols: number;
+  rows: number;
+}
+
+/** The coding agent. Each page works in one folder at a time; what it starts ends with its window. */
 export const code = defineIpcContract('code', {
-  openWindow: open(),
-  pickFolder: open(),
-  models: open(),
-  start: open(),
-  sendPrompt: open(),
-  sessions: open(),
-  history: open(),
-  pendingApprovals: open(),
-  respondApproval: open(),
-  setAutoApprove: open(),
-  interrupt: open(),
-  changedFiles: open(),
-  stop: open(),
-  previewStatic: open(),
-  setFolderAccess: open(),
-  gitStatus: open(),
-  gitDiff: open(),
-  gitInit: open(),
-  gitCommit: open(),
-  gitCreateBranch: open(),
-  gitPush: open(),
-  terminalOpen: open(),
-  terminalWrite: open(),
-  terminalResize: open(),
-  terminalClose: open(),
+  openWindow: ipcMethod<(projectPath: string) => void>(),
+  pickFolder: ipcMethod<(options: { title: string; buttonLabel: string }) => string | null>(),
+  models: ipcMethod<() => CodeModel[]>(),
+  start:
+    ipcMethod<(request: { projectPath: string; model: string; sessionId?: string }) => CodeSessionInfo>(),
+  /** Answers the session that received it. */
+  sendPrompt: ipcMethod<(text: string) => string>(),
+  sessions: ipcMethod<() => SessionSummary[]>(),
+  history: ipcMethod<() => TranscriptItem[]>(),
+  pendingApprovals: ipcMethod<() => ApprovalRequested[]>(),
+  respondApproval: ipcMethod<(requestId: string, decision: ApprovalDecision) => void>(),
+  setAutoApprove: ipcMethod<(flag: boolean) => CodeSessionInfo>(),
+  interrupt: ipcMethod<() => void>(),
+  changedFiles: ipcMethod<() => ChangedFile[]>(),
+  stop: ipcMethod<() => void>(),
+  /** Answers the address of the folder's preview. */
+  previewStatic: ipcMethod<(projectPath: string) => string>(),
+  setFolderAccess: ipcMethod<(projectPath: string, grants: FolderAccess) => void>(),
+  gitStatus: ipcMethod<(projectPath: string) => GitStatus>(),
+  gitDiff: ipcMethod<(projectPath: string, file: string) => string>(),
+  gitInit: ipcMethod<(projectPath: string) => void>(),
+  gitCommit: ipcMethod<(projectPath: string, message: string) => void>(),
+  gitCreateBranch: ipcMethod<(projectPath: string, name: string) => void>(),
+  gitPush: ipcMethod<(projectPath: string) => void>(),
+  /** Answers the terminal's id. */
+  terminalOpen: ipcMethod<(request: TerminalSize & { projectPath: string }) => string>(),
+  terminalWrite: ipcMethod<(id: string, data: string) => void>(),
+  terminalResize: ipcMethod<(id: string, cols: number, rows: number) => void>(),
+  terminalClose: ipcMethod<(id: string) => void>(),
 
-  event: ipcEvent<unknown[]>({ addsUp: true }),
-  terminalData: ipcEvent<unknown[]>({ addsUp: true }),
-  terminalExit: ipcEvent<unknown[]>({ addsUp: true }),
+  event: ipcEvent<[CodeAgentEvent]>({ addsUp: true }),
+  terminalData: ipcEvent<[{ id: string; data: string }]>({ addsUp: true }),
+  terminalExit: ipcEvent<[{ id: string; exitCode: number }]>({ addsUp: true }),
 });

@@ -1,0 +1,54 @@
+export type ApprovalKind = 'command' | 'file_write' | 'network' | 'outside_workspace' | 'other';
+export type ApprovalDecision = 'once' | 'session' | 'reject';
+export type TurnEnd = 'completed' | 'interrupted' | 'failed';
+
+export interface ApprovalRequested {
+  type: 'approval_requested';
+  requestId: string;
+  kind: ApprovalKind;
+  targets: string[];
+  /** What "session" would allow from then on. */
+  sessionPatterns: string[];
+  patch?: string;
+  hosts?: string[];
+  /** It was allowed without asking. */
+  autoApproved?: boolean;
+}
+
+export interface TokenUsage {
+  input: number;
+  output: number;
+  cacheRead: number;
+  cacheWrite: number;
+}
+
+/** What the coding agent does, as it happens. */
+export type CodeAgentEvent =
+  | { type: 'message_delta'; text: string }
+  | { type: 'thinking_delta'; text: string }
+  | { type: 'step_started' }
+  | { type: 'retrying'; attempt: number; error: string; waitMs?: number }
+  | { type: 'tool_preparing'; toolCallId: string; name: string }
+  | { type: 'tool_started'; toolCallId: string; name: string; input: unknown }
+  | { type: 'tool_finished'; toolCallId: string; ok: boolean; summary: string }
+  | ApprovalRequested
+  | { type: 'approval_resolved'; requestId: string; decision: ApprovalDecision }
+  | { type: 'plan_updated'; items: unknown[] }
+  | { type: 'usage'; tokens: TokenUsage; costUsd: number }
+  | { type: 'turn_ended'; reason: TurnEnd; error?: string }
+  | { type: 'preview_requested'; url: string };
+
+/** What happened in a session before the page came. */
+export type TranscriptItem =
+  | { type: 'user'; text: string }
+  | { type: 'assistant'; text: string }
+  | {
+      type: 'tool';
+      toolCallId: string;
+      name: string;
+      input: unknown;
+      ok: boolean;
+      summary: string;
+      pending?: boolean;
+    }
+  | { type: 'turn_ended'; reason: Exclude<TurnEnd, 'completed'> };
