@@ -1,6 +1,6 @@
-import { summarizeStartupError } from '../core/diagnostics/component-log.ts';
+import { componentLog } from '../core/diagnostics/component-log.ts';
+import { summarizeError } from '../core/diagnostics/error-summary.ts';
 import { logFolderRootAccess } from '../core/diagnostics/folder-access.ts';
-import { diagnosticsLogger } from '../core/diagnostics/logger.ts';
 import { windowsOfProject } from '../core/windows/project-windows.ts';
 import type { WindowManager } from '../core/windows/window-manager.ts';
 
@@ -20,7 +20,7 @@ export interface ProjectMappingOptions {
   };
 }
 
-const folderOpen = { channel: 'folder-open', module: 'workspace' } as const;
+const log = componentLog('folder-open', 'workspace');
 
 /** Documents of a folder are synchronised exactly as long as a workspace window shows it. */
 export class ProjectMapping {
@@ -41,26 +41,25 @@ export class ProjectMapping {
   async handleProjectMapped(folderPath: string): Promise<void> {
     const { windowManager, projectService, docSyncService } = this.#options;
     try {
-      diagnosticsLogger.info({ ...folderOpen, event: 'project_mapped_started', payload: { folderPath } });
+      log.info('project_mapped_started', { folderPath });
       void logFolderRootAccess({ folderPath, source: 'project_mapped' });
       const projectId = await projectService.ensureProjectId(folderPath);
       if (!windowManager.hasWorkspaceWindow(folderPath)) return;
       const payload = { projectId, folderPath };
-      diagnosticsLogger.info({ ...folderOpen, event: 'project_id_ready', payload });
+      log.info('project_id_ready', payload);
       this.#openedIds.set(folderPath, projectId);
       await docSyncService.start(projectId, folderPath);
       if (!this.#isShown(projectId)) {
         await docSyncService.stop(projectId);
         return;
       }
-      diagnosticsLogger.info({ ...folderOpen, event: 'folder_open_finished', payload });
+      log.info('folder_open_finished', payload);
     } catch (error) {
-      diagnosticsLogger.error({
-        ...folderOpen,
-        event: 'folder_open_failed',
-        fingerprint: 'folder_open.workspace.failed',
-        payload: { folderPath, error: summarizeStartupError(error) },
-      });
+      log.error(
+        'folder_open_failed',
+        { folderPath, error: summarizeError(error) },
+        { fingerprint: 'folder_open.workspace.failed' },
+      );
       console.error('[DOC_SYNC] start 실패', { folderPath }, error);
     }
   }
@@ -69,7 +68,7 @@ export class ProjectMapping {
     const { projectService, docSyncService } = this.#options;
     const projectId = this.#openedIds.get(folderPath) ?? projectService.getProjectId(folderPath);
     if (projectId === null || this.#isShown(projectId)) return;
-    diagnosticsLogger.info({ ...folderOpen, event: 'project_unmapped', payload: { projectId, folderPath } });
+    log.info('project_unmapped', { projectId, folderPath });
     try {
       await docSyncService.stop(projectId);
     } catch (error) {

@@ -8,7 +8,7 @@ import { diagnosticsLogger } from '../core/diagnostics/logger.ts';
 import { silentErrorReporter } from '../features/diagnostics/console/error-reporter.ts';
 import { createEarlyServices } from './early-services.ts';
 import { endFailedStart } from './failed-start.ts';
-import { StartupDiagnostics } from './log/startup-diagnostics.ts';
+import { StartupDiagnostics, startupLog } from './log/startup-diagnostics.ts';
 import { runReadySequence } from './ready.ts';
 
 let userData: string;
@@ -58,7 +58,7 @@ test('without the diagnostics log the start goes on, and its trace too', async (
     },
     getActiveDbPath: () => undefined,
   });
-  diagnosticsLogger.error({ channel: 'startup', module: 'i18n', event: 'i18n_init_failed' });
+  startupLog('i18n').error('i18n_init_failed');
   expect(readTrace()).toContain('"event":"diagnostics_init_failed"');
   expect(readTrace()).toContain('"event":"i18n_init_failed"');
 });

@@ -1,22 +1,25 @@
-import type { DiagnosticChannel } from '#shared/diagnostics/event.ts';
-import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { type FsErrorSummary, summarizeFsError } from './fs-error.ts';
+import type { DiagnosticChannel, DiagnosticDetails, DiagnosticLevel } from '#shared/diagnostics/event.ts';
+import { isEventEnabled, isOfDocumentSync } from './document-sync/allow-sets.ts';
+import { summarizeError } from './error-summary.ts';
 import { diagnosticsLogger } from './logger.ts';
 
-type Payload = Record<string, unknown>;
-
-interface ScopeOptions {
+interface ComponentOptions {
   /** Ties the events of one run together. */
   operationId?: string;
   /** Begins the fingerprints of warnings and errors; by default channel and module do. */
   fingerprintPrefix?: string;
 }
 
+type EventDetails = Pick<
+  DiagnosticDetails,
+  'operationId' | 'fingerprint' | 'message' | 'repeatCount' | 'sampled' | 'droppedCount'
+>;
+
 interface StepOptions<Result> {
-  /** Goes with the start and with a failure. */
-  payload?: Payload;
+  /** Goes with each event of the step. */
+  payload?: object;
   /** What the end tells. */
-  outcome?(result: Result): Payload;
+  outcome?(result: Result): object;
   /** How bad it is when the step fails. */
   failureLevel?: 'warn' | 'error' | 'fatal';
   /** Groups the failures; by default they are named after the event. */
@@ -25,55 +28,71 @@ interface StepOptions<Result> {
   failureLine?: string;
 }
 
-/** The log of one component. Payloads are stored as they are: no token, cookie or password. */
 export type ComponentLog = ReturnType<typeof componentLog>;
 
-export function componentLog(channel: DiagnosticChannel, module: string, options: ScopeOptions = {}) {
+/**
+ * The log of one component of the main process. Events are named in snake_case. Payloads are stored as they
+ * are: no token, cookie or password.
+ */
+export function componentLog(channel: DiagnosticChannel, module: string, options: ComponentOptions = {}) {
   const { operationId, fingerprintPrefix = `${channel}.${module}` } = options;
-  const details = (event: string, payload?: Payload) => ({
-    channel,
-    module,
-    event,
-    ...(operationId && { operationId }),
-    ...(payload && { payload }),
-  });
-  const trouble = (event: string, payload?: Payload, fingerprint = `${fingerprintPrefix}.${event}`) => ({
-    ...details(event, payload),
-    fingerprint: fingerprint.replaceAll('-', '_'),
-  });
-  const log = {
-    info: (event: string, payload?: Payload) => diagnosticsLogger.info(details(event, payload)),
-    warn: (event: string, payload?: Payload) => diagnosticsLogger.warn(trouble(event, payload)),
-    error: (event: string, payload?: Payload) => diagnosticsLogger.error(trouble(event, payload)),
 
-    /** Logs `<name>_started` and how it ended, `<name>_finished` or `<name>_failed`; a failure goes on to the caller. */
+  const fingerprintOf = (level: DiagnosticLevel, event: string, given?: string) => {
+    if (isOfDocumentSync(module)) return given ?? `${channel}.${module}.${event}`;
+    if (level === 'debug' || level === 'info') return given;
+    return (given ?? `${fingerprintPrefix}.${event}`).replaceAll('-', '_');
+  };
+  const writerOf =
+    (level: DiagnosticLevel) =>
+    (event: string, payload?: object, details: EventDetails = {}): void => {
+      if (!isEventEnabled(module, event)) return;
+      const fingerprint = fingerprintOf(level, event, details.fingerprint);
+      diagnosticsLogger.log({
+        level,
+        channel,
+        module,
+        event,
+        ...(operationId && { operationId }),
+        ...(payload && { payload }),
+        ...details,
+        ...(fingerprint && { fingerprint }),
+      });
+    };
+
+  const log = {
+    debug: writerOf('debug'),
+    info: writerOf('info'),
+    warn: writerOf('warn'),
+    error: writerOf('error'),
+    fatal: writerOf('fatal'),
+
+    /** Whether an event would be written: ask before a payload that is costly to make. */
+    isEnabled: (event: string): boolean => isEventEnabled(module, event),
+
+    /**
+     * Logs `<name>_started` and how it ended, `<name>_finished` or `<name>_failed`, with the time it took; a
+     * failure goes on to the caller.
+     */
     async step<Result>(
       name: string,
       work: () => Result | Promise<Result>,
       options: StepOptions<Result> = {},
     ): Promise<Result> {
       const { payload, outcome, failureLevel = 'error', fingerprint, failureLine } = options;
+      const startedAt = performance.now();
+      const elapsed = () => ({ durationMs: Math.round(performance.now() - startedAt) });
       log.info(`${name}_started`, payload);
       try {
         const result = await work();
-        log.info(`${name}_finished`, outcome?.(result));
+        log.info(`${name}_finished`, { ...payload, ...outcome?.(result), ...elapsed() });
         return result;
       } catch (error) {
-        const failure = { ...payload, error: summarizeStartupError(error) };
-        diagnosticsLogger[failureLevel](trouble(`${name}_failed`, failure, fingerprint));
+        const failure = { ...payload, ...elapsed(), error: summarizeError(error) };
+        log[failureLevel](`${name}_failed`, failure, { fingerprint });
         if (failureLine) console.error(failureLine, error);
         throw error;
       }
     },
   };
   return log;
-}
-
-/** A system error with the beginning of its stack. */
-export function summarizeStartupError(
-  value: unknown,
-): (FsErrorSummary & { stackPreview?: string }) | { message: string } {
-  if (!(value instanceof Error)) return { message: String(value) };
-  const stackPreview = value.stack?.slice(0, diagnosticsRuntimeLimits.errorStackPreviewMaxChars);
-  return { ...summarizeFsError(value), ...(stackPreview && { stackPreview }) };
 }

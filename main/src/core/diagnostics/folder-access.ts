@@ -1,5 +1,5 @@
 import { posix, win32 } from 'node:path';
-import { diagnosticsLogger } from './logger.ts';
+import { componentLog } from './component-log.ts';
 import { checkPathReadable } from './path-readable.ts';
 
 export interface FolderAccessQuestion {
@@ -14,25 +14,20 @@ const DRIVE_PATH = /^[A-Za-z]:[\\/]/;
 /** Records whether a folder and the root of its volume can be read, so that a failure to open it can be explained. */
 export async function logFolderRootAccess(question: FolderAccessQuestion): Promise<void> {
   const report = await inspectFolderAccess(question);
-  const details = {
-    channel: 'folder-open',
-    module: 'folder-access',
-    event: 'folder_root_access_checked',
-    payload: report,
-  } as const;
-  if (report.folderReadable) diagnosticsLogger.info(details);
-  else diagnosticsLogger.warn({ ...details, fingerprint: `folder_open.root_access.${report.folderStatus}` });
+  const log = componentLog('folder-open', 'folder-access');
+  const fingerprint = `folder_open.root_access.${report.folderStatus}`;
+  if (report.folderReadable) log.info('folder_root_access_checked', report);
+  else log.warn('folder_root_access_checked', report, { fingerprint });
 }
 
 /** Records that reading a folder chosen in the dialog failed, with the error's code. */
 export function logFolderAccessFailed(folderPath: string, code?: string): void {
-  diagnosticsLogger.warn({
-    channel: 'folder-open',
-    module: 'folder-select-dialog',
-    event: 'folder_access_failed',
-    fingerprint: `folder_open.access_failed.${code ?? 'unknown'}`,
-    payload: { folderPath, code: code ?? null },
-  });
+  const fingerprint = `folder_open.access_failed.${code ?? 'unknown'}`;
+  componentLog('folder-open', 'folder-select-dialog').warn(
+    'folder_access_failed',
+    { folderPath, code: code ?? null },
+    { fingerprint },
+  );
 }
 
 export async function inspectFolderAccess(

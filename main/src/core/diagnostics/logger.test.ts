@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { DiagnosticsLogger } from './logger.ts';
 
-const details = { channel: 'startup', module: 'm' } as const;
+const details = { level: 'fatal', channel: 'startup', module: 'm' } as const;
 
 test('holds the first events for the sink and shows all of them to the writer before it', () => {
   const logger = new DiagnosticsLogger();
   const written: DiagnosticRecord[] = [];
   logger.setPreInitFallback((record) => written.push(record));
-  for (let i = 0; i < 130; i++) logger.info({ ...details, event: `e${i}` });
+  for (let i = 0; i < 130; i++) logger.log({ ...details, event: `e${i}` });
   expect(written).toHaveLength(130);
 
   const received: DiagnosticRecord[] = [];
@@ -33,7 +33,7 @@ test('a failing writer neither reaches the caller nor counts as written', () => 
   logger.setPreInitFallback(() => {
     throw new Error('disk full');
   });
-  logger.fatal({ ...details, event: 'e' });
+  logger.log({ ...details, event: 'e' });
   logger.setSink((record) => {
     expect(record.level).toBe('fatal');
     expect(logger.wasPreInitFallbackWritten(record)).toBe(false);

@@ -1,10 +1,10 @@
-import type { DiagnosticDetails, DiagnosticLevel, DiagnosticRecord } from '#shared/diagnostics/event.ts';
+import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 
 export type DiagnosticSink = (record: DiagnosticRecord) => void;
 
 /**
- * Where the main process logs. It works from the first moment: until a sink is attached it holds the
+ * Takes all events of the main process to the log; components write theirs with `componentLog`. It works from the first moment: until a sink is attached it holds the
  * first events and shows every one to an optional writer, so that a failed start leaves a trace.
  */
 export class DiagnosticsLogger {
@@ -24,26 +24,6 @@ export class DiagnosticsLogger {
     if (this.#held.length < diagnosticsRuntimeLimits.mainPreInitBufferMaxCount) this.#held.push(copy);
     else this.#droppedCount++;
     this.#writeBeforeInit(copy);
-  }
-
-  debug(details: DiagnosticDetails): void {
-    this.#logAt('debug', details);
-  }
-
-  info(details: DiagnosticDetails): void {
-    this.#logAt('info', details);
-  }
-
-  warn(details: DiagnosticDetails): void {
-    this.#logAt('warn', details);
-  }
-
-  error(details: DiagnosticDetails): void {
-    this.#logAt('error', details);
-  }
-
-  fatal(details: DiagnosticDetails): void {
-    this.#logAt('fatal', details);
   }
 
   /** Attaches the receiver of all events and hands it what was held. */
@@ -74,10 +54,6 @@ export class DiagnosticsLogger {
   /** Whether the writer before the sink already took this very record. */
   wasPreInitFallbackWritten(record: object): boolean {
     return this.#writtenBeforeInit.has(record);
-  }
-
-  #logAt(level: DiagnosticLevel, details: DiagnosticDetails): void {
-    this.log({ ...details, level });
   }
 
   #writeBeforeInit(record: DiagnosticRecord): void {

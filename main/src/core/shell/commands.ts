@@ -3,7 +3,7 @@ import path from 'node:path';
 import { app, Notification, shell, type WebContents } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ConversationNotification, NotificationKey } from '#shared/ipc/namespaces/app.ts';
-import { diagnosticsLogger } from '../diagnostics/logger.ts';
+import { componentLog } from '../diagnostics/component-log.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { withoutQuery } from '../protocol/without-query.ts';
 import { userFiles } from '../user-files/user-files.ts';
@@ -20,7 +20,7 @@ export interface AppShellCommandsOptions extends ProjectWindowsOptions {
   notificationGate: Pick<NotificationGate, 'run'>;
 }
 
-const folderEvent = { channel: 'folder-open', module: 'app-shell' } as const;
+const log = componentLog('folder-open', 'app-shell');
 
 /** What pages need of the desktop. */
 export class AppShellCommands {
@@ -81,14 +81,9 @@ export class AppShellCommands {
       const success = errorMessage === null;
       const payload = { folderPath, success, errorMessage };
       if (success) {
-        diagnosticsLogger.info({ ...folderEvent, event: 'open_folder_path_finished', payload });
+        log.info('open_folder_path_finished', payload);
       } else {
-        diagnosticsLogger.warn({
-          ...folderEvent,
-          event: 'open_folder_path_failed',
-          fingerprint: 'folder_open.shell_open_path_failed',
-          payload,
-        });
+        log.warn('open_folder_path_failed', payload, { fingerprint: 'folder_open.shell_open_path_failed' });
       }
       return success;
     } catch (error) {
@@ -99,11 +94,7 @@ export class AppShellCommands {
 
   async openFolderSelectDialog(): Promise<string | null> {
     const folderPath = await this.#options.folderSelectDialog.show();
-    diagnosticsLogger.info({
-      ...folderEvent,
-      event: 'open_folder_select_dialog_finished',
-      payload: { selected: folderPath !== null, folderPath },
-    });
+    log.info('open_folder_select_dialog_finished', { selected: folderPath !== null, folderPath });
     return folderPath;
   }
 

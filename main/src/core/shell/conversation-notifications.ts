@@ -1,9 +1,11 @@
 import { app, BrowserWindow, Notification, type WebContents } from 'electron';
 import type { ConversationNotification, ConversationTarget } from '#shared/ipc/namespaces/app.ts';
-import { diagnosticsLogger } from '../diagnostics/logger.ts';
+import { componentLog } from '../diagnostics/component-log.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';
 import { type ProjectWindowsOptions, windowsOfProject } from '../windows/project-windows.ts';
+
+const log = componentLog('app', 'app-shell');
 
 /** Notifications that lead to a conversation, in a window of its project where there is one. */
 export class ConversationNotifications {
@@ -22,13 +24,11 @@ export class ConversationNotifications {
     notification.on('close', forget);
     notification.on('failed', (_event, error) => {
       forget();
-      diagnosticsLogger.warn({
-        channel: 'app',
-        module: 'app-shell',
-        event: 'conversation_notification_failed',
-        fingerprint: 'notification.conversation_failed',
-        payload: { error },
-      });
+      log.warn(
+        'conversation_notification_failed',
+        { error },
+        { fingerprint: 'notification.conversation_failed' },
+      );
     });
     notification.on('click', () => {
       forget();

@@ -1,6 +1,6 @@
 import { dialog } from 'electron';
+import { componentLog } from '../diagnostics/component-log.ts';
 import { logFolderAccessFailed, logFolderRootAccess } from '../diagnostics/folder-access.ts';
-import { diagnosticsLogger } from '../diagnostics/logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { normalizeFolderPath } from '../paths/normalize-folder-path.ts';
 import { userFiles } from '../user-files/user-files.ts';
@@ -11,7 +11,7 @@ export interface FolderValidation {
   detail?: string;
 }
 
-const event = { channel: 'folder-open', module: 'folder-select-dialog' } as const;
+const log = componentLog('folder-open', 'folder-select-dialog');
 
 /** The system's folder picker. The main process does nothing else while it or its warning is open. */
 export class FolderSelectDialog {
@@ -25,19 +25,18 @@ export class FolderSelectDialog {
   async show(texts: { title?: string; buttonLabel?: string } = {}): Promise<string | null> {
     const title = texts.title ?? this.#translate('menu:selectFolderForCurrentWindow');
     const buttonLabel = texts.buttonLabel ?? this.#translate('menu:open');
-    diagnosticsLogger.info({
-      ...event,
-      event: 'folder_select_dialog_opened',
-      payload: { titleKeyResolved: title !== '', buttonLabelKeyResolved: buttonLabel !== '' },
+    log.info('folder_select_dialog_opened', {
+      titleKeyResolved: title !== '',
+      buttonLabelKeyResolved: buttonLabel !== '',
     });
     // macOS shows the message where other systems show the title.
     const [folderPath] =
       dialog.showOpenDialogSync({ title, message: title, buttonLabel, properties: ['openDirectory'] }) ?? [];
     if (folderPath === undefined) {
-      diagnosticsLogger.info({ ...event, event: 'folder_select_dialog_canceled' });
+      log.info('folder_select_dialog_canceled');
       return null;
     }
-    diagnosticsLogger.info({ ...event, event: 'folder_select_dialog_selected', payload: { folderPath } });
+    log.info('folder_select_dialog_selected', { folderPath });
     void logFolderRootAccess({ folderPath, source: 'folder_select_dialog' });
     return (await this.#accept(folderPath)) ? normalizeFolderPath(folderPath) : null;
   }
@@ -56,19 +55,14 @@ export class FolderSelectDialog {
   async #accept(folderPath: string): Promise<boolean> {
     const { valid, message, detail } = await this.validateFolder(folderPath);
     if (valid) {
-      diagnosticsLogger.info({
-        ...event,
-        event: 'folder_select_validation_finished',
-        payload: { folderPath },
-      });
+      log.info('folder_select_validation_finished', { folderPath });
       return true;
     }
-    diagnosticsLogger.warn({
-      ...event,
-      event: 'folder_select_validation_failed',
-      fingerprint: 'folder_open.select_dialog.validation_failed',
-      payload: { folderPath, message, detail: detail ?? null },
-    });
+    log.warn(
+      'folder_select_validation_failed',
+      { folderPath, message, detail: detail ?? null },
+      { fingerprint: 'folder_open.select_dialog.validation_failed' },
+    );
     dialog.showMessageBoxSync({ type: 'warning', message, detail, buttons: [this.#translate('common:ok')] });
     return false;
   }

@@ -22,7 +22,7 @@ test('the application’s own log takes the events of the main process and of it
   application.init();
   onTestFinished(dispose);
 
-  diagnosticsLogger.info(record('main'));
+  diagnosticsLogger.log(record('main'));
   const sendBatch = (url: string, event: string) =>
     ipcMain.emit(
       DIAGNOSTICS_LOG_BATCH_CHANNEL,

@@ -11,14 +11,14 @@ import { createTempDirectory } from './testing/temp-directory.ts';
 
 test('keeps what was logged before it started, once, and ends with everything written', async () => {
   const { service, logger, signals } = createTestService();
-  logger.info(record('early'));
+  logger.log(record('early'));
   service.init();
   service.init();
   expect(Object.values(signals).map(({ listenerCount }) => listenerCount)).toEqual([1, 1, 1, 1]);
-  logger.info(record('during'));
+  logger.log(record('during'));
   const path = service.getActiveDbPath();
   await service.dispose();
-  logger.info(record('late'));
+  logger.log(record('late'));
   expect(existsSync(`${path}-wal`)).toBe(false);
   expect(readNames(path).sort()).toEqual(['diagnostics.started', 'during', 'early']);
   expect(Object.values(signals).map(({ listenerCount }) => listenerCount)).toEqual([0, 0, 0, 0]);
@@ -71,7 +71,7 @@ test('what a process dies of is in the store at once', () => {
   const { service, logger, signals } = createTestService();
   service.init();
   // More than one batch may hold.
-  for (let i = 0; i < 60; i++) logger.info(record(`e${i}`, { channel: 'scan', payload: 'x'.repeat(8000) }));
+  for (let i = 0; i < 60; i++) logger.log(record(`e${i}`, { channel: 'scan', payload: 'x'.repeat(8000) }));
   signals.rejection.emit('no reason');
   signals.pageGone.emit({ pageId: 3, reason: 'crashed', exitCode: 5 });
   signals.pageGone.emit({ pageId: 4, reason: 'clean-exit', exitCode: 0 });
@@ -95,11 +95,11 @@ test('events reach the anonymous file only while nobody is signed in, and only o
     getCachedUserId: () => userId,
   });
   logger.setPreInitFallback(() => {});
-  logger.info(record('written before'));
+  logger.log(record('written before'));
   service.init();
-  logger.info(record('anonymous'));
+  logger.log(record('anonymous'));
   userId = '42';
-  logger.info(record('personal'));
+  logger.log(record('personal'));
   expect(write.mock.calls.map(([{ event }]) => event)).toEqual(['diagnostics.started', 'anonymous']);
 });
 

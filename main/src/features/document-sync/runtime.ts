@@ -1,7 +1,7 @@
 import type { Dialog } from 'electron';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { BackgroundWork } from '../../core/async/background-work.ts';
-import { docSyncLog } from '../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
 import type { Translate } from '../../core/i18n/i18n-service.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
 import type { DocumentFolders } from '../scanning/contract.ts';
@@ -21,6 +21,8 @@ import { UploadTicketService } from './server/tickets.ts';
 import type { DocSyncHttpTransport } from './server/transport.ts';
 import type { ResolveProxy } from './upload/connections.ts';
 import { FileUploader } from './upload/uploader.ts';
+
+const log = componentLog('document-sync', 'document-sync.runtime-config');
 
 /** What the projects share. */
 export interface RuntimeNeeds extends ProjectWindowsOptions {
@@ -129,12 +131,7 @@ function readOverrides(basePath: string) {
   const { runId, upload, ticket, invalid } = readDocSyncEnvOverrides();
   const payload = { runId, basePath, upload, ticket, invalid };
   if (runId || invalid.length > 0 || Object.keys({ ...upload, ...ticket }).length > 0) {
-    docSyncLog.info({
-      channel: 'document-sync',
-      module: 'runtime-config',
-      event: 'document_sync_runtime_config_resolved',
-      payload,
-    });
+    log.info('document_sync_runtime_config_resolved', payload);
   }
   return { upload, ticket };
 }

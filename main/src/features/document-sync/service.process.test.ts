@@ -1,12 +1,12 @@
 import { readdirSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
+import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
 import { createTestConfig } from '../../core/config/testing/test-config.ts';
-import { docSyncLog } from '../../core/diagnostics/document-sync/bridge.ts';
 import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 import { FakeWindow } from '../../core/windows/testing/fake-window.ts';
 import { DocumentSyncFlow } from './flow/flow.ts';
@@ -129,7 +129,12 @@ test('a project that closes waits for no silent service', async () => {
 
 test('files that wait for the service go on as soon as it is known to be back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const scheduled = vi.spyOn(docSyncLog, 'info');
+  const switches = diagnosticsRuntimeLimits as { documentSyncDiagnosticsEnabled: boolean };
+  switches.documentSyncDiagnosticsEnabled = true;
+  onTestFinished(() => {
+    switches.documentSyncDiagnosticsEnabled = false;
+  });
+  const scheduled = vi.spyOn(diagnosticsLogger, 'log');
   const longestDelayMs = () =>
     Math.max(
       0,

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
-import { docSyncLog } from '../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
+import { summarizeError } from '../../core/diagnostics/error-summary.ts';
 import { logFolderRootAccess } from '../../core/diagnostics/folder-access.ts';
 import { ServiceEventEmitter } from '../../core/service-event-emitter.ts';
 import type { FileFilter } from './cycle/request.ts';
@@ -17,7 +17,7 @@ import { cleanupStaleDocSyncDatabases, type DocSyncPlaces } from './storage.ts';
 
 const IDLE_BUSY_STATE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
 
-const SOURCE = { channel: 'document-sync', module: 'service' } as const;
+const log = componentLog('document-sync', 'document-sync.service');
 
 /** Gives the fixed scope of an integrated project; null for other projects. */
 export type FixedScopeResolver = (projectId: number) => string[] | null;
@@ -82,7 +82,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
       }
       this.#log('started', { ...elapsed(), activeProjectCount: this.#runtimes.size });
     } catch (error) {
-      this.#logFailure('start_failed', { ...elapsed(), error: summarizeDocSyncError(error) });
+      this.#logFailure('start_failed', { ...elapsed(), error: summarizeError(error) });
       throw error;
     }
   }
@@ -108,7 +108,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
   async forceRefresh(projectId: number): Promise<void> {
     const runtime = this.#runtimes.get(projectId);
     if (!runtime) return;
-    docSyncLog.info({ ...SOURCE, event: 'doc_sync_force_refresh_requested', payload: { projectId } });
+    log.info('doc_sync_force_refresh_requested', { projectId });
     await logFailures(runtime.flow.forceRefresh());
   }
 
@@ -116,7 +116,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     const runtime = this.#runtimes.get(projectId);
     if (!runtime) return;
     const payload = { projectId, filePath };
-    docSyncLog.info({ ...SOURCE, event: 'doc_sync_force_refresh_file_requested', payload });
+    log.info('doc_sync_force_refresh_file_requested', payload);
     await logFailures(runtime.flow.forceRefreshFile(filePath));
   }
 
@@ -222,7 +222,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
       .then(
         () => this.#log('stopped', { ...elapsed(), activeProjectCount: this.#runtimes.size }),
         (error) => {
-          this.#logFailure('stop_failed', { ...elapsed(), error: summarizeDocSyncError(error) });
+          this.#logFailure('stop_failed', { ...elapsed(), error: summarizeError(error) });
           errorConsoleLogger.error(error);
         },
       )
@@ -237,11 +237,11 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
   }
 
   #log(event: string, payload: object): void {
-    docSyncLog.info({ ...SOURCE, event: `doc_sync_service_${event}`, payload });
+    log.info(`doc_sync_service_${event}`, payload);
   }
 
   #logFailure(event: string, payload: object): void {
-    docSyncLog.error({ ...SOURCE, event: `doc_sync_service_${event}`, payload });
+    log.error(`doc_sync_service_${event}`, payload);
   }
 }
 

@@ -5,8 +5,8 @@ import type {
   NewFolderProjectResult,
   RecentProjects,
 } from '#shared/ipc/namespaces/project.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { summarizeFsError } from '../../core/diagnostics/fs-error.ts';
-import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { validateDroppedFolderPath } from './folders/dropped-folder.ts';
 import { createNewFolderProject } from './folders/new-folder.ts';
@@ -19,7 +19,7 @@ export interface ProjectCommandsOptions {
   refreshMenus(): Promise<void>;
 }
 
-const event = { channel: 'folder-open', module: 'project-cmd' } as const;
+const log = componentLog('folder-open', 'project-cmd');
 
 /** What pages do with folders before they open one and when they do. */
 export class ProjectCommands {
@@ -44,47 +44,37 @@ export class ProjectCommands {
   /** Null when the folder can't become a project; never fails. */
   async ensureProjectIdAndTouch(projectPath: string): Promise<number | null> {
     const { projectService } = this.#options;
-    diagnosticsLogger.info({ ...event, event: 'project_id_ensure_requested', payload: { projectPath } });
+    log.info('project_id_ensure_requested', { projectPath });
     let projectId: number;
     try {
       projectId = await projectService.ensureProjectId(projectPath);
     } catch (error) {
-      diagnosticsLogger.error({
-        ...event,
-        event: 'project_id_ensure_failed',
-        fingerprint: 'folder_open.project_id_ensure_failed',
-        payload: { projectPath, error: summarizeFsError(error) },
-      });
+      log.error(
+        'project_id_ensure_failed',
+        { projectPath, error: summarizeFsError(error) },
+        { fingerprint: 'folder_open.project_id_ensure_failed' },
+      );
       console.error('[PROJECT] 프로젝트 ID 확보 실패', { projectPath }, error);
       return null;
     }
     projectService.touchProject(projectId);
     await this.#refreshMenus(projectId);
-    diagnosticsLogger.info({
-      ...event,
-      event: 'project_id_ensure_finished',
-      payload: { projectPath, projectId },
-    });
+    log.info('project_id_ensure_finished', { projectPath, projectId });
     return projectId;
   }
 
   /** From now on the window shows this folder, or none. */
   registerProjectWindow(window: BrowserWindow | null, projectPath: string | null): void {
     if (!window) {
-      diagnosticsLogger.warn({
-        ...event,
-        event: 'project_window_register_failed',
-        fingerprint: 'folder_open.project_window_sender_missing',
-        payload: { projectPath, reason: 'sender_window_missing' },
-      });
+      log.warn(
+        'project_window_register_failed',
+        { projectPath, reason: 'sender_window_missing' },
+        { fingerprint: 'folder_open.project_window_sender_missing' },
+      );
       console.warn('[PROJECT] sender 정보를 찾지 못해 프로젝트를 등록할 수 없음');
       return;
     }
-    diagnosticsLogger.info({
-      ...event,
-      event: 'project_window_register_requested',
-      payload: { projectPath, windowId: window.id },
-    });
+    log.info('project_window_register_requested', { projectPath, windowId: window.id });
     this.#options.windowManager.mapWindowToProjectPath(window, projectPath);
   }
 
@@ -96,12 +86,11 @@ export class ProjectCommands {
     try {
       await this.#options.refreshMenus();
     } catch (error) {
-      diagnosticsLogger.warn({
-        ...event,
-        event: 'project_menu_refresh_failed',
-        fingerprint: 'folder_open.project_menu_refresh_failed',
-        payload: { projectId, error: summarizeFsError(error) },
-      });
+      log.warn(
+        'project_menu_refresh_failed',
+        { projectId, error: summarizeFsError(error) },
+        { fingerprint: 'folder_open.project_menu_refresh_failed' },
+      );
       console.warn('[PROJECT] 프로젝트 메뉴 갱신 실패', { projectId }, error);
     }
   }

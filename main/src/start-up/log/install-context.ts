@@ -1,25 +1,20 @@
 import { app } from 'electron';
 import { getApplicationVersion } from '../../core/application-version.ts';
-import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
 
 /** Records where and how the application is installed. */
 export function logInstallContext(): void {
-  diagnosticsLogger.info({
-    channel: 'startup',
-    module: 'runtime',
-    event: 'install_context_resolved',
-    payload: {
-      isPackaged: app.isPackaged,
-      appVersion: getApplicationVersion(),
-      execPath: process.execPath,
-      appPath: valueOrNull(() => app.getAppPath()),
-      resourcesPath: process.resourcesPath ?? null,
-      cwd: valueOrNull(() => process.cwd()),
-      userDataPath: valueOrNull(() => app.getPath('userData')),
-      logsPath: valueOrNull(() => app.getPath('logs')),
-      // Their values may name documents or carry sign-in links.
-      processArgvCount: process.argv.length,
-    },
+  componentLog('startup', 'runtime').info('install_context_resolved', {
+    isPackaged: app.isPackaged,
+    appVersion: getApplicationVersion(),
+    execPath: process.execPath,
+    appPath: valueOrNull(() => app.getAppPath()),
+    resourcesPath: process.resourcesPath ?? null,
+    cwd: valueOrNull(() => process.cwd()),
+    userDataPath: valueOrNull(() => app.getPath('userData')),
+    logsPath: valueOrNull(() => app.getPath('logs')),
+    // Their values may name documents or carry sign-in links.
+    processArgvCount: process.argv.length,
   });
 }
 

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { userInfo } from 'node:os';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
+import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { type FsErrorSummary, summarizeFsError } from '../../core/diagnostics/fs-error.ts';
-import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 
 export interface ProcessElevation {
   platform: string;
@@ -23,12 +23,7 @@ const integritySids = [
 
 /** Records whether the application runs with raised privileges: Windows then keeps dropped files from it. */
 export function logProcessElevation(): void {
-  diagnosticsLogger.info({
-    channel: 'startup',
-    module: 'runtime',
-    event: 'process_elevation_checked',
-    payload: checkProcessElevation(),
-  });
+  componentLog('startup', 'runtime').info('process_elevation_checked', checkProcessElevation());
 }
 
 export function checkProcessElevation(

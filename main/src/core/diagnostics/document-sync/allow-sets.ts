@@ -2,12 +2,6 @@ import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.t
 
 const MODULE_PREFIX = 'document-sync.';
 
-export interface DocSyncEventName {
-  /** The component's name, with or without the prefix of document sync. */
-  module: string;
-  event: string;
-}
-
 interface AllowSet {
   isOn: () => boolean;
   modules: readonly string[];
@@ -112,18 +106,15 @@ const allowSets: readonly AllowSet[] = [
   },
 ];
 
-/** Whether an event would be written; without one, whether everything is. Ask before building a costly payload. */
-export function isDocSyncEventEnabled(name?: DocSyncEventName): boolean {
-  if (limits.documentSyncDiagnosticsEnabled) return true;
-  if (!name) return false;
-  const module = name.module.startsWith(MODULE_PREFIX)
-    ? name.module.slice(MODULE_PREFIX.length)
-    : name.module;
+/** Document sync has so many events that most are written only on demand; those of other modules always are. */
+export function isEventEnabled(module: string, event: string): boolean {
+  if (limits.documentSyncDiagnosticsEnabled || !isOfDocumentSync(module)) return true;
+  const component = module.slice(MODULE_PREFIX.length);
   return allowSets.some(
-    ({ isOn, modules, events }) => modules.includes(module) && (events?.has(name.event) ?? true) && isOn(),
+    ({ isOn, modules, events }) => modules.includes(component) && (events?.has(event) ?? true) && isOn(),
   );
 }
 
-export function withModulePrefix(module: string): string {
-  return module.startsWith(MODULE_PREFIX) ? module : `${MODULE_PREFIX}${module}`;
+export function isOfDocumentSync(module: string): boolean {
+  return module.startsWith(MODULE_PREFIX);
 }

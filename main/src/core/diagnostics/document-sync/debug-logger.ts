@@ -1,8 +1,7 @@
 import type { DiagnosticChannel } from '#shared/diagnostics/event.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { dedupeConsoleLogger } from '../../console/dedupe.ts';
-import { isDocSyncEventEnabled } from './allow-sets.ts';
-import { docSyncLog } from './bridge.ts';
+import { type ComponentLog, componentLog } from '../component-log.ts';
 import { toEventSlug } from './values.ts';
 
 export interface DocSyncDebugLogger {
@@ -42,15 +41,9 @@ export function createDocSyncDebugLogger(
   const isShown = (tag?: string) => !tag || enabledTags.has(tag);
 
   const log = (tag: string | undefined, message: string, data?: unknown) => {
-    if (isDocSyncEventEnabled()) {
-      docSyncLog.debug({
-        channel: channelsByModule[module] ?? (loopTags.has(tag) ? 'loops' : 'document-sync'),
-        module,
-        event: `debug_${eventBaseOf(module, tag || 'general')}`,
-        message,
-        payload: { tag, data },
-      });
-    }
+    const channel = channelsByModule[module] ?? (loopTags.has(tag) ? 'loops' : 'document-sync');
+    const event = `debug_${eventBaseOf(module, tag || 'general')}`;
+    debugLogOf(module, channel)?.debug(event, { tag, data }, { message });
     if (isShown(tag)) console.log(prefixOf(tag), message, ...(data === undefined ? [] : [data]));
   };
   const batch = (tag: string | undefined, message: string, debounceMs?: number) => {
@@ -67,7 +60,8 @@ function logDebugBatchSample(
   message: string,
   debounceMs: number = diagnosticsRuntimeLimits.documentSyncDebugBatchDefaultDebounceMs,
 ): void {
-  if (!isDocSyncEventEnabled()) return;
+  const log = debugLogOf(module);
+  if (!log) return;
   const label = tag || 'general';
   const key = `${module}:${label}`;
   const batch = batches.get(key);
@@ -78,14 +72,8 @@ function logDebugBatchSample(
     batch.timer = flushLater(key, debounceMs);
     return;
   }
-  docSyncLog.debug({
-    channel: 'loops',
-    module,
-    event: `debug_${eventBaseOf(module, label)}_sample`,
-    message,
-    sampled: true,
-    payload: { tag: label, debounceMs },
-  });
+  const event = `debug_${eventBaseOf(module, label)}_sample`;
+  log.debug(event, { tag: label, debounceMs }, { message, sampled: true });
   batches.set(key, {
     module,
     tag: label,
@@ -104,14 +92,18 @@ function flushDebugBatchSummary(key: string): void {
   batches.delete(key);
   const { module, tag, startedAt, firstMessage, lastMessage, repeatCount } = batch;
   if (repeatCount === 0) return;
-  docSyncLog.debug({
-    channel: 'loops',
-    module,
-    event: `debug_${eventBaseOf(module, tag)}_batch_summary`,
-    repeatCount: repeatCount + 1,
-    droppedCount: repeatCount,
-    payload: { tag, durationMs: Date.now() - startedAt, firstMessage, lastMessage },
-  });
+  debugLogOf(module)?.debug(
+    `debug_${eventBaseOf(module, tag)}_batch_summary`,
+    { tag, durationMs: Date.now() - startedAt, firstMessage, lastMessage },
+    { repeatCount: repeatCount + 1, droppedCount: repeatCount },
+  );
+}
+
+/** None unless all events of document sync are written: there are too many debug lines for every run. */
+function debugLogOf(module: string, channel: DiagnosticChannel = 'loops'): ComponentLog | undefined {
+  return diagnosticsRuntimeLimits.documentSyncDiagnosticsEnabled
+    ? componentLog(channel, `document-sync.${module}`)
+    : undefined;
 }
 
 function flushLater(key: string, delayMs: number): NodeJS.Timeout {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
+import { componentLog } from '../component-log.ts';
 import { diagnosticsLogger } from '../logger.ts';
-import { docSyncLog } from './bridge.ts';
 import { createDocSyncDebugLogger } from './debug-logger.ts';
 import { createDocSyncTraceId, extensionOf, fileNameOf, sizeBucket, toEventSlug } from './values.ts';
 
@@ -20,13 +20,13 @@ afterEach(() => {
 
 test('summaries and traces are written, events of single files only on demand', () => {
   const logAll = () => {
-    docSyncLog.info({ channel: 'document-sync', module: 'sync-job', event: 'sync_job_failed' });
-    docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event: 'job_queue_state_changed' });
-    docSyncLog.warn({ channel: 'scan', module: 'document-sync.folder-scanner', event: 'anything' });
+    componentLog('document-sync', 'document-sync.sync-job').info('sync_job_failed');
+    componentLog('document-sync', 'document-sync.job-manager').info('job_queue_state_changed');
+    componentLog('scan', 'document-sync.folder-scanner').warn('anything');
   };
   logAll();
   expect(written).toMatchObject([
-    { module: 'document-sync.job-manager', level: 'info', process: 'main' },
+    { module: 'document-sync.job-manager', level: 'info' },
     {
       module: 'document-sync.folder-scanner',
       level: 'warn',

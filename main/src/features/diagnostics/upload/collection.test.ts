@@ -41,7 +41,7 @@ function createFakeService({ uploadStatus = 200 } = {}) {
 test('a collection sends the recent events and removes them from the open store', async () => {
   const { backend, uploads, calls } = createFakeService();
   const { service, logger } = createTestService({ backend });
-  logger.info(record('wanted'));
+  logger.log(record('wanted'));
   service.init();
   await expect.poll(() => calls.length).toBe(2);
   await expect

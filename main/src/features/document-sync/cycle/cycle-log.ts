@@ -1,11 +1,13 @@
 import { setImmediate } from 'node:timers/promises';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncTraceId, roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
 import type { SnapshotDiffCounts } from '../../scanning/contract.ts';
 import { flushScanIdleSummary, recordIdleCycle } from './idle-summary.ts';
 import { buildCycleStartPayload, type CycleStartPayload, type SyncCycleRequest } from './request.ts';
+
+const log = componentLog('scan', 'document-sync.sync-cycle');
 
 /** What a cycle came to. */
 export interface CycleOutcome {
@@ -67,7 +69,7 @@ export class CycleLog {
     this.#write('error', 'scan_cycle_failed', {
       ...this.#timing(),
       failedPhase: this.#phase,
-      error: summarizeDocSyncError(error),
+      error: summarizeError(error),
     });
   }
 
@@ -109,12 +111,6 @@ export class CycleLog {
   }
 
   #write(level: 'info' | 'warn' | 'error', event: string, payload: object): void {
-    docSyncLog[level]({
-      channel: 'scan',
-      module: 'sync-cycle',
-      event,
-      operationId: this.#operationId,
-      payload: { projectId: this.#start.projectId, ...payload },
-    });
+    log[level](event, { projectId: this.#start.projectId, ...payload }, { operationId: this.#operationId });
   }
 }

@@ -1,6 +1,8 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import type { CycleStartPayload } from './request.ts';
+
+const log = componentLog('scan', 'document-sync.sync-cycle');
 
 export interface IdleCycle {
   operationId: string;
@@ -47,12 +49,9 @@ export function flushScanIdleSummary(folder: FolderOfProject, operationId: strin
   const { projectId, basePath, ...latestStart } = last.start;
   const durations = cycles.map(({ durationMs }) => durationMs);
   const scanDurations = cycles.map(({ scanDurationMs }) => scanDurationMs);
-  docSyncLog.info({
-    channel: 'scan',
-    module: 'sync-cycle',
-    event: 'scan_cycle_idle_summary',
-    operationId,
-    payload: {
+  log.info(
+    'scan_cycle_idle_summary',
+    {
       projectId,
       basePath,
       cycleCount: cycles.length,
@@ -68,7 +67,8 @@ export function flushScanIdleSummary(folder: FolderOfProject, operationId: strin
       suppressedEventCounts: Object.fromEntries(SUPPRESSED_EVENTS.map((event) => [event, cycles.length])),
       latestStart,
     },
-  });
+    { operationId },
+  );
 }
 
 type FolderOfProject = Pick<CycleStartPayload, 'projectId' | 'basePath'>;

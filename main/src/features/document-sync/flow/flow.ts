@@ -5,13 +5,16 @@ import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import { pause } from '../../../core/async/pause.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
 import type { FileFilter, SyncCycleRequest } from '../cycle/request.ts';
 import { isSlowUnchangedScan, type SyncCycleResult } from '../cycle/run-cycle.ts';
 import type { DocumentSyncJobManager } from '../jobs/manager.ts';
 import { mergeRequests, type PendingCycleRequest, toCycleRequest } from './pending-request.ts';
 import { computePollingDelay } from './polling-delay.ts';
+
+const log = componentLog('document-sync', 'document-sync.sync-flow');
+const scanLog = componentLog('scan', 'document-sync.sync-flow');
 
 const WHOLE_FOLDER: ScopeGroupState = { isEnabled: false, activeGroupId: null, folders: [] };
 
@@ -71,18 +74,13 @@ export class DocumentSyncFlow {
   start(): void {
     const { projectId, basePath } = this.#needs;
     this.#loop = this.#run();
-    docSyncLog.info({
-      channel: 'document-sync',
-      module: 'sync-flow',
-      event: 'doc_sync_flow_started',
-      payload: {
-        projectId,
-        basePath,
-        pollingIntervalMs: this.#pollingIntervalMs,
-        hasInitialFileFilter: Object.values(this.#filter).some(({ length }) => length > 0),
-        scopeGroupEnabled: this.#scopeGroup.isEnabled,
-        scopeGroupId: this.#scopeGroup.activeGroupId,
-      },
+    log.info('doc_sync_flow_started', {
+      projectId,
+      basePath,
+      pollingIntervalMs: this.#pollingIntervalMs,
+      hasInitialFileFilter: Object.values(this.#filter).some(({ length }) => length > 0),
+      scopeGroupEnabled: this.#scopeGroup.isEnabled,
+      scopeGroupId: this.#scopeGroup.activeGroupId,
     });
   }
 
@@ -94,8 +92,7 @@ export class DocumentSyncFlow {
     await this.#loop;
     this.#needs.jobManager.shutdown();
     const { projectId } = this.#needs;
-    const event = 'doc_sync_flow_stopped';
-    docSyncLog.info({ channel: 'document-sync', module: 'sync-flow', event, payload: { projectId } });
+    log.info('doc_sync_flow_stopped', { projectId });
   }
 
   getBusyState(): DocSyncBusyState {
@@ -106,11 +103,10 @@ export class DocumentSyncFlow {
     const mergedWithPending = this.#pending !== undefined;
     const asked = toCycleRequest(request);
     this.#request(mergeRequests(this.#pending, asked));
-    docSyncLog.info({
-      channel: 'document-sync',
-      module: 'sync-flow',
-      event: 'doc_sync_refresh_requested',
-      payload: { projectId: this.#needs.projectId, ...this.#pending, mergedWithPending },
+    log.info('doc_sync_refresh_requested', {
+      projectId: this.#needs.projectId,
+      ...this.#pending,
+      mergedWithPending,
     });
     if (SOURCES_BY_HAND.includes(asked.source)) await this.#needs.jobManager.retryFailed();
   }
@@ -125,12 +121,7 @@ export class DocumentSyncFlow {
   async forceRefresh(): Promise<void> {
     const asked = { forceSubmitAll: true, forceHash: true };
     this.#request({ ...asked, source: 'manual_force_refresh', allowScopeGroupWaitScan: true });
-    docSyncLog.info({
-      channel: 'document-sync',
-      module: 'sync-flow',
-      event: 'doc_sync_force_refresh_requested',
-      payload: { projectId: this.#needs.projectId, ...asked },
-    });
+    log.info('doc_sync_force_refresh_requested', { projectId: this.#needs.projectId, ...asked });
     await this.#needs.jobManager.retryFailed();
   }
 
@@ -260,11 +251,12 @@ export class DocumentSyncFlow {
         changedCount: result.changedCount,
         consecutiveSlowUnchangedScanCount: this.#slowUnchangedScans,
       };
-      docSyncLog.info({
-        channel: 'scan',
-        module: 'sync-flow',
-        event: 'scan_polling_backoff_scheduled',
-        payload: { projectId, reason, delayMs, configuredIntervalMs: this.#pollingIntervalMs, ...details },
+      scanLog.info('scan_polling_backoff_scheduled', {
+        projectId,
+        reason,
+        delayMs,
+        configuredIntervalMs: this.#pollingIntervalMs,
+        ...details,
       });
     }
     return delayMs;

@@ -1,6 +1,6 @@
 import type { Dialog } from 'electron';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
+import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
 import type { Translate } from '../../../core/i18n/i18n-service.ts';
 
 export interface MissingFolderOptions {
@@ -12,7 +12,7 @@ export interface MissingFolderOptions {
   found: AbortSignal;
 }
 
-const SOURCE = { channel: 'document-sync', module: 'sync-flow' } as const;
+const log = componentLog('document-sync', 'document-sync.sync-flow');
 
 /** Tells the user that the project's folder is gone. */
 export async function reportMissingFolder(
@@ -20,8 +20,8 @@ export async function reportMissingFolder(
   error: unknown,
 ): Promise<void> {
   const folder = { projectId, basePath };
-  const requested = { ...folder, error: summarizeDocSyncError(error) };
-  docSyncLog.warn({ ...SOURCE, event: 'folder_not_found_dialog_requested', payload: requested });
+  const requested = { ...folder, error: summarizeError(error) };
+  log.warn('folder_not_found_dialog_requested', requested);
   try {
     const { response, checkboxChecked } = await dialogs.showMessageBox({
       type: 'warning',
@@ -30,9 +30,9 @@ export async function reportMissingFolder(
       signal: found,
     });
     const payload = { ...folder, response, checkboxChecked };
-    docSyncLog.info({ ...SOURCE, event: 'folder_not_found_dialog_finished', payload });
+    log.info('folder_not_found_dialog_finished', payload);
   } catch (failure) {
-    const payload = { ...folder, error: summarizeDocSyncError(failure) };
-    docSyncLog.warn({ ...SOURCE, event: 'folder_not_found_dialog_failed', payload });
+    const payload = { ...folder, error: summarizeError(failure) };
+    log.warn('folder_not_found_dialog_failed', payload);
   }
 }

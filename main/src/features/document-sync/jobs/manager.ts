@@ -1,12 +1,14 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import { type FileJob, isSyncable, ProjectJobs, type Work } from './project-jobs.ts';
 import { NO_SETBACKS } from './retry-rules.ts';
 import { JobRunner, type JobRunnerNeeds } from './runner.ts';
+
+const log = componentLog('document-sync', 'document-sync.job-manager');
 
 export interface JobManagerNeeds extends JobRunnerNeeds {
   broadcaster: Pick<
@@ -171,7 +173,7 @@ export class DocumentSyncJobManager {
 
   #log(event: string, details: object): void {
     const payload = { projectId: this.#projectId, ...details, metrics: this.#jobs.metrics() };
-    docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event, payload });
+    log.info(event, payload);
   }
 }
 

@@ -1,6 +1,6 @@
 import type { BackgroundWork } from '../../../core/async/background-work.ts';
 import { pause } from '../../../core/async/pause.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FailureCause } from './failure-cause.ts';
 import type { FailedJob, PostponedJob } from './job-result.ts';
@@ -14,6 +14,8 @@ import {
 } from './project-jobs.ts';
 import { type FileFailure, isOutdated, judgeSetback } from './retry-rules.ts';
 import type { DocumentSyncJob } from './sync-job.ts';
+
+const log = componentLog('document-sync', 'document-sync.job-manager');
 
 const lanes: readonly Lane[] = ['hash', 'upload'];
 /** How many jobs may be under way at once; the threads and the limits behind them bound what really runs. */
@@ -144,12 +146,7 @@ export class JobRunner {
     if (file.outcome === 'failed') return;
     onPermanentFailure({ projectId, path, size, errorKey, cause });
     if (reason) {
-      docSyncLog.warn({
-        channel: 'document-sync',
-        module: 'job-manager',
-        event: 'job_file_changed_exhausted',
-        payload: { projectId, path, reason, ...errorParams },
-      });
+      log.warn('job_file_changed_exhausted', { projectId, path, reason, ...errorParams });
     }
   }
 
@@ -170,19 +167,14 @@ export class JobRunner {
 
   #logIdle(): void {
     const payload = { projectId: this.#needs.projectId, metrics: this.#jobs.metrics() };
-    docSyncLog.info({ channel: 'document-sync', module: 'job-manager', event: 'job_queue_idle', payload });
+    log.info('job_queue_idle', payload);
   }
 
   async #retryLater(file: FileJob, delayMs: number): Promise<void> {
     const controller = new AbortController();
     const work: Work = { stage: 'retrying', entry: file.entry, controller };
     this.#jobs.assign(file, work);
-    docSyncLog.info({
-      channel: 'document-sync',
-      module: 'job-manager',
-      event: 'job_retry_scheduled',
-      payload: { projectId: this.#needs.projectId, path: file.entry.path, delayMs },
-    });
+    log.info('job_retry_scheduled', { projectId: this.#needs.projectId, path: file.entry.path, delayMs });
     await pause(delayMs, controller.signal).catch(() => {});
     if (file.work !== work) return;
     if (isSyncable(file.entry)) this.#jobs.queueForHash(file);

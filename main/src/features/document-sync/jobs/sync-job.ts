@@ -6,7 +6,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
 import { extensionOf, fileNameOf, sizeBucket } from '../../../core/diagnostics/document-sync/values.ts';
 import type { FileHashes, FolderScanEntry } from '../../scanning/contract.ts';
@@ -17,6 +17,9 @@ import type { UploadTicketService } from '../server/tickets.ts';
 import type { FileUploader } from '../upload/uploader.ts';
 import { isAlreadyProcessed, isLocked, isTicketExpired, mapJobError } from './error-mapping.ts';
 import type { CancelledJob, FailedJob, HashResult, PostponedJob, UploadJobResult } from './job-result.ts';
+
+const log = componentLog('document-sync', 'document-sync.sync-job');
+const paceLog = componentLog('perf', 'document-sync.sync-job');
 
 const MAX_TICKET_RENEWALS = 2;
 
@@ -161,20 +164,13 @@ function logResult(
     sizeBucket: sizeBucket(entry.size),
   };
   const payload = { projectId, phase, ...file, result: result.tag, durationMs };
-  const module = 'sync-job';
   if (result.tag === 'Failed') {
     const { errorKey, errorParams } = result;
-    const event = { channel: 'document-sync', module, event: 'sync_job_failed' } as const;
-    docSyncLog.warn({ ...event, payload: { ...payload, errorKey, errorParams } });
+    log.warn('sync_job_failed', { ...payload, errorKey, errorParams });
   } else if (result.tag === 'FileChanged') {
-    docSyncLog.warn({ channel: 'document-sync', module, event: 'sync_job_file_changed', payload });
+    log.warn('sync_job_file_changed', payload);
   } else if (phase === 'upload' && durationMs >= limits.documentSyncSlowJobMs) {
     const thresholdMs = limits.documentSyncSlowJobMs;
-    docSyncLog.warn({
-      channel: 'perf',
-      module,
-      event: 'sync_job_slow',
-      payload: { ...payload, thresholdMs },
-    });
+    paceLog.warn('sync_job_slow', { ...payload, thresholdMs });
   }
 }

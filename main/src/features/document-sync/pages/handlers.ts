@@ -1,8 +1,7 @@
 import { BrowserWindow, type IpcMainInvokeEvent } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import { docSync, type RefreshRequest } from '#shared/ipc/namespaces/doc-sync.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../../core/ipc/bind-handlers.ts';
 import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
 import type { DocumentFolders } from '../../scanning/contract.ts';
@@ -11,6 +10,8 @@ import { findFileProblem } from './find-file-problem.ts';
 import { findProjectPaths, listProjectFolder } from './project-paths.ts';
 import { toProjectDocument } from './renderer-event-sender.ts';
 import { readProjectTextFile } from './text-file.ts';
+
+const log = componentLog('document-sync', 'document-sync.doc-sync-ipc');
 
 export interface DocSyncHandlerOptions extends ProjectWindowsOptions {
   documentFolders: Pick<DocumentFolders, 'validateGlobPattern'>;
@@ -51,20 +52,6 @@ export function createDocSyncHandlers(
 
 async function refresh(service: DocSyncService, projectId: number, request?: RefreshRequest): Promise<void> {
   const { source = 'unknown', mode = 'submit_all' } = request ?? {};
-  const startedAt = performance.now();
-  const describe = (event: string, details: object = {}) => ({
-    channel: 'document-sync' as const,
-    module: 'doc-sync-ipc',
-    event: `doc_sync_refresh_ipc_${event}`,
-    payload: { projectId, source, mode, ...details },
-  });
-  const elapsed = () => ({ durationMs: Math.round(performance.now() - startedAt) });
-  docSyncLog.info(describe('started'));
-  try {
-    await service.refresh(projectId, request);
-    docSyncLog.info(describe('finished', elapsed()));
-  } catch (error) {
-    docSyncLog.error(describe('failed', { ...elapsed(), error: summarizeDocSyncError(error) }));
-    throw error;
-  }
+  const payload = { projectId, source, mode };
+  await log.step('doc_sync_refresh_ipc', () => service.refresh(projectId, request), { payload });
 }

@@ -14,12 +14,15 @@ import type {
   ScopeGroupState,
 } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncTraceId, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
 import { createSender } from '../../../core/ipc/senders.ts';
 import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
 import type { RegisteredDocument } from '../server/client.ts';
 import type { FlushReason } from './debounced-flush.ts';
+
+const log = componentLog('document-sync', 'document-sync.renderer-broadcaster');
+const documentsLog = componentLog('document-sync', 'document-sync.document-registry');
 
 export interface JobProgress {
   updates: Record<string, JobStage>;
@@ -90,10 +93,9 @@ export class RendererEventSender {
       documentCount: documents.length,
       statusCounts: toOrderedCounts(documents.map(({ status }) => status)),
     };
-    const module = 'document-registry';
-    this.#log('document_registry_update_sent', traceId, summary, module);
+    this.#log('document_registry_update_sent', traceId, summary, documentsLog);
     const approxPayloadBytes = bytesOfDocuments(documents);
-    this.#log('document_update_sent', traceId, { ...summary, approxPayloadBytes }, module);
+    this.#log('document_update_sent', traceId, { ...summary, approxPayloadBytes }, documentsLog);
     const listing = documents.map(toProjectDocument);
     this.#send((docSync, projectPath) => docSync.documentUpdate({ projectPath, documents: listing, meta }));
   }
@@ -119,15 +121,9 @@ export class RendererEventSender {
     }
   }
 
-  #log(event: string, traceId: string, details: object, module = 'renderer-broadcaster'): void {
+  #log(event: string, traceId: string, details: object, { info } = log): void {
     const windowCount = windowsOfProject(this.#projectId, this.#options).length;
-    docSyncLog.info({
-      channel: 'document-sync',
-      module,
-      event,
-      operationId: traceId,
-      payload: { traceId, windowCount, ...details },
-    });
+    info(event, { traceId, windowCount, ...details }, { operationId: traceId });
   }
 }
 

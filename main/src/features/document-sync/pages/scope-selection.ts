@@ -1,6 +1,5 @@
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncTraceId } from '../../../core/diagnostics/document-sync/values.ts';
 import type { DocumentFolders } from '../../scanning/contract.ts';
 import { toFileTreeEntry } from './tree-entry.ts';
@@ -18,27 +17,16 @@ export async function scanScopeSelectionEntries(
   { forceRefresh = false, supportedExtensions }: ScopeSelectionOptions = {},
 ): Promise<{ entries: FileTreeEntry[] }> {
   const operationId = createDocSyncTraceId('scope_selection_load');
-  const startedAt = performance.now();
-  const describe = (event: string, details: object) => ({
-    channel: 'scan' as const,
-    module: 'scope-selection',
-    event: `scope_selection_load_${event}`,
-    operationId,
-    payload: { projectPath, ...details },
+  const log = componentLog('scan', 'document-sync.scope-selection', { operationId });
+  const load = async () => {
+    const reuse = { reuseSnapshot: !forceRefresh };
+    const scanned = await documentFolders.list(projectPath, { supportedExtensions }, reuse);
+    return scanned.map(toFileTreeEntry);
+  };
+  const entries = await log.step('scope_selection_load', load, {
+    payload: { projectPath, forceRefresh },
+    outcome: ({ length }) => ({ entryCount: length }),
+    failureLevel: 'warn',
   });
-  const elapsed = () => ({ durationMs: Math.round(performance.now() - startedAt) });
-  docSyncLog.info(describe('started', { forceRefresh }));
-  try {
-    const scanned = await documentFolders.list(
-      projectPath,
-      { supportedExtensions },
-      { reuseSnapshot: !forceRefresh },
-    );
-    const entries = scanned.map(toFileTreeEntry);
-    docSyncLog.info(describe('finished', { entryCount: entries.length, ...elapsed() }));
-    return { entries };
-  } catch (error) {
-    docSyncLog.warn(describe('failed', { ...elapsed(), error: summarizeDocSyncError(error) }));
-    throw error;
-  }
+  return { entries };
 }

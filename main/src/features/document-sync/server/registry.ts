@@ -1,13 +1,15 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { DocumentUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import { pause } from '../../../core/async/pause.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
 import { createDocSyncTraceId } from '../../../core/diagnostics/document-sync/values.ts';
+import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
 import type { RegisteredDocument, ServerClient } from './client.ts';
 import { summarizeDocuments } from './document-summary.ts';
 import { isRetryable } from './service-calls.ts';
+
+const log = componentLog('network', 'document-sync.document-registry');
 
 const THROTTLE_MS_PER_DOCUMENT = 0.1;
 const FIRST_LOOKS_MS = [1000, 2000, 4000];
@@ -109,12 +111,7 @@ export class DocumentRegistry {
     } catch (cause) {
       signal.throwIfAborted();
       const error = AppError.wrap({ code: 'DocumentRegistry' }, cause);
-      docSyncLog.warn({
-        channel: 'network',
-        module: 'document-registry',
-        event: 'document_registry_fetch_failed',
-        payload: { ...describe(), error: summarizeDocSyncError(error) },
-      });
+      log.warn('document_registry_fetch_failed', { ...describe(), error: summarizeError(error) });
       const isAway = isRetryable(cause);
       this.#tellReach(isAway);
       // Without another request nobody would notice that the service is back, or that documents have been
@@ -127,13 +124,11 @@ export class DocumentRegistry {
     const changed = forceNotify || !previous || areDifferent(previous, documents);
     this.#documents = documents;
     this.#fetchedAt = performance.now();
-    docSyncLog.info({
-      channel: 'network',
-      module: 'document-registry',
-      event: 'document_registry_fetch_finished',
-      operationId: traceId,
-      payload: { traceId, ...describe(), changed, forceNotify, ...summarizeDocuments(documents, previous) },
-    });
+    log.info(
+      'document_registry_fetch_finished',
+      { traceId, ...describe(), changed, forceNotify, ...summarizeDocuments(documents, previous) },
+      { operationId: traceId },
+    );
     if (changed) this.#notify(documents, forceNotify ? 'force_notify' : 'changed', traceId);
     return documents;
   }

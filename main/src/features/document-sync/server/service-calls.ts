@@ -2,9 +2,11 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import { retry } from '../../../core/async/retry.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
+import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
 import type { DocSyncHttpTransport, TransportRequest, TransportResponse } from './transport.ts';
+
+const log = componentLog('network', 'document-sync.server-client');
 
 const RETRY_POLICY = { maxRetries: 3, initialDelayMs: 1000, maxDelayMs: 30_000, jitter: 0.2 };
 
@@ -100,22 +102,21 @@ function detailOf(body: unknown): string | undefined {
 
 function startLog({ method, endpoint, timeoutMs }: ServiceCall) {
   const startedAt = performance.now();
-  const describe = (event: string, details: object) => ({
-    channel: 'network' as const,
-    module: 'server-client',
-    event,
-    payload: { method, endpoint, durationMs: Math.round(performance.now() - startedAt), ...details },
+  const describe = (details: object) => ({
+    method,
+    endpoint,
+    durationMs: Math.round(performance.now() - startedAt),
+    ...details,
   });
   return {
-    finished: (status: number) => docSyncLog.info(describe('server_request_finished', { status })),
+    finished: (status: number) => log.info('server_request_finished', describe({ status })),
     attemptFailed(error: unknown) {
       const retryable = isRetryable(error);
       const event = retryable ? 'server_request_retryable_error' : 'server_request_non_retryable_error';
-      docSyncLog.warn(describe(event, { retryable, error: summarizeDocSyncError(error) }));
+      log.warn(event, describe({ retryable, error: summarizeError(error) }));
     },
     failed(error: unknown) {
-      const details = { timeoutMs, error: summarizeDocSyncError(error) };
-      docSyncLog.error(describe('server_request_failed', details));
+      log.error('server_request_failed', describe({ timeoutMs, error: summarizeError(error) }));
       errorConsoleLogger.error(error);
     },
   };

@@ -2,11 +2,13 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { Semaphore } from '../../../core/async/semaphore.ts';
 import { TokenBucket } from '../../../core/async/token-bucket.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
 import type { ServerClient, TicketRequest, UploadTicket } from './client.ts';
 import { judgeTicketResult, summarizeTicketAnswers } from './ticket-answer.ts';
+
+const log = componentLog('upload', 'document-sync.upload-ticket');
 
 export interface TicketOptions {
   /** How many files one request may hold. */
@@ -94,29 +96,19 @@ export class UploadTicketService {
         else applicants[i]?.reject(refusal);
       }
       const { batchSize, maxConcurrency, qps } = this.#options;
-      docSyncLog.info({
-        channel: 'upload',
-        module: 'upload-ticket',
-        event: 'upload_ticket_batch_finished',
-        payload: {
-          ...describe(),
-          ...summarizeTicketAnswers(answers),
-          chunks: 1,
-          batchSize,
-          maxConcurrency,
-          qps,
-        },
+      log.info('upload_ticket_batch_finished', {
+        ...describe(),
+        ...summarizeTicketAnswers(answers),
+        chunks: 1,
+        batchSize,
+        maxConcurrency,
+        qps,
       });
     } catch (cause) {
       const error = AppError.wrap({ code: 'UploadTicket' }, cause);
       for (const { reject } of applicants) reject(error);
       if (this.#signal?.aborted) return;
-      docSyncLog.warn({
-        channel: 'upload',
-        module: 'upload-ticket',
-        event: 'upload_ticket_batch_failed',
-        payload: { ...describe(), error: summarizeDocSyncError(error) },
-      });
+      log.warn('upload_ticket_batch_failed', { ...describe(), error: summarizeError(error) });
     }
   }
 

@@ -1,6 +1,5 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { isDocSyncEventEnabled } from '../../../core/diagnostics/document-sync/allow-sets.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { Counts } from '../../../core/diagnostics/document-sync/counts.ts';
 import { Durations } from '../../../core/diagnostics/document-sync/durations.ts';
 import { FirstSamples } from '../../../core/diagnostics/document-sync/first-samples.ts';
@@ -14,11 +13,13 @@ import type { FolderScanEntry } from '../../scanning/contract.ts';
 import { percentile, toAscending } from './pace/percentile.ts';
 import { isSuccess } from './storage-errors.ts';
 
+const log = componentLog('upload', 'document-sync.file-uploader');
+
 const {
   documentSyncUploadLongestSampleMaxCount: MAX_LONGEST,
   documentSyncUploadFailureSampleMaxCount: MAX_FAILURES,
 } = diagnosticsRuntimeLimits;
-const EVENT = { module: 'file-uploader', event: 'file_upload_batch_finished' };
+const EVENT = 'file_upload_batch_finished';
 
 /** How an upload ended. */
 export interface UploadResult {
@@ -180,7 +181,7 @@ class UploadBatchTelemetry {
   #batch: UploadBatch | undefined;
 
   begin(entry: FolderScanEntry, { maxConcurrentUploads, maxBytesInFlight }: ConfiguredLimits): UploadToken {
-    if (isDocSyncEventEnabled(EVENT)) {
+    if (log.isEnabled(EVENT)) {
       this.#batch ??= new UploadBatch(maxBytesInFlight);
       this.#batch.begin(entry, maxConcurrentUploads);
     }
@@ -195,7 +196,7 @@ class UploadBatchTelemetry {
   finish(token: UploadToken, result: UploadResult): void {
     this.#batch?.finish(token, result);
     if (!this.#batch?.isOver) return;
-    docSyncLog.info({ ...EVENT, channel: 'upload', payload: this.#batch.summarize() });
+    log.info(EVENT, this.#batch.summarize());
     this.#batch = undefined;
   }
 }

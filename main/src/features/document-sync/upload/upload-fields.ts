@@ -1,7 +1,9 @@
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { fileNameOf, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
+
+const log = componentLog('upload', 'document-sync.file-uploader');
 
 /** The service gives them as they come; a form has room for texts only. */
 export function hasInvalidFields({ path, size }: FolderScanEntry, ticket: UploadTicket): boolean {
@@ -13,19 +15,14 @@ export function hasInvalidFields({ path, size }: FolderScanEntry, ticket: Upload
       ? entries.filter(([, value]) => typeof value !== 'string').map(([key]) => key)
       : ['upload_fields'];
   if (invalidKeys.length === 0) return false;
-  docSyncLog.warn({
-    channel: 'upload',
-    module: 'file-uploader',
-    event: 'invalid_upload_fields',
-    payload: {
-      documentCount: 1,
-      name: fileNameOf(path),
-      bytes: size,
-      fieldKeys: entries.map(([key]) => key),
-      fieldTypeCounts:
-        type === 'object' ? toOrderedCounts(entries.map(([, value]) => typeof value)) : { [type]: 1 },
-      nonStringFieldKeys: invalidKeys,
-    },
+  log.warn('invalid_upload_fields', {
+    documentCount: 1,
+    name: fileNameOf(path),
+    bytes: size,
+    fieldKeys: entries.map(([key]) => key),
+    fieldTypeCounts:
+      type === 'object' ? toOrderedCounts(entries.map(([, value]) => typeof value)) : { [type]: 1 },
+    nonStringFieldKeys: invalidKeys,
   });
   return true;
 }

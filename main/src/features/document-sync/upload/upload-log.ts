@@ -1,5 +1,5 @@
 import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { extensionOf, fileNameOf, sizeBucket } from '../../../core/diagnostics/document-sync/values.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { StorageRefusal } from './cooldowns.ts';
@@ -7,10 +7,10 @@ import type { UploadWindowReport } from './pace/limiter.ts';
 import { classifyStorageError, isSuccess, type StorageErrorDocument } from './storage-errors.ts';
 import type { StorageAnswer } from './transfer.ts';
 
-const SOURCE = { channel: 'upload', module: 'file-uploader' } as const;
+const log = componentLog('upload', 'document-sync.file-uploader');
 
 export function logWindow(payload: UploadWindowReport): void {
-  docSyncLog.info({ ...SOURCE, event: 'file_upload_adaptive_window', payload });
+  log.info('file_upload_adaptive_window', payload);
 }
 
 export function logTransfer(
@@ -23,29 +23,21 @@ export function logTransfer(
     : (['warn', 'file_upload_failed'] as const);
   const storage = describeStorageError(classifyStorageError(errorBody));
   const answer = { statusCode, networkCode, errorBody, retryable: isRetryable };
-  docSyncLog[level]({
-    ...SOURCE,
-    event,
-    payload: { ...describeFile(entry), ...answer, ...details, ...storage },
-  });
+  log[level](event, { ...describeFile(entry), ...answer, ...details, ...storage });
 }
 
 export function logRefusedBefore(
   entry: FolderScanEntry,
   { statusCode, document, expiresAt }: StorageRefusal,
 ): void {
-  docSyncLog.warn({
-    ...SOURCE,
-    event: 'file_upload_failed',
-    payload: {
-      ...describeFile(entry),
-      statusCode,
-      durationMs: 0,
-      errorKind: 's3_non_retryable_cooldown',
-      retryable: false,
-      ...describeStorageError(document),
-      cooldownRemainingMs: expiresAt - performance.now(),
-    },
+  log.warn('file_upload_failed', {
+    ...describeFile(entry),
+    statusCode,
+    durationMs: 0,
+    errorKind: 's3_non_retryable_cooldown',
+    retryable: false,
+    ...describeStorageError(document),
+    cooldownRemainingMs: expiresAt - performance.now(),
   });
 }
 
@@ -55,18 +47,14 @@ export function logDeferral(
   consecutiveCount: number,
   cooldownRemainingMs?: number,
 ): void {
-  docSyncLog.warn({
-    ...SOURCE,
-    event: 'file_upload_deferred_unstable',
-    payload: {
-      ...describeFile(entry),
-      reason,
-      consecutiveCount,
-      threshold: limits.documentSyncUploadUnstableFailureThreshold,
-      windowMs: limits.documentSyncUploadUnstableFailureWindowMs,
-      cooldownMs: limits.documentSyncUploadUnstableCooldownMs,
-      cooldownRemainingMs,
-    },
+  log.warn('file_upload_deferred_unstable', {
+    ...describeFile(entry),
+    reason,
+    consecutiveCount,
+    threshold: limits.documentSyncUploadUnstableFailureThreshold,
+    windowMs: limits.documentSyncUploadUnstableFailureWindowMs,
+    cooldownMs: limits.documentSyncUploadUnstableCooldownMs,
+    cooldownRemainingMs,
   });
 }
 

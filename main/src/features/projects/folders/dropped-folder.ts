@@ -1,14 +1,14 @@
 import type { DroppedFolderValidation } from '#shared/ipc/namespaces/project.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { logFolderRootAccess } from '../../../core/diagnostics/folder-access.ts';
 import { type FsErrorSummary, summarizeFsError } from '../../../core/diagnostics/fs-error.ts';
-import { diagnosticsLogger } from '../../../core/diagnostics/logger.ts';
 import { normalizeFolderPath } from '../../../core/paths/normalize-folder-path.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 import { isShortcutFile, isWindowsSystemDir } from './folder-rules.ts';
 
 type Refusal = Extract<DroppedFolderValidation, { valid: false }>;
 
-const event = { channel: 'folder-open', module: 'dropped-folder' } as const;
+const log = componentLog('folder-open', 'dropped-folder');
 
 /** Whether what the user dropped on a page is a folder to work in. Never fails. */
 export async function validateDroppedFolderPath(folderPath: string): Promise<DroppedFolderValidation> {
@@ -17,12 +17,11 @@ export async function validateDroppedFolderPath(folderPath: string): Promise<Dro
     phase: string,
     { fingerprint = phase, ...details }: { fingerprint?: string; error?: FsErrorSummary } = {},
   ): Refusal => {
-    diagnosticsLogger.warn({
-      ...event,
-      event: 'dropped_folder_validation_failed',
-      fingerprint: `folder_open.dropped_folder.${fingerprint}`,
-      payload: { folderPath, reason, phase, ...details },
-    });
+    log.warn(
+      'dropped_folder_validation_failed',
+      { folderPath, reason, phase, ...details },
+      { fingerprint: `folder_open.dropped_folder.${fingerprint}` },
+    );
     return { valid: false, reason };
   };
 
@@ -42,10 +41,6 @@ export async function validateDroppedFolderPath(folderPath: string): Promise<Dro
       error: summarizeFsError(error),
     });
   }
-  diagnosticsLogger.info({
-    ...event,
-    event: 'dropped_folder_validation_finished',
-    payload: { folderPath },
-  });
+  log.info('dropped_folder_validation_finished', { folderPath });
   return { valid: true, folderPath: normalizeFolderPath(folderPath) };
 }

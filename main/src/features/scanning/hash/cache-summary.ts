@@ -1,15 +1,16 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { isDocSyncEventEnabled } from '../../../core/diagnostics/document-sync/allow-sets.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { Counts } from '../../../core/diagnostics/document-sync/counts.ts';
 import { fileNameOf, roundTo } from '../../../core/diagnostics/document-sync/values.ts';
 import type { HashRecord } from '../contract.ts';
 import type { HashLookupResult, HashMissReason } from './store.ts';
 
+const log = componentLog('hash', 'document-sync.file-hasher');
+
 type Miss = Extract<HashLookupResult, { status: 'miss' }>;
 type HashedEntry = Pick<HashRecord, 'path' | 'size' | 'mtimeMs'>;
 
-const event = { channel: 'hash', module: 'file-hasher', event: 'hash_cache_batch_finished' } as const;
+const EVENT = 'hash_cache_batch_finished';
 
 /** Tells of a burst of hashing in one event: what the cache knew, and why it didn't know the rest. */
 export class HashCacheSummary {
@@ -42,11 +43,11 @@ export class HashCacheSummary {
     clearTimeout(this.#quietTimer);
     const burst = this.#burst;
     this.#burst = new Burst();
-    if (burst.requested > 0) docSyncLog.info({ ...event, payload: burst.summarize() });
+    if (burst.requested > 0) log.info(EVENT, burst.summarize());
   }
 
   #record(count: (burst: Burst) => void): void {
-    if (!isDocSyncEventEnabled(event)) return;
+    if (!log.isEnabled(EVENT)) return;
     count(this.#burst);
     clearTimeout(this.#quietTimer);
     const delayMs = diagnosticsRuntimeLimits.documentSyncHashCacheSummaryDebounceMs;

@@ -1,9 +1,11 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
-import { summarizeDocSyncError } from '../../../core/diagnostics/document-sync/error-summary.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { extensionOf, fileNameOf } from '../../../core/diagnostics/document-sync/values.ts';
+import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
 import type { HashCallback, HashResult, NativeHasherPool } from '../workers/hasher-pool.ts';
 import type { HasherRuntimeMonitor } from './monitor/runtime-monitor.ts';
+
+const log = componentLog('hash', 'document-sync.file-hasher');
 
 /** A file as the scan found it; its hash is asked for this content and no later one. */
 export interface FileStamp {
@@ -65,15 +67,10 @@ function hashOf(absolutePath: string, result: HashResult): string {
   if (kind !== 'StatFailed') throw new AppError({ code: ['Hash', kind], ...details });
 
   const error = new AppError({ code: ['Hash', 'Stat'], ...details });
-  docSyncLog.warn({
-    channel: 'hash',
-    module: 'file-hasher',
-    event: 'hash_stat_failed',
-    payload: {
-      fileName: fileNameOf(absolutePath),
-      extension: extensionOf(absolutePath),
-      error: summarizeDocSyncError(error),
-    },
+  log.warn('hash_stat_failed', {
+    fileName: fileNameOf(absolutePath),
+    extension: extensionOf(absolutePath),
+    error: summarizeError(error),
   });
   throw error;
 }

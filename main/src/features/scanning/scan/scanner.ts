@@ -3,8 +3,7 @@ import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
-import { isDocSyncEventEnabled } from '../../../core/diagnostics/document-sync/allow-sets.ts';
-import { docSyncLog } from '../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
 import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
 import type { FolderScanEntry, FolderScanOptions } from '../contract.ts';
@@ -16,8 +15,8 @@ import type { ScanResources } from './resource-summary.ts';
 import { createScanSnapshotCache, type ScanRequest, type ScanSnapshotCache } from './scan-cache.ts';
 import { summarizeFolderScan, summarizeScanErrors } from './summary.ts';
 
-const log = createDocSyncDebugLogger('folder-scanner');
-const event = { channel: 'scan', module: 'folder-scanner' } as const;
+const debug = createDocSyncDebugLogger('folder-scanner');
+const log = componentLog('scan', 'document-sync.folder-scanner');
 const MIB = 1024 * 1024;
 
 /** One for the process, so that whoever asks for the same folder at the same time shares a scan. */
@@ -120,22 +119,22 @@ async function logScan(
 ): Promise<void> {
   const { entries, errors } = result;
   const memoryMiB = roundTo(resources.processMemoryDelta.rssBytes / MIB);
-  log(
+  debug(
     'scan',
     `파일 ${entries.length}개, 오류 ${errors.length}개, ${durationMs}ms, CPU ${resources.processCpuDeltaMs}ms, 메모리 ${memoryMiB}MiB`,
   );
   const thresholdMs = diagnosticsRuntimeLimits.documentSyncSlowScanMs;
   const isSlow = durationMs >= thresholdMs;
   const isWorthTelling = isSlow || (errors.length > 0 && !isUnchanged);
-  if (!isWorthTelling || !isDocSyncEventEnabled({ ...event, event: 'folder_scan_finished' })) return;
+  if (!isWorthTelling || !log.isEnabled('folder_scan_finished')) return;
 
   const summary = await summarizeFolderScan(request, result, durationMs, resources);
-  docSyncLog.info({ ...event, event: 'folder_scan_finished', payload: summary });
+  log.info('folder_scan_finished', summary);
   if (isSlow) {
-    docSyncLog.warn({ ...event, event: 'folder_scan_slow', payload: { ...summary, thresholdMs } });
+    log.warn('folder_scan_slow', { ...summary, thresholdMs });
   }
   if (errors.length > 0) {
     const payload = { basePath: request.basePath, errorCount: errors.length, ...summarizeScanErrors(errors) };
-    docSyncLog.warn({ ...event, event: 'folder_scan_file_errors_detected', payload });
+    log.warn('folder_scan_file_errors_detected', payload);
   }
 }

@@ -1,10 +1,6 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { Counts } from '../../../../core/diagnostics/document-sync/counts.ts';
 import { Durations } from '../../../../core/diagnostics/document-sync/durations.ts';
-import {
-  type DocSyncErrorSummary,
-  summarizeDocSyncError,
-} from '../../../../core/diagnostics/document-sync/error-summary.ts';
 import { FirstSamples } from '../../../../core/diagnostics/document-sync/first-samples.ts';
 import {
   extensionOf,
@@ -12,6 +8,7 @@ import {
   roundTo,
   sizeBucket,
 } from '../../../../core/diagnostics/document-sync/values.ts';
+import { type ErrorSummary, summarizeError } from '../../../../core/diagnostics/error-summary.ts';
 import type { HashResult } from '../../workers/hasher-pool.ts';
 
 const {
@@ -47,7 +44,7 @@ export class BusyPeriod {
   readonly #buckets = new Counts();
   readonly #extensions = new Counts();
   readonly #failureKinds = new Counts();
-  readonly #failures: (Sample & { kind?: string; message?: string; error?: DocSyncErrorSummary })[] = [];
+  readonly #failures: (Sample & { kind?: string; message?: string; error?: ErrorSummary })[] = [];
   readonly #longest = new FirstSamples<Sample>(
     MAX_LONGEST,
     (a, b) => b.computeMs - a.computeMs || b.totalMs - a.totalMs,
@@ -90,7 +87,7 @@ export class BusyPeriod {
     if (this.#failures.length === MAX_FAILURES) return;
     const reason = result
       ? { kind: result.kind, message: 'message' in result ? result.message : '' }
-      : { error: summarizeDocSyncError(error) };
+      : { error: summarizeError(error) };
     this.#failures.push({ ...sample, ...reason });
   }
 

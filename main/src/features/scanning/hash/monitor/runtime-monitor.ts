@@ -1,6 +1,5 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { isDocSyncEventEnabled } from '../../../../core/diagnostics/document-sync/allow-sets.ts';
-import { docSyncLog } from '../../../../core/diagnostics/document-sync/bridge.ts';
+import { componentLog } from '../../../../core/diagnostics/component-log.ts';
 import { Durations } from '../../../../core/diagnostics/document-sync/durations.ts';
 import { roundTo } from '../../../../core/diagnostics/document-sync/values.ts';
 import type { HashResult, NativeHasherPool } from '../../workers/hasher-pool.ts';
@@ -19,7 +18,7 @@ export interface HashJobToken {
   readonly start: number;
 }
 
-const event = { channel: 'hash', module: 'file-hasher' } as const;
+const log = componentLog('hash', 'document-sync.file-hasher');
 
 /**
  * Watches the machine while files are hashed, and gives the threads more or less room. It does so only
@@ -78,7 +77,7 @@ export class HasherRuntimeMonitor {
     if (!this.#hasDescribedSystem) {
       this.#hasDescribedSystem = true;
       const payload = { ...describeSystem(processIo), native: this.#describePool() };
-      docSyncLog.info({ ...event, event: 'hash_system_profile', payload });
+      log.info('hash_system_profile', payload);
     }
     const timer = setInterval(
       () => this.#takeSnapshot('interval'),
@@ -94,7 +93,7 @@ export class HasherRuntimeMonitor {
   #endBusyPeriod(): void {
     this.#takeSnapshot('idle');
     const payload = { ...this.#busy?.period.summarize(), native: this.#describePool() };
-    docSyncLog.info({ ...event, event: 'hash_batch_finished', payload });
+    log.info('hash_batch_finished', payload);
     clearInterval(this.#busy?.timer);
     this.#busy?.watch.stop();
     this.#busy = undefined;
@@ -117,20 +116,16 @@ export class HasherRuntimeMonitor {
     });
     this.#apply(decision, cpu.processCores);
     this.#logTuning();
-    docSyncLog.info({
-      ...event,
-      event: 'hash_runtime_snapshot',
-      payload: {
-        reason,
-        windowMs,
-        inFlight: this.#inFlight,
-        ...this.#window.summarize(),
-        cpu,
-        io,
-        limit: describeDecision(decision),
-        loopP95Ms,
-        native: this.#describePool(),
-      },
+    log.info('hash_runtime_snapshot', {
+      reason,
+      windowMs,
+      inFlight: this.#inFlight,
+      ...this.#window.summarize(),
+      cpu,
+      io,
+      limit: describeDecision(decision),
+      loopP95Ms,
+      native: this.#describePool(),
     });
     this.#window = new Window();
   }
@@ -148,23 +143,19 @@ export class HasherRuntimeMonitor {
     for (const sample of this.#pool.getMetrics().tuningSamples) {
       if (sample.sequence <= this.#lastTuningSample) continue;
       this.#lastTuningSample = sample.sequence;
-      docSyncLog.info({
-        ...event,
-        event: 'hash_worker_tuning_sample',
-        payload: {
-          seq: sample.sequence,
-          phase: sample.phase,
-          decision: sample.decision,
-          reason: sample.reason,
-          workers: sample.workers,
-          next: sample.nextWorkers,
-          windowMs: sample.windowDurationMs,
-          files: sample.filesCompleted,
-          bytes: sample.bytesHashed,
-          throughputMbps: sample.throughputMbps,
-          queued: sample.queuedJobs,
-          active: sample.activeJobs,
-        },
+      log.info('hash_worker_tuning_sample', {
+        seq: sample.sequence,
+        phase: sample.phase,
+        decision: sample.decision,
+        reason: sample.reason,
+        workers: sample.workers,
+        next: sample.nextWorkers,
+        windowMs: sample.windowDurationMs,
+        files: sample.filesCompleted,
+        bytes: sample.bytesHashed,
+        throughputMbps: sample.throughputMbps,
+        queued: sample.queuedJobs,
+        active: sample.activeJobs,
       });
     }
   }
@@ -176,7 +167,7 @@ export class HasherRuntimeMonitor {
 }
 
 function isWatching(): boolean {
-  return isDocSyncEventEnabled({ module: event.module, event: 'hash_runtime_snapshot' });
+  return log.isEnabled('hash_runtime_snapshot');
 }
 
 function describeDecision(decision: HasherDecision) {

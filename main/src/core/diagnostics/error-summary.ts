@@ -1,15 +1,15 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import type { ErrorCode } from '#shared/errors/app-error.ts';
 
-export interface DocSyncErrorSummary {
+export interface ErrorSummary {
   name: string;
   message: string;
   code?: ErrorCode;
   stackPreview?: string;
 }
 
-/** An error as the events of document sync carry it. */
-export function summarizeDocSyncError(error: unknown): DocSyncErrorSummary {
+/** An error as log events carry it, with the beginning of its stack. */
+export function summarizeError(error: unknown): ErrorSummary {
   if (!(error instanceof Error)) return { name: typeof error, message: String(error) };
   const { code } = error as { code?: ErrorCode };
   return {
