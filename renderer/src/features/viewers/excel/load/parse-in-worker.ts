@@ -4,6 +4,7 @@ import type { ParseAnswer, ParseRequest } from '../worker/parse-workbook.ts';
 import type { WorkbookSnapshot } from '../worker/snapshot.ts';
 
 const TIMEOUT_MS = 30_000;
+const LARGE_BYTES = 5_000_000;
 
 /** Parses a workbook in a worker of its own, which takes the bytes along and ends with its answer. */
 export async function parseInWorker(
@@ -16,9 +17,11 @@ export async function parseInWorker(
   const worker = start(createWorker);
   const settled = new AbortController();
   const cells = new CellCollector();
+  // Of a small file, a busy machine has been slow to start the worker.
+  const isTooLarge = buffer.byteLength > LARGE_BYTES;
   try {
     const workbook = await new Promise<WorkbookSnapshot>((resolve, reject) => {
-      const timer = setTimeout(() => reject(timeoutError()), TIMEOUT_MS);
+      const timer = setTimeout(() => reject(timeoutError(isTooLarge)), TIMEOUT_MS);
       const until = { signal: settled.signal };
       settled.signal.addEventListener('abort', () => clearTimeout(timer));
       signal.addEventListener('abort', () => reject(signal.reason), until);
@@ -75,12 +78,12 @@ function textFormatOf(filePath: string): ParseRequest['textFormat'] {
   return format?.toLowerCase() as ParseRequest['textFormat'];
 }
 
-function timeoutError(): AppError {
+function timeoutError(isTooLarge: boolean): AppError {
   return new AppError({
     code: ['ExcelViewer', 'WorkerTimeout'],
     message: 'Excel 파싱 타임아웃 (30초 초과)',
     timeoutMs: TIMEOUT_MS,
-    isTooLarge: true,
+    isTooLarge,
   });
 }
 
