@@ -50,6 +50,16 @@ export class XDisplay {
     });
   }
 
+  focused(): Promise<number> {
+    return new Promise((resolve, reject) => {
+      this.#client.GetInputFocus((error, { focus }) => (error ? reject(error) : resolve(focus)));
+    });
+  }
+
+  focus(window: number): void {
+    this.#client.SetInputFocus(window, 0);
+  }
+
   onFocus(window: number, listener: () => void): void {
     this.#client.ChangeWindowAttributes(window, { eventMask: eventMask.FocusChange });
     this.#client.on('event', ({ name, wid }: WindowEvent) => {
@@ -81,12 +91,7 @@ export class XDisplay {
     return Array.from({ length: data.length / 4 }, (_, index) => data.readUInt32LE(index * 4));
   }
 
-  async write(
-    window: number,
-    property: string,
-    type: 'ATOM' | 'WINDOW',
-    values: (string | number)[],
-  ): Promise<void> {
+  async write(window: number, property: string, type: string, values: (string | number)[]): Promise<void> {
     const [name, typeAtom, ...numbers] = await Promise.all(
       [property, type, ...values].map((value) => (typeof value === 'string' ? this.#atom(value) : value)),
     );

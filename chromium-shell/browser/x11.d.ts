@@ -6,6 +6,8 @@ declare module 'x11' {
     close(): void;
     ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
     QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
+    GetInputFocus(reply: Reply<{ focus: number }>): void;
+    SetInputFocus(window: number, revertTo: number): void;
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
     GetProperty(
       isDeleted: number,

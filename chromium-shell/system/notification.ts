@@ -1,9 +1,12 @@
 import { EventEmitter } from 'node:events';
 import type { NotificationConstructorOptions } from 'electron';
+import { isHeadless } from '../browser/running-browser.ts';
 import { announce } from '../environment/announce.ts';
 import { requireReady } from '../environment/readiness.ts';
+import { askInWindow } from './dialog/ask-in-window.ts';
+import { toQuestion } from './dialog/dialog-question.ts';
 
-/** Nothing draws notifications. */
+/** Stands in a corner of the screen for a moment, where there is one. */
 export class Notification extends EventEmitter {
   static isSupported(): boolean {
     return true;
@@ -11,6 +14,7 @@ export class Notification extends EventEmitter {
 
   title: string;
   body: string;
+  #shown: AbortController | undefined;
 
   constructor({ title = '', body = '' }: NotificationConstructorOptions = {}) {
     requireReady('Cannot create Notification before app is ready');
@@ -20,10 +24,21 @@ export class Notification extends EventEmitter {
   }
 
   show(): void {
+    this.close();
     announce(this, 'show');
+    if (!isHeadless()) void this.#showWindow();
   }
 
   close(): void {
+    this.#shown?.abort();
+  }
+
+  async #showWindow(): Promise<void> {
+    const shown = new AbortController();
+    this.#shown = shown;
+    const question = toQuestion('notification', { title: this.title, message: this.body });
+    const { button } = await askInWindow(question, shown.signal);
+    if (button) announce(this, 'click');
     announce(this, 'close');
   }
 }

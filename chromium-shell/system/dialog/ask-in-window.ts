@@ -52,7 +52,8 @@ export async function askInWindow(question: DialogQuestion, signal?: AbortSignal
 
 function orderFor(question: DialogQuestion): DialogOrder {
   let number = 1;
-  const profile = () => path.join(getShellFolder(), `dialog-${number}`);
+  const kind = question.kind === 'notification' ? 'notification' : 'dialog';
+  const profile = () => path.join(getShellFolder(), `${kind}-${number}`);
   while (usedProfiles.has(profile())) number += 1;
   usedProfiles.add(profile());
   return {
@@ -61,6 +62,7 @@ function orderFor(question: DialogQuestion): DialogOrder {
     language: commandLine.getSwitchValue('lang') || new Intl.DateTimeFormat().resolvedOptions().locale,
     executable: findChromium() ?? '',
     profileFolder: profile(),
+    number,
   };
 }
 

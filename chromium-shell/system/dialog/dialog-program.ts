@@ -9,28 +9,42 @@ import type { AskedQuestion } from './page/messages.ts';
 export interface DialogOrder extends AskedQuestion {
   executable: string;
   profileFolder: string;
+  /** Among those of its kind that are open. */
+  number: number;
 }
+
+/** Messages then take the height that their text needs. */
+const SIZES = {
+  message: { width: 460, height: 200 },
+  error: { width: 460, height: 200 },
+  open: { width: 760, height: 520 },
+  save: { width: 760, height: 520 },
+  notification: { width: 360, height: 96 },
+};
 
 // Whoever asked does not wait any more.
 const parent = process.ppid;
 setInterval(() => process.ppid !== parent && process.exit(), 250).unref();
 
-const { executable, profileFolder, ...asked } = (await json(process.stdin)) as DialogOrder;
+const { executable, profileFolder, number, ...asked } = (await json(process.stdin)) as DialogOrder;
 const dialog = new DialogWindow(asked);
-const choosesFile = asked.question.kind === 'open' || asked.question.kind === 'save';
-const size = choosesFile ? { width: 760, height: 520 } : { width: 460, height: 200 };
+const { kind } = asked.question;
+const { width, height } = SIZES[kind];
 const place = await DialogPlace.find();
-const { x, y } = (await place?.position(size)) ?? { x: 0, y: 0 };
-place?.receiveWindow();
+const position =
+  kind === 'notification'
+    ? await place?.inCorner({ width, height }, number - 1)
+    : await place?.beforeApplication({ width, height });
 prepareProfile(profileFolder);
 const chromium = await Chromium.start({
   executable,
   profileFolder,
   headless: false,
   opensWindow: true,
-  switches: [`--window-size=${size.width},${size.height}`, `--window-position=${x},${y}`],
+  switches: [`--window-size=${width},${height}`, `--window-position=${position?.x ?? 0},${position?.y ?? 0}`],
 });
 const page = await chromium.openPage();
-place?.onApplicationFocus(() => void page.session.send('Page.bringToFront').catch(() => {}));
+if (kind !== 'notification')
+  place?.onApplicationFocus(() => void page.session.send('Page.bringToFront').catch(() => {}));
 const answer = await dialog.show(page);
 process.stdout.write(JSON.stringify(answer), () => process.exit());

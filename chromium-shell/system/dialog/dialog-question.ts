@@ -1,7 +1,7 @@
 import type { FileFilter, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from 'electron';
 
 export interface DialogQuestion {
-  kind: 'message' | 'open' | 'save' | 'error';
+  kind: 'message' | 'open' | 'save' | 'error' | 'notification';
   title: string;
   message: string;
   detail: string;

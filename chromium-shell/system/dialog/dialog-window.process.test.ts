@@ -46,7 +46,7 @@ async function ask(
   const find = () => pages().find((page) => page.url() === 'http://dialog.localhost/');
   await expect.poll(find).toBeDefined();
   const dialog = find() as Page;
-  await dialog.locator(':focus').waitFor();
+  await dialog.getByRole('main').waitFor();
   await work(dialog);
   const answered = await answer;
   await dialog.close();
@@ -76,6 +76,14 @@ test.each<[string, Options, string[], DialogAnswer]>([
   ],
 ])('a message box is answered by %s', async (_name, question, keys, answer) => {
   expect(await ask('message', { message: 'Sure?', ...question }, pressAll(...keys))).toMatchObject(answer);
+});
+
+test.each([
+  ['Ready', { button: 'open' }],
+  ['Close', {}],
+])('a click on "%s" of a notification says whether it is followed', async (name, answer) => {
+  const click = (dialog: Page) => dialog.getByRole('button', { name }).click();
+  expect(await ask('notification', { title: 'Ready', message: 'Ask now' }, click)).toEqual(answer);
 });
 
 test('a folder is found by its path or by its name, and can be a new one', async () => {

@@ -2,6 +2,7 @@ import type { DialogAnswer } from '../dialog-question.ts';
 import { ask } from './ask.ts';
 import { showFileDialog } from './file-dialog.ts';
 import { showMessageBox } from './message-box.ts';
+import { showNotification } from './notification.ts';
 import { textsOf } from './texts.ts';
 
 const start = await ask('start', null);
@@ -13,5 +14,14 @@ addEventListener('keydown', (event) => {
   if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) answer({});
 });
 const texts = textsOf(language);
-if (question.kind === 'message' || question.kind === 'error') showMessageBox(question, texts, answer);
-else showFileDialog(start, texts, answer);
+switch (question.kind) {
+  case 'message':
+  case 'error':
+    showMessageBox(question, texts, answer);
+    break;
+  case 'notification':
+    showNotification(question, texts, answer);
+    break;
+  default:
+    showFileDialog(start, texts, answer);
+}

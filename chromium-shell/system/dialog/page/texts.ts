@@ -1,5 +1,6 @@
 const english = {
   cancel: 'Cancel',
+  close: 'Close',
   ok: 'OK',
   open: 'Open',
   save: 'Save',
@@ -30,6 +31,7 @@ export type Texts = typeof english;
 
 const korean: Texts = {
   cancel: '취소',
+  close: '닫기',
   ok: '확인',
   open: '열기',
   save: '저장',
