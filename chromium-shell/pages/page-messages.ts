@@ -125,7 +125,9 @@ export class PageMessages {
       case 'send': {
         const args = argsOf(message.args);
         const reply = (channel: string, ...replies: unknown[]) => this.send(channel, encode(replies));
-        emitUnharmed(ipcMain, message.channel, { type: 'frame', sender, senderFrame, reply }, ...args);
+        const event = { type: 'frame', sender, senderFrame, reply };
+        emitUnharmed(sender, 'ipc-message', event, message.channel, ...args);
+        emitUnharmed(ipcMain, message.channel, event, ...args);
         break;
       }
       case 'invoke':

@@ -14,13 +14,21 @@ export interface IpcEvent<Args extends unknown[] = unknown[]> {
   readonly args?: Args;
 }
 
-export type IpcMembers = Readonly<Record<string, IpcMethod | IpcEvent>>;
+/** Output that may be long: each piece is sent once the page has taken the one before it. */
+export interface IpcStream<Args extends unknown[] = unknown[]> {
+  readonly kind: 'stream';
+  readonly addsUp: true;
+  readonly args?: Args;
+}
+
+export type IpcMembers = Readonly<Record<string, IpcMethod | IpcEvent | IpcStream>>;
 
 /** A namespace of the messages between pages and the main process. */
 export interface IpcContract<Name extends string = string, Members extends IpcMembers = IpcMembers> {
   readonly name: Name;
   readonly members: Members;
   readonly methods: readonly string[];
+  /** Streams included. */
   readonly events: readonly string[];
 }
 
@@ -43,18 +51,34 @@ export function ipcEvent<Args extends unknown[]>({ addsUp = false } = {}): IpcEv
   return { kind: 'event', addsUp };
 }
 
+/**
+ * A sender answers a promise that is fulfilled once the listeners of the page are done, or the page has gone.
+ * `PageStream` sends whole outputs so.
+ */
+export function ipcStream<Args extends unknown[]>(): IpcStream<Args> {
+  return { kind: 'stream', addsUp: true };
+}
+
 export function defineIpcContract<const Name extends string, const Members extends IpcMembers>(
   name: Name,
   members: Members,
 ): IpcContract<Name, Members> {
-  const keysOf = (kind: 'method' | 'event') =>
-    Object.keys(members).filter((key) => members[key]?.kind === kind);
-  return { name, members, methods: keysOf('method'), events: keysOf('event') };
+  const keys = Object.keys(members);
+  const isMethod = (key: string) => members[key]?.kind === 'method';
+  return {
+    name,
+    members,
+    methods: keys.filter(isMethod),
+    events: keys.filter((key) => !isMethod(key)),
+  };
 }
 
 export function ipcChannel(namespace: string, key: string): string {
   return `${namespace}:${key}`;
 }
 
-/** One-way batches of page log events; the only channel outside the contract list. */
+/** How a page says that it has taken a piece of a stream. */
+export const STREAM_TAKEN_CHANNEL = 'stream:taken';
+
+/** One-way batches of page log events; outside the contract list. */
 export const DIAGNOSTICS_LOG_BATCH_CHANNEL = 'diagnostics:log-batch';

@@ -1,4 +1,4 @@
-import type { IpcContract, IpcEvent, IpcMethod, IpcResult } from './contract.ts';
+import type { IpcContract, IpcEvent, IpcMethod, IpcResult, IpcStream } from './contract.ts';
 import type { ipcContractRegistry } from './registry.ts';
 
 type Registry = typeof ipcContractRegistry;
@@ -13,10 +13,14 @@ export type MethodsOf<Contract extends IpcContract> = {
 
 /** The arguments of a namespace's events. */
 type EventsOf<Contract extends IpcContract> = {
-  [Key in keyof Contract['members'] as Contract['members'][Key] extends IpcEvent
+  [Key in keyof Contract['members'] as Contract['members'][Key] extends IpcEvent | IpcStream
     ? Key
-    : never]: Contract['members'][Key] extends IpcEvent<infer Args> ? Args : never;
+    : never]: Contract['members'][Key] extends IpcEvent<infer Args> | IpcStream<infer Args> ? Args : never;
 };
+
+type StreamsOf<Contract extends IpcContract> = {
+  [Key in keyof Contract['members']]: Contract['members'][Key] extends IpcStream ? Key : never;
+}[keyof Contract['members']];
 
 export type IpcEvents<Namespace extends IpcNamespace> = EventsOf<Registry[Namespace]>;
 
@@ -29,10 +33,13 @@ type BridgeMethods<Methods> = {
 type BridgeListeners<Events> = [keyof Events] extends [never]
   ? unknown
   : {
-      /** Returns a function that removes exactly this subscription. */
+      /**
+       * Returns a function that removes exactly this subscription. A stream waits for the promise that its
+       * listener answers.
+       */
       setListener<Key extends keyof Events & string>(
         event: Key,
-        callback: (...args: Events[Key] extends unknown[] ? Events[Key] : never) => void,
+        callback: (...args: Events[Key] extends unknown[] ? Events[Key] : never) => unknown,
       ): () => void;
     };
 
@@ -47,6 +54,6 @@ export type IpcSenders = {
   [Namespace in IpcNamespace]: {
     [Key in keyof IpcEvents<Namespace>]: (
       ...args: IpcEvents<Namespace>[Key] extends unknown[] ? IpcEvents<Namespace>[Key] : never
-    ) => void;
+    ) => Key extends StreamsOf<Registry[Namespace]> ? Promise<void> : void;
   };
 };

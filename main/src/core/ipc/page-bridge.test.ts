@@ -4,7 +4,10 @@ import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import { createPageBridge } from './page-bridge.ts';
 
 function openBridge() {
-  const messages = Object.assign(new EventEmitter(), { invoke: vi.fn(async () => ({ ok: true })) });
+  const messages = Object.assign(new EventEmitter(), {
+    invoke: vi.fn(async () => ({ ok: true })),
+    send: vi.fn(),
+  });
   return { messages, bridge: createPageBridge(messages as never) };
 }
 
@@ -55,4 +58,31 @@ test('news that comes before the page listens waits for its first listener', () 
   for (const key of ['a', 'b']) messages.emit('config:changed', {}, { key });
   bridge.config.setListener('changed', third);
   expect(third.mock.calls).toEqual([[{ key: 'a' }], [{ key: 'b' }]]);
+});
+
+test('a piece of a stream counts as taken once its listener is done, also one that came early', async () => {
+  const { bridge, messages } = openBridge();
+  const taken = () => messages.send.mock.calls.map(([, pieceId]) => pieceId);
+  const { promise: isWritten, resolve: write } = Promise.withResolvers<void>();
+  messages.emit('code:terminalData', {}, 1, { id: 't', data: 'a' });
+  const callback = vi.fn(() => isWritten);
+  bridge.code.setListener('terminalData', callback);
+  expect(callback).toHaveBeenCalledWith({ id: 't', data: 'a' });
+  await Promise.resolve();
+  expect(taken()).toEqual([]);
+  write();
+  await expect.poll(taken).toEqual([1]);
+});
+
+test('a listener that fails keeps the news from no other one', async () => {
+  const print = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { bridge, messages } = openBridge();
+  const second = vi.fn();
+  bridge.config.setListener('changed', () => {
+    throw new Error('broken');
+  });
+  bridge.config.setListener('changed', second);
+  messages.emit('config:changed', {}, { key: 'language', value: 'en' });
+  expect(second).toHaveBeenCalled();
+  await expect.poll(() => print.mock.calls.length).toBe(1);
 });

@@ -1,10 +1,16 @@
 import type { IpcRenderer } from 'electron';
-import { type IpcContract, type IpcEvent, ipcChannel } from '#shared/ipc/contract.ts';
+import {
+  type IpcContract,
+  type IpcEvent,
+  type IpcStream,
+  ipcChannel,
+  STREAM_TAKEN_CHANNEL,
+} from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { PageBridge } from '#shared/ipc/types.ts';
 
-type PageMessages = Pick<IpcRenderer, 'invoke' | 'on' | 'removeListener'>;
-type Callback = (...args: unknown[]) => void;
+type PageMessages = Pick<IpcRenderer, 'invoke' | 'on' | 'send'>;
+type Callback = (...args: unknown[]) => unknown;
 
 /** A page's whole way to the main process: the methods and events of the contract, nothing else. */
 export function createPageBridge(messages: PageMessages): PageBridge {
@@ -25,53 +31,65 @@ function invokerOf(messages: PageMessages, channel: string) {
   return (...args: unknown[]) => messages.invoke(channel, ...args);
 }
 
-function listenerSetterOf(messages: PageMessages, contract: IpcContract) {
-  const early = new EarlyMessages(messages, contract);
-  return (event: string, callback: Callback) => {
-    const channel = ipcChannel(contract.name, event);
-    // The platform's event object would hand the page the message bridge itself.
-    const listener = (_event: unknown, ...args: unknown[]) => callback(...args);
-    messages.on(channel, listener);
-    early.handOver(channel, callback);
-    return () => {
-      messages.removeListener(channel, listener);
-    };
-  };
-}
-
-interface EarlyChannel {
-  listener(event: unknown, ...args: unknown[]): void;
-  waiting: unknown[][];
+function listenerSetterOf(messages: PageMessages, { name, members, events }: IpcContract) {
+  const listeners = new Map(
+    events.map((event) => {
+      const { kind, addsUp } = members[event] as IpcEvent | IpcStream;
+      const ofEvent = new EventListeners(addsUp);
+      // The platform's event object would hand the page the message bridge itself.
+      messages.on(ipcChannel(name, event), async (_event, ...message) => {
+        if (kind === 'event') return ofEvent.call(message);
+        const [pieceId, ...args] = message;
+        await ofEvent.call(args);
+        messages.send(STREAM_TAKEN_CHANNEL, pieceId);
+      });
+      return [event, ofEvent];
+    }),
+  );
+  return (event: string, callback: Callback) => listeners.get(event)?.add(callback);
 }
 
 /**
- * A page listens once its screens stand. Until then the messages of each channel wait for it: all of those
- * that add up, the latest of the others.
+ * A page listens once its screens stand. Until then messages wait for the first listener: all of those that
+ * add up, the latest of the others.
  */
-class EarlyMessages {
-  readonly #messages: PageMessages;
-  readonly #channels = new Map<string, EarlyChannel>();
+class EventListeners {
+  readonly #addsUp: boolean;
+  readonly #callbacks = new Set<{ callback: Callback }>();
+  /** Absent once somebody has listened. */
+  #early: { args: unknown[]; onHeard: (end: Promise<void>) => void }[] | undefined = [];
 
-  constructor(messages: PageMessages, { name, members, events }: IpcContract) {
-    this.#messages = messages;
-    for (const event of events) {
-      const { addsUp } = members[event] as IpcEvent;
-      const early: EarlyChannel = {
-        waiting: [],
-        listener: (_event, ...args) => {
-          early.waiting = addsUp ? [...early.waiting, args] : [args];
-        },
-      };
-      this.#channels.set(ipcChannel(name, event), early);
-      messages.on(ipcChannel(name, event), early.listener);
-    }
+  constructor(addsUp: boolean) {
+    this.#addsUp = addsUp;
   }
 
-  handOver(channel: string, callback: Callback): void {
-    const early = this.#channels.get(channel);
-    if (!early) return;
-    this.#channels.delete(channel);
-    this.#messages.removeListener(channel, early.listener);
-    for (const args of early.waiting) callback(...args);
+  /** Fulfilled once every listener is done. */
+  async call(args: unknown[]): Promise<void> {
+    if (!this.#early) {
+      await Promise.all([...this.#callbacks].map(({ callback }) => callSafely(callback, args)));
+      return;
+    }
+    const { promise, resolve } = Promise.withResolvers<void>();
+    if (!this.#addsUp) this.#early.length = 0;
+    this.#early.push({ args, onHeard: resolve });
+    await promise;
+  }
+
+  add(callback: Callback): () => void {
+    const listener = { callback };
+    this.#callbacks.add(listener);
+    const early = this.#early ?? [];
+    this.#early = undefined;
+    for (const { args, onHeard } of early) onHeard(callSafely(callback, args));
+    return () => void this.#callbacks.delete(listener);
+  }
+}
+
+/** One listener that fails keeps the news from no other one. */
+async function callSafely(callback: Callback, args: unknown[]): Promise<void> {
+  try {
+    await callback(...args);
+  } catch (error) {
+    console.error('[IPC] 이벤트 리스너 처리 실패', error);
   }
 }

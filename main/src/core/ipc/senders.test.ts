@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { STREAM_TAKEN_CHANNEL } from '#shared/ipc/contract.ts';
 import { FakeWindow } from '../windows/testing/fake-window.ts';
 import { createSender } from './senders.ts';
 
@@ -38,4 +39,19 @@ test('events for a page that still loads wait until it is there, also those of i
     ...keys.map((key) => ['config:changed', { key, value: null }]),
     ['auth:emailVerificationSuccess'],
   ]);
+});
+
+test('a piece of a stream waits for the page, and for none that has gone', async () => {
+  const { webContents, asBrowserWindow } = new FakeWindow();
+  const { code } = createSender(asBrowserWindow);
+  const ends: string[] = [];
+  const send = (data: string) => void code.terminalData({ id: 't', data }).then(() => ends.push(data));
+  send('a');
+  send('b');
+  const [, pieceId] = webContents.sent[1] ?? [];
+  webContents.emit('ipc-message', {}, STREAM_TAKEN_CHANNEL, pieceId);
+  await expect.poll(() => ends).toEqual(['b']);
+  // The page is loaded anew: its document takes nothing any more.
+  webContents.emit('did-navigate');
+  await expect.poll(() => ends).toEqual(['b', 'a']);
 });

@@ -3,21 +3,41 @@ import { messageOf } from '#shared/errors/describe-error.ts';
 import { type IpcContract, ipcChannel } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
+import { untilTaken } from './page-stream.ts';
 
 export function createSender(window: BrowserWindow): IpcSenders {
   const contracts: readonly IpcContract[] = Object.values(ipcContractRegistry);
   const namespaces = contracts
     .filter(({ events }) => events.length > 0)
-    .map(({ name, events }) => [
+    .map(({ name, members, events }) => [
       name,
-      Object.fromEntries(events.map((event) => [event, sendTo(window, ipcChannel(name, event))])),
+      Object.fromEntries(
+        events.map((event) => {
+          const send = sendTo(window, ipcChannel(name, event));
+          return [event, members[event]?.kind === 'stream' ? sendPieceTo(window, send) : send];
+        }),
+      ),
     ]);
   return Object.fromEntries(namespaces);
 }
 
-function sendTo(window: BrowserWindow, channel: string): (...args: unknown[]) => void {
+type Send = (...args: unknown[]) => void;
+
+/** Of a stream: answers when the page has taken the piece. */
+function sendPieceTo(window: BrowserWindow, send: Send): (...args: unknown[]) => Promise<void> {
+  return async (...args) => {
+    if (isGone(window)) return;
+    await untilTaken(window.webContents, (pieceId) => send(pieceId, ...args));
+  };
+}
+
+function isGone(window: BrowserWindow): boolean {
+  return window.isDestroyed() || window.webContents.isDestroyed();
+}
+
+function sendTo(window: BrowserWindow, channel: string): Send {
   const attempt = (send: () => void) => {
-    if (window.isDestroyed() || window.webContents.isDestroyed()) {
+    if (isGone(window)) {
       console.warn('[PROJECT] ~ IPC send skipped (destroyed):', channel);
       return;
     }

@@ -4,7 +4,7 @@ import type {
   CodeAgentEvent,
   TranscriptItem,
 } from '../../code/events.ts';
-import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
+import { defineIpcContract, ipcEvent, ipcMethod, ipcStream } from '../contract.ts';
 
 /** What the agent may read beyond its folder. */
 export interface FolderAccess {
@@ -91,6 +91,6 @@ export const code = defineIpcContract('code', {
   terminalClose: ipcMethod<(id: string) => void>(),
 
   event: ipcEvent<[CodeAgentEvent]>({ addsUp: true }),
-  terminalData: ipcEvent<[{ id: string; data: string }]>({ addsUp: true }),
+  terminalData: ipcStream<[{ id: string; data: string }]>(),
   terminalExit: ipcEvent<[{ id: string; exitCode: number }]>({ addsUp: true }),
 });
