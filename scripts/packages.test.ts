@@ -34,6 +34,13 @@ test.each(platforms)('every package that brings programs has them for %s on %s',
 /** The packages among which npm chooses the one for the machine. */
 function programsOf(path: string): LockedPackage[] {
   return Object.keys(locked[path]?.optionalDependencies ?? {})
-    .map((name) => locked[`${path}/node_modules/${name}`] ?? locked[`node_modules/${name}`])
-    .filter((found) => found?.os && found.cpu) as LockedPackage[];
+    .map((name) => findFrom(path, name))
+    .filter((found) => found !== undefined)
+    .filter(({ os, cpu }) => os && cpu);
+}
+
+/** As Node.js looks for it: beside the package that asks, then in each folder above. */
+function findFrom(path: string, name: string): LockedPackage | undefined {
+  const found = locked[`${path && `${path}/`}node_modules/${name}`];
+  return found || !path ? found : findFrom(path.replace(/\/?node_modules\/(@[^/]+\/)?[^/]+$/, ''), name);
 }
