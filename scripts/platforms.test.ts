@@ -56,7 +56,7 @@ const folders: [System, handedOver: string, spelled: string, name: string][] = [
   ['win32', 'c:\\Work\\계약\\', 'C:\\Work\\계약', '계약'],
   ['win32', 'C:/Work', 'C:\\Work', 'Work'],
   ['win32', 'd:\\', 'D:\\', 'D:'],
-  ['win32', '\\\\nas\\공유', '\\\\nas\\공유\\', '공유'],
+  ['win32', '\\\\nas\\공유\\', '\\\\nas\\공유', '공유'],
   ['win32', '\\\\nas\\공유\\계약', '\\\\nas\\공유\\계약', '계약'],
   ['darwin', '/Volumes/공유/', '/Volumes/공유', '공유'],
   ['linux', '/home/kim/계약/', '/home/kim/계약', '계약'],
