@@ -21,12 +21,13 @@ import { NotificationGate } from '../core/shell/notification-gate.ts';
 import { AutoUpdateService } from '../core/updater/auto-update-service.ts';
 import { createUpdaterHandlers } from '../core/updater/handlers.ts';
 import { ReleaseFeed } from '../core/updater/release-feed.ts';
-import { createAuth } from '../features/auth/create-auth.ts';
+import { createAccount } from '../features/auth/create-account.ts';
+import { createSignIn } from '../features/auth/create-sign-in.ts';
 import { createDiagnostics } from '../features/diagnostics/create-diagnostics.ts';
 import { createDocumentSync } from '../features/document-sync/create-document-sync.ts';
 import { clearEmbeddedBrowserStorage } from '../features/embedded-browser/clear-storage.ts';
 import { createLinkMetadata } from '../features/link-metadata/create-link-metadata.ts';
-import { createProjects } from '../features/projects/create-projects.ts';
+import { createProjectRegistry, createProjects } from '../features/projects/create-projects.ts';
 import { createScanning } from '../features/scanning/create-scanning.ts';
 import { createSimilaritySearch } from '../features/similarity-search/create-similarity-search.ts';
 import type { EarlyServices } from './early-services.ts';
@@ -51,43 +52,26 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   const { configService, i18nService, errorReporter } = foundation;
   features.attach({ services: errorReporter, dispose: () => errorReporter.flush() });
 
-  const auth = features.attach(
-    createAuth({
+  const account = features.attach(
+    createAccount({
       ...foundation,
       clearEmbeddedBrowserStorage,
       setReportedUser: (user) => errorReporter.setUser(user),
-      openApplication: ({ isSameUser }): Promise<void> =>
-        openApplication({ ...foundation, ...menus, projectService, isSameUser }),
     }),
   );
   const { diagnosticsApp } = features.attach(
     createDiagnostics({
-      ...auth,
+      ...account,
       settings,
       writerFailureReporter: {
         capture: (extra) => errorReporter.sendMessage('diagnostic writer failure', { level: 'error', extra }),
       },
     }),
   );
+  const { projectService } = features.attach(createProjectRegistry({ ...foundation, ...account }));
   const scanning = features.attach(createScanning({ settings }));
   const { docSyncService, documentScans } = features.attach(
-    createDocumentSync({
-      ...foundation,
-      ...auth,
-      ...scanning,
-      projectService: {
-        getProjectId: (folderPath): number | null => projectService.getProjectId(folderPath),
-      },
-    }),
-  );
-  const { projectService } = features.attach(
-    createProjects({
-      ...foundation,
-      ...auth,
-      documentScans,
-      prepareWindowsClose: (): Promise<boolean> => closeGuard.prepareWorkspaceWindowsClose('window'),
-      refreshMenus: (): Promise<void> => menus.generateMenus(),
-    }),
+    createDocumentSync({ ...foundation, ...account, ...scanning, projectService }),
   );
   const closeGuard = new CloseGuard({
     windowManager: early.windowManager,
@@ -97,6 +81,24 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   });
   const shell = features.attach(createShell({ ...foundation, projectService }));
   const menus = createMenus({ ...foundation, ...shell, projectService, closeGuard });
+  features.attach(
+    createProjects({
+      ...foundation,
+      ...account,
+      projectService,
+      documentScans,
+      prepareWindowsClose: () => closeGuard.prepareWorkspaceWindowsClose('window'),
+      refreshMenus: menus.generateMenus,
+    }),
+  );
+  const { authBootstrap } = features.attach(
+    createSignIn({
+      ...foundation,
+      ...account,
+      openApplication: ({ isSameUser }) =>
+        openApplication({ ...foundation, ...menus, projectService, isSameUser }),
+    }),
+  );
   features.attach(createLinkMetadata());
   features.attach(createSimilaritySearch());
 
@@ -120,8 +122,8 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
 
   return {
     ...early,
-    ...auth,
     ...menus,
+    authBootstrap,
     configService,
     i18nService,
     diagnosticsApp,

@@ -28,8 +28,8 @@ beforeEach(() => {
     outcome = (payload as { outcome?: string } | undefined)?.outcome;
   });
   bootstrap = new AuthBootstrap({
-    authService: { getAuthenticated, userId: undefined },
-    authSession: { completeSignIn, tryReauthWithTokenFromVault },
+    authService: { getAuthenticated, tryReauthWithTokenFromVault, userId: undefined },
+    authSession: { completeSignIn },
     windowManager: { createWindow },
   });
 });

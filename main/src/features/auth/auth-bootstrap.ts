@@ -14,8 +14,8 @@ const PATIENCE_MS = 1000;
 const NOBODY_STORED = ['Auth:RefreshTokenMissing', 'AuthSession:ReauthUserMissing'];
 
 export interface AuthBootstrapOptions {
-  authService: Pick<AuthService, 'getAuthenticated' | 'userId'>;
-  authSession: Pick<AuthSession, 'completeSignIn' | 'tryReauthWithTokenFromVault'>;
+  authService: Pick<AuthService, 'getAuthenticated' | 'tryReauthWithTokenFromVault' | 'userId'>;
+  authSession: Pick<AuthSession, 'completeSignIn'>;
   windowManager: Pick<WindowManager, 'createWindow'>;
 }
 
@@ -94,7 +94,7 @@ export class AuthBootstrap {
   async #signInFromVault(log: ComponentLog): Promise<boolean> {
     console.log('[MAIN_AUTH] 저장소 토큰 기반 재인증 시작');
     try {
-      await log.step('token_reauth', () => this.#options.authSession.tryReauthWithTokenFromVault(), {
+      await log.step('token_reauth', () => this.#options.authService.tryReauthWithTokenFromVault(), {
         outcome: () => ({ hasCachedUserId: this.#hasCachedUserId() }),
         failureLevel: 'warn',
       });

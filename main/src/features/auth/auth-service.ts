@@ -26,6 +26,7 @@ export class AuthService {
   readonly #log = componentLog('auth', 'auth-service');
   readonly #options: AuthServiceOptions;
   #user: User | undefined;
+  #reauthentication: Promise<void> | undefined;
 
   constructor(options: AuthServiceOptions) {
     this.#options = options;
@@ -112,6 +113,14 @@ export class AuthService {
     this.#log.info('stored_session_restore_finished', { hasRefreshToken: true, hasAccessToken });
   }
 
+  /** Restores the stored sign-in once the session has run out. Callers that come meanwhile share its outcome. */
+  tryReauthWithTokenFromVault(): Promise<void> {
+    this.#reauthentication ??= this.#reauthenticate().finally(() => {
+      this.#reauthentication = undefined;
+    });
+    return this.#reauthentication;
+  }
+
   /**
    * Signs in with tokens that came by a link. Until the service has confirmed them they replace nothing:
    * the vault keeps the earlier sign-in, and the session gets it back.
@@ -168,6 +177,15 @@ export class AuthService {
       throw new AppError({ code: ['Auth', 'CookieClear'], message: '쿠키 청소 실패', cause });
     }
     this.#log.info('auth_clear_finished');
+  }
+
+  async #reauthenticate(): Promise<void> {
+    await this.loadTokenFromVault();
+    if (await this.getAuthenticated()) return;
+    throw new AppError({
+      code: ['AuthSession', 'ReauthUserMissing'],
+      message: '[tryReauth] 사용자 정보 조회 실패',
+    });
   }
 
   async #verifySessionWithServer(): Promise<User | undefined> {

@@ -10,8 +10,6 @@ const mina: User = { id: 1, email: 'mina@torvan.example', username: 'Mina', is_e
 const authService = {
   user: mina as User | undefined,
   saveTokenToVault: vi.fn(async () => {}),
-  loadTokenFromVault: vi.fn(async () => {}),
-  getAuthenticated: vi.fn(async () => true),
   clearAuth: vi.fn(async () => {}),
 };
 const getSurveys = vi.fn<() => Promise<{ total_count: number }>>();
@@ -80,15 +78,6 @@ test('a sign-in that cannot be stored opens nothing', async () => {
   authService.saveTokenToVault.mockRejectedValueOnce(new Error('disk full'));
   await expect(authSession.completeSignIn()).rejects.toThrow('disk full');
   expect(openApplication).not.toHaveBeenCalled();
-});
-
-test('parallel callers share one re-authentication, later ones run their own', async () => {
-  await Promise.all([authSession.tryReauthWithTokenFromVault(), authSession.tryReauthWithTokenFromVault()]);
-  expect(authService.loadTokenFromVault).toHaveBeenCalledOnce();
-  authService.getAuthenticated.mockResolvedValueOnce(false);
-  await expect(authSession.tryReauthWithTokenFromVault()).rejects.toMatchObject({
-    code: ['AuthSession', 'ReauthUserMissing'],
-  });
 });
 
 test('signing out restarts once, without the links and the folder of this start', async () => {

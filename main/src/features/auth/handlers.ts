@@ -3,20 +3,29 @@ import { auth, survey } from '#shared/ipc/namespaces/auth.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
 import type { AuthBootstrap } from './auth-bootstrap.ts';
 import type { AuthCommands } from './auth-commands.ts';
+import type { AuthService } from './auth-service.ts';
 import type { AuthSession } from './auth-session.ts';
 import type { SurveyApi } from './survey-api.ts';
 
-export function createAuthHandlers(
-  authCommands: AuthCommands,
-  authSession: AuthSession,
-  authBootstrap: AuthBootstrap,
-): IpcHandlerSet {
+interface AuthHandlersOptions {
+  authCommands: AuthCommands;
+  authService: AuthService;
+  authSession: AuthSession;
+  authBootstrap: AuthBootstrap;
+}
+
+export function createAuthHandlers({
+  authCommands,
+  authService,
+  authSession,
+  authBootstrap,
+}: AuthHandlersOptions): IpcHandlerSet {
   return bindIpcHandlers(auth, {
     login: (_event, credentials) => authCommands.loginWithCredentials(credentials),
     onLoginSuccess: (_event, options) => authSession.completeSignIn(options),
     resumeSignIn: () => authBootstrap.resumeSignIn(),
     clearTokenAndRestart: () => authSession.clearTokenAndRestart(),
-    tryReauth: () => authSession.tryReauthWithTokenFromVault(),
+    tryReauth: () => authService.tryReauthWithTokenFromVault(),
     startGoogleOAuth: (_event, language) => authCommands.startGoogleOAuth(normalizeLanguage(language)),
     getUser: () => authCommands.getUser(),
   });

@@ -324,3 +324,17 @@ describe('a link that confirms an address', () => {
     expect(await app.authSession.completeSignIn()).toEqual({ next: 'emailVerification', email });
   });
 });
+
+test('parallel callers share one re-authentication, later ones run their own', async () => {
+  await signIn();
+  const read = vi.spyOn(app.tokenVault, 'getCookies');
+  await Promise.all([
+    app.authService.tryReauthWithTokenFromVault(),
+    app.authService.tryReauthWithTokenFromVault(),
+  ]);
+  expect(read).toHaveBeenCalledOnce();
+  vi.spyOn(app.authService, 'getAuthenticated').mockResolvedValueOnce(false);
+  await expect(app.authService.tryReauthWithTokenFromVault()).rejects.toMatchObject({
+    code: ['AuthSession', 'ReauthUserMissing'],
+  });
+});

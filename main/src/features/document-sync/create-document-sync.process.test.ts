@@ -39,7 +39,7 @@ function start(answerTickets: (request: UploadTicketsRequest) => Response, other
     settings: productionSettings,
     configService: createTestConfig(),
     i18nService: { translate: (key) => key },
-    authSession: { tryReauthWithTokenFromVault: async () => {} },
+    authService: { tryReauthWithTokenFromVault: async () => {} },
     errorReporter: { sendMessage },
     projectService: { getProjectId: () => PROJECT },
     windowManager: { getWorkspaceWindows: () => [], getProjectPathForWindow: () => null },

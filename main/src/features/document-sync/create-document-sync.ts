@@ -19,14 +19,14 @@ export interface DocumentSyncOptions extends ProjectWindowsOptions {
   settings: BuildSettings;
   configService: Pick<ConfigService, 'get' | 'set' | 'on'>;
   i18nService: Pick<I18nService, 'translate'>;
-  authSession: { tryReauthWithTokenFromVault(): Promise<void> };
+  authService: { tryReauthWithTokenFromVault(): Promise<void> };
   errorReporter: { sendMessage: SendMessage };
   documentFolders: DocumentFolders;
 }
 
 /** Takes the documents of open projects to the service and keeps them in step with it. */
 export function createDocumentSync(options: DocumentSyncOptions) {
-  const { settings, configService, authSession, errorReporter, documentFolders } = options;
+  const { settings, configService, authService, errorReporter, documentFolders } = options;
   const failureReporter = new PermanentFailureReporter({
     capture: (report) =>
       captureDocSyncFailureReport((message, details) => errorReporter.sendMessage(message, details), report),
@@ -44,7 +44,7 @@ export function createDocumentSync(options: DocumentSyncOptions) {
       releaseChannel: settings.releaseChannel,
     }),
     transport: createDocSyncHttpTransport(sharedSessionFetch(settings), () =>
-      authSession.tryReauthWithTokenFromVault(),
+      authService.tryReauthWithTokenFromVault(),
     ),
     resolveProxy: (url) => session.fromPartition(settings.sharedSessionPartition).resolveProxy(url),
     onPermanentFailure: (failure) => failureReporter.record(failure),

@@ -23,24 +23,33 @@ export interface ProjectsOptions extends OpenWorkspaceOptions, Pick<ProjectComma
   windowManager: OpenWorkspaceOptions['windowManager'] &
     ProjectCommandsOptions['windowManager'] &
     ProjectWindowsOptions['windowManager'];
-  settings: Pick<BuildSettings, 'firstFolder'>;
   localDb: LocalDatabase;
   configService: Pick<ConfigService, 'get'>;
   authService: SignedInUser;
-  apiClient: ProjectApiClient;
+  projectService: ProjectService;
   documentScans: DocumentScans;
 }
 
-/** The folders that the user works in: which projects they are, what joins them and what narrows them. */
-export function createProjects(options: ProjectsOptions) {
-  const { settings, localDb, authService, apiClient, documentScans } = options;
+interface RegistryOptions extends Pick<ProjectsOptions, 'localDb' | 'authService'> {
+  settings: Pick<BuildSettings, 'firstFolder'>;
+  apiClient: ProjectApiClient;
+}
+
+/** Which project each folder is, on this machine and for the service. */
+export function createProjectRegistry({ settings, localDb, authService, apiClient }: RegistryOptions) {
   const projectService = new ProjectService({
     projectRepo: new ProjectRepository(localDb),
     projectApi: new ProjectApi(apiClient),
     authService,
     firstFolder: settings.firstFolder,
   });
-  const projectHelpers = new ProjectCommands({ ...options, projectService });
+  return { services: { projectService } } satisfies Feature;
+}
+
+/** What users do with their folders: open, join and narrow them. */
+export function createProjects(options: ProjectsOptions) {
+  const { localDb, authService, projectService, documentScans } = options;
+  const projectHelpers = new ProjectCommands(options);
   const integratedProjectService = createIntegratedProjectService({
     storage: new IntegratedProjectStore(localDb),
     getUserId: () => authService.userId,
@@ -56,7 +65,7 @@ export function createProjects(options: ProjectsOptions) {
     },
   });
   return {
-    services: { projectService, projectHelpers },
+    services: { projectHelpers },
     handlers: [
       createProjectHandlers({
         projectHelpers,
@@ -64,7 +73,7 @@ export function createProjects(options: ProjectsOptions) {
         countSupportedDocuments: (folderPath) => countSupportedDocuments(folderPath, options),
         openWorkspaceForProject: (projectPath) => openWorkspaceForProject(projectPath, options),
       }),
-      createScopeGroupHandlers(scopeGroupService, { ...options, projectService }),
+      createScopeGroupHandlers(scopeGroupService, options),
     ],
   } satisfies Feature;
 }

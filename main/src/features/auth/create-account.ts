@@ -1,0 +1,33 @@
+import { session } from 'electron';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import type { LocalDatabase } from '../../core/db/local-database.ts';
+import type { Feature } from '../../core/feature.ts';
+import { createApiClient, createNoRetryApiClient } from '../../core/http/clients.ts';
+import { AuthApi } from './auth-api.ts';
+import { AuthService, type AuthServiceOptions } from './auth-service.ts';
+import { SignInCookies } from './cookies.ts';
+import { TokenCryptoKeyStore } from './vault/key-store.ts';
+import { AuthTokenRepository } from './vault/token-repository.ts';
+import { TokenVault } from './vault/token-vault.ts';
+
+export interface AccountOptions
+  extends Pick<AuthServiceOptions, 'clearEmbeddedBrowserStorage' | 'setReportedUser'> {
+  settings: BuildSettings;
+  localDb: LocalDatabase;
+}
+
+/** Who is signed in, and the way to the service that their session opens. */
+export function createAccount(options: AccountOptions) {
+  const { settings, localDb } = options;
+  const authApi = new AuthApi(createNoRetryApiClient(settings));
+  const sharedSession = session.fromPartition(settings.sharedSessionPartition);
+  const authService = new AuthService({
+    ...options,
+    tokenVault: new TokenVault(new AuthTokenRepository(localDb), new TokenCryptoKeyStore()),
+    authApi,
+    cookies: new SignInCookies(sharedSession, settings.apiBaseUrl),
+    clearPageCache: () => sharedSession.clearCache(),
+  });
+  const apiClient = createApiClient(settings, () => authService.tryReauthWithTokenFromVault());
+  return { services: { authApi, authService, apiClient } } satisfies Feature;
+}

@@ -1,0 +1,46 @@
+import type { APIClient } from '#shared/http/api-client.ts';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import type { LocalDatabase } from '../../core/db/local-database.ts';
+import type { Feature } from '../../core/feature.ts';
+import type { AuthApi } from './auth-api.ts';
+import { AuthBootstrap } from './auth-bootstrap.ts';
+import { AuthCommands } from './auth-commands.ts';
+import type { AuthService } from './auth-service.ts';
+import { AuthSession, type AuthSessionOptions } from './auth-session.ts';
+import { createAuthHandlers, createSurveyHandlers } from './handlers.ts';
+import { AuthLinkHandlers, type AuthLinkHandlersOptions } from './link-handlers.ts';
+import { PendingGoogleSignIn } from './pending-google-sign-in.ts';
+import { SurveyApi } from './survey-api.ts';
+
+export interface SignInOptions
+  extends Pick<AuthSessionOptions, 'admission' | 'openApplication'>,
+    Pick<AuthLinkHandlersOptions, 'windowManager' | 'deepLinkService'> {
+  settings: BuildSettings;
+  localDb: LocalDatabase;
+  authApi: AuthApi;
+  authService: AuthService;
+  apiClient: APIClient;
+}
+
+/** How people get in, and out again. */
+export function createSignIn(options: SignInOptions) {
+  const { settings, localDb, authApi, authService } = options;
+  const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);
+  const surveyApi = new SurveyApi(options.apiClient, settings.surveyListingPath);
+  const authSession = new AuthSession({ ...options, surveyApi, pendingGoogleSignIn });
+  const authBootstrap = new AuthBootstrap({ ...options, authSession });
+  const authCommands = new AuthCommands({
+    authApi,
+    authService,
+    pendingGoogleSignIn,
+    googleSignInEnabled: settings.googleSignInEnabled,
+  });
+  new AuthLinkHandlers({ ...options, authSession, pendingGoogleSignIn }).listen();
+  return {
+    services: { authBootstrap },
+    handlers: [
+      createAuthHandlers({ authCommands, authService, authSession, authBootstrap }),
+      createSurveyHandlers(surveyApi),
+    ],
+  } satisfies Feature;
+}
