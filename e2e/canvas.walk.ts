@@ -63,4 +63,11 @@ test('a text is written before its reader, corrected by hand, revised on request
   await question.getByRole('button', { name: t('common:canvas.versionRestoreThisVersion') }).click();
   await expect(history).toBeHidden();
   await expect(canvas.getByText('Tell your neighbours.')).toBeHidden();
+
+  await page.keyboard.press('Control+w');
+  await expect(canvas).toBeHidden();
+  const list = page.getByRole('region', { name: t('common:canvas.sectionTitle') });
+  await list.getByRole('button', { name: t('common:canvas.sectionTitle') }).click();
+  await list.getByRole('button', { name: /^Notice/ }).click();
+  await expect(canvas).toContainText('The web shop');
 });

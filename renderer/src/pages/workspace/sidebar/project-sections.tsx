@@ -12,6 +12,7 @@ import { ErrorBoundary } from '#renderer/shared/components/feedback/error-bounda
 import { ProjectHeader } from '../project/header/project-header.tsx';
 import { OpenFolderButton } from '../project/open-folder-button.tsx';
 import { projectActions } from '../project/project-actions.ts';
+import { CanvasListSection } from './canvas-list-section.tsx';
 import styles from './sidebar.module.css';
 
 /** The open folder and what is in it. */
@@ -35,6 +36,9 @@ function ProjectFiles() {
       </ErrorBoundary>
       <ErrorBoundary name="file-tree">
         {isGroupMode ? <ScopeGroupSection /> : isEmptyFolder ? <NoFiles /> : <ProjectFileTree />}
+      </ErrorBoundary>
+      <ErrorBoundary name="canvas-list">
+        <CanvasListSection />
       </ErrorBoundary>
     </>
   );
