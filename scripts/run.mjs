@@ -13,16 +13,20 @@ const [command, ...args] = process.argv.slice(2);
 let node = findNode();
 if (!node) {
   console.error('Installing packages…');
-  const install = spawnSync('npm', ['ci', '--no-fund', '--no-audit', '--loglevel=error'], {
-    cwd: root,
-    stdio: ['ignore', 'ignore', 'inherit'],
-    shell: windows,
-  });
+  const install = spawnSync(
+    'npm',
+    ['ci', '--include=optional', '--no-fund', '--no-audit', '--loglevel=error'],
+    {
+      cwd: root,
+      stdio: ['ignore', 'ignore', 'inherit'],
+      shell: windows,
+    },
+  );
   node = findNode();
   if (!node) {
     console.error(
       install.status === 0
-        ? `There is no package with Node.js for ${process.platform}-${process.arch}.`
+        ? `Node.js for ${process.platform}-${process.arch} could not be installed.`
         : 'The packages could not be installed (npm ci).',
     );
     process.exit(1);
