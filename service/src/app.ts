@@ -14,6 +14,7 @@ import type { ArtifactStore } from './artifacts/artifact-store.ts';
 import type { Artifacts } from './artifacts/artifacts.ts';
 import { canvasRoutes } from './canvases/canvas-routes.ts';
 import type { CanvasStore } from './canvases/canvas-store.ts';
+import { codeRoutes } from './code/code-routes.ts';
 import { composerRoutes } from './conversations/composer-routes.ts';
 import { conversationRoutes } from './conversations/conversation-routes.ts';
 import type { ConversationStore } from './conversations/conversation-store.ts';
@@ -131,5 +132,6 @@ export function createApp(parts: AppParts): Hono {
     .route('/', artifactRoutes(parts))
     .route('/', canvasRoutes(parts))
     .route('/', scheduledJobRoutes(parts))
-    .route('/', integrationRoutes(parts));
+    .route('/', integrationRoutes(parts))
+    .route('/', codeRoutes(parts));
 }

@@ -41,6 +41,16 @@ export class Sessions {
     return found && { accountId: found.accountId, tokens: await this.#issue(found.session) };
   }
 
+  /** For programs that call models in the account's name, as long as the session lasts. */
+  async issueCodeToken({ access_token, refresh_token }: Partial<SessionTokens>): Promise<string | undefined> {
+    const found = (await this.#read('access', access_token)) ?? (await this.#read('refresh', refresh_token));
+    return found && this.#tokens.issue('code', { session: found.session }, this.#settings.codeTokenSeconds);
+  }
+
+  async codeAccountOf(token: string | undefined): Promise<number | undefined> {
+    return (await this.#read('code', token))?.accountId;
+  }
+
   async end({ access_token, refresh_token }: Partial<SessionTokens>): Promise<void> {
     const found = (await this.#read('refresh', refresh_token)) ?? (await this.#read('access', access_token));
     if (found) this.#sql.run`delete from sessions where id = ${found.session}`;
@@ -58,7 +68,7 @@ export class Sessions {
     };
   }
 
-  async #read(purpose: 'access' | 'refresh', token: string | undefined) {
+  async #read(purpose: 'access' | 'refresh' | 'code', token: string | undefined) {
     const content = await this.#tokens.read(purpose, SessionContent, token);
     if (!content) return undefined;
     const row = this.#sql.get`select account_id from sessions where id = ${content.session}`;

@@ -38,6 +38,10 @@ export const productionSettings = {
   /** Hashes that were stored under another version are discarded. */
   hashAlgorithmVersion: '1',
 
+  codeEnabled: true,
+  /** Where the coding agent finds its models; empty for the service itself. */
+  codeServiceBaseUrl: '',
+
   diagnosticsHttpUploadDefault: true,
   errorReportingEnabled: false,
   errorReportingEndpoint: '',

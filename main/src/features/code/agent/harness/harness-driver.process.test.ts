@@ -1,0 +1,89 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startAgentTest, takeTurn } from '../testing/agent-test.ts';
+import type { HarnessDriver } from './harness-driver.ts';
+
+let agent: Awaited<ReturnType<typeof startAgentTest>>;
+let driver: HarnessDriver;
+let session: string;
+const read = (file: string) => readFileSync(join(agent.folder, file), 'utf8');
+
+beforeAll(async () => {
+  agent = await startAgentTest();
+  await writeFile(join(agent.folder, 'team.txt'), 'Mina leads.\nAsk Mina.\n');
+  await writeFile(join(agent.folder, 'README.md'), '# Bakery\n\nThe bakery of Mina.\n');
+  driver = await agent.startDriver();
+  session = await driver.openSession({ directory: agent.folder, model: 'anthropic/claude-sonnet-5-5' });
+});
+afterAll(() => agent?.stop());
+
+test('plain wishes are carried out with the tools of the agent, step by step', async () => {
+  const list = await takeTurn(driver, session, 'What is in this folder?');
+  expect(list.text).toContain('`team.txt`');
+  expect(list.text).toContain('The bakery of Mina.');
+  expect(list.approvals).toEqual([]);
+
+  const page = await takeTurn(driver, session, '준에게 인사하는 페이지를 만들어 줘');
+  expect(page.approvals).toMatchObject([{ kind: 'file_write', targets: ['index.html'] }]);
+  expect(page.approvals[0]?.patch).toContain('+    <h1>준 님, 안녕하세요!</h1>');
+  expect(read('index.html')).toContain('준 님, 안녕하세요!');
+
+  const replaced = await takeTurn(driver, session, 'Replace Mina by Juno everywhere');
+  expect(replaced.end).toEqual({ type: 'turn_ended', reason: 'completed' });
+  expect(replaced.events).toContainEqual({
+    type: 'plan_updated',
+    items: [expect.anything(), expect.anything()],
+  });
+  expect([read('team.txt'), read('README.md')]).toEqual([
+    'Juno leads.\nAsk Juno.\n',
+    '# Bakery\n\nThe bakery of Juno.\n',
+  ]);
+  const changes = await driver.changedFiles(session);
+  expect(changes.map(({ path }) => path).sort()).toEqual(['README.md', 'index.html', 'team.txt']);
+
+  await takeTurn(driver, session, 'undo that');
+  expect(read('team.txt')).toBe('Mina leads.\nAsk Mina.\n');
+  await takeTurn(driver, session, '되돌려 줘');
+  expect(existsSync(join(agent.folder, 'index.html'))).toBe(false);
+});
+
+test('tests that fail are told, and what the user refuses is left', async () => {
+  await writeFile(
+    join(agent.folder, 'package.json'),
+    '{"scripts":{"test":"echo \'not ok 1 adds\'; exit 1"}}',
+  );
+  const tested = await takeTurn(driver, session, 'run the tests and say what failed');
+  expect(tested.approvals).toMatchObject([{ kind: 'command', targets: ['npm test'] }]);
+  expect(tested.text).toContain('not ok 1 adds');
+
+  const refused = await takeTurn(driver, session, 'run the tests', 'reject');
+  expect(refused.events).toContainEqual(
+    expect.objectContaining({ type: 'approval_resolved', decision: 'reject' }),
+  );
+  expect(refused.text).toBe('All right, I will leave it.');
+  expect(refused.end.reason).toBe('completed');
+});
+
+test('a session goes on in another process, with another model', async () => {
+  await driver.stop();
+  driver = await agent.startDriver({ model: 'torvan/qwen3.8-27b' });
+  expect(await driver.hasSession(session, agent.folder)).toBe(true);
+  expect(await driver.hasSession(session, agent.root)).toBe(false);
+  expect(await driver.hasSession('ses_none', agent.folder)).toBe(false);
+  expect((await driver.listSessions(agent.folder)).map(({ id }) => id)).toEqual([session]);
+
+  const turn = await takeTurn(driver, session, [
+    'think Let me see.',
+    'tool read {"path":"none.txt"}',
+    'say Well.',
+  ]);
+  expect(turn.events).toContainEqual({ type: 'thinking_delta', text: expect.stringContaining('Let') });
+  expect(turn.events).toContainEqual(expect.objectContaining({ type: 'tool_finished', ok: false }));
+  expect(turn.text).toBe('Well.');
+
+  const history = await driver.history(session);
+  expect(history[0]).toEqual({ type: 'user', text: 'What is in this folder?' });
+  expect(history.at(-2)).toMatchObject({ name: 'read', ok: false, summary: 'File not found: none.txt' });
+});

@@ -1,0 +1,20 @@
+import type { CodeModel } from '#shared/ipc/namespaces/code.ts';
+
+/** What people may choose from, the default first. An id names the provider, then the provider's model. */
+export const codeModels: readonly CodeModel[] = [
+  { id: 'anthropic/claude-sonnet-5-5', label: 'Claude Sonnet 5.5' },
+  { id: 'anthropic/claude-haiku-4-5', label: 'Claude Haiku 4.5' },
+  { id: 'torvan/qwen3.8-27b', label: 'Qwen 3.8 27B' },
+  { id: 'torvan/solar-pro4-260806', label: 'Solar Pro 4' },
+];
+
+/** What the agent server cannot know of the models that it doesn't bring itself. */
+export const ownModels = {
+  'qwen3.8-27b': { name: 'Qwen 3.8 27B', limit: { context: 256_000, output: 32_000 } },
+  'solar-pro4-260806': { name: 'Solar Pro 4', limit: { context: 512_000, output: 32_000 } },
+};
+
+export function modelReference(modelId: string): { providerID: string; id: string } {
+  const end = modelId.indexOf('/');
+  return { providerID: modelId.slice(0, end), id: modelId.slice(end + 1) };
+}

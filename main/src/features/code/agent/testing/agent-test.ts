@@ -1,0 +1,97 @@
+import { mkdir, mkdtemp, realpath, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { ensureCodeHarness } from '#scripts/lib/code-harness.ts';
+import { startTestService, type TestSettings } from '#service/testing/start-service.ts';
+import { TestClient } from '#service/testing/test-client.ts';
+import type { ApprovalDecision, ApprovalRequested, CodeAgentEvent } from '#shared/code/events.ts';
+import { Processes } from '../../../../core/processes/processes.ts';
+import { lookForHarness } from '../harness/binaries.ts';
+import { buildHarnessConfig } from '../harness/harness-config.ts';
+import { HarnessDriver, type HarnessDriverOptions } from '../harness/harness-driver.ts';
+
+/** A folder to work in, the local service with its gateway, and the real agent server. */
+export async function startAgentTest(settings: TestSettings = {}) {
+  await using cleanup = new AsyncDisposableStack();
+  const binaries = lookForHarness([ensureCodeHarness()]);
+  if (!binaries) throw new Error('The coding agent is missing');
+  const root = await realpath(await mkdtemp(join(tmpdir(), 'torvan-code-')));
+  cleanup.defer(() => rm(root, { recursive: true, force: true }));
+  const folder = join(root, 'project');
+  await mkdir(folder);
+  const service = cleanup.adopt(await startTestService(settings), (started) => started.stop());
+  const client = await TestClient.signedIn(service);
+  const processes = cleanup.adopt(new Processes(), (all) => all.dispose());
+  const owned = cleanup.move();
+
+  return {
+    root,
+    folder,
+    service,
+    client,
+    processes,
+    binaries,
+    async startDriver({
+      model = 'anthropic/claude-sonnet-5-5',
+      sandboxed = false,
+      ...options
+    }: Partial<HarnessDriverOptions> & { model?: string; sandboxed?: boolean } = {}): Promise<HarnessDriver> {
+      const { token } = (await client.post('/core/code/token')).body;
+      const gatewayUrl = `${service.address}/core/code/v1`;
+      const driver = new HarnessDriver({
+        processes,
+        binaries,
+        home: join(root, 'home'),
+        cwd: folder,
+        config: buildHarnessConfig({ gatewayUrl, token, model, folder, sandboxed }),
+        ...options,
+      });
+      owned.defer(() => driver.stop());
+      await driver.start();
+      return driver;
+    },
+    stop: () => owned.disposeAsync(),
+  };
+}
+
+export interface TurnRecord {
+  events: CodeAgentEvent[];
+  approvals: ApprovalRequested[];
+  /** What the agent said. */
+  text: string;
+  /** What its tools answered. */
+  summaries: string[];
+  end: CodeAgentEvent & { type: 'turn_ended' };
+}
+
+/** Sends a prompt, decides about what is asked, and answers what happened until the turn's end. */
+export async function takeTurn(
+  driver: HarnessDriver,
+  sessionId: string,
+  prompt: string | string[],
+  decide: ApprovalDecision | ((request: ApprovalRequested) => ApprovalDecision) = 'once',
+): Promise<TurnRecord> {
+  const events: CodeAgentEvent[] = [];
+  const { promise: ended, resolve, reject } = Promise.withResolvers<TurnRecord['end']>();
+  const stopListening = driver.onEvent((id, event) => {
+    if (id !== sessionId) return;
+    events.push(event);
+    if (event.type === 'turn_ended') resolve(event);
+    if (event.type !== 'approval_requested') return;
+    const decision = typeof decide === 'function' ? decide(event) : decide;
+    driver.respondApproval(sessionId, event.requestId, decision).catch(reject);
+  });
+  try {
+    await driver.sendPrompt(sessionId, [prompt].flat().join('\n'));
+    const end = await ended;
+    return {
+      events,
+      end,
+      approvals: events.filter((event) => event.type === 'approval_requested'),
+      text: events.flatMap((event) => (event.type === 'message_delta' ? event.text : [])).join(''),
+      summaries: events.flatMap((event) => (event.type === 'tool_finished' ? event.summary : [])),
+    };
+  } finally {
+    stopListening();
+  }
+}

@@ -1,0 +1,3 @@
+import { ensureCodeHarness } from '../lib/code-harness.ts';
+
+console.log(ensureCodeHarness());

@@ -1,0 +1,61 @@
+import { spawnSync } from 'node:child_process';
+import { copyFileSync, existsSync, globSync, mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { projectRoot } from './project.ts';
+
+const packages = join(projectRoot, 'packaging/code-harness');
+const LOCK_FILE = 'package-lock.json';
+
+interface Wanted {
+  folder?: string;
+  platform?: string;
+  architecture?: string;
+}
+
+/**
+ * Fetches the programs behind the coding agent where they are missing: the agent server and its search tool. They are
+ * too large to come with every installation. Answers the folder in which they lie.
+ */
+export function ensureCodeHarness({
+  folder = join(projectRoot, '.code-harness'),
+  platform = process.platform,
+  architecture = process.arch,
+}: Wanted = {}): string {
+  if (isCurrent(folder)) return folder;
+  console.error('Fetching the coding agent…');
+  const fresh = mkdtempSync(`${folder}-`);
+  try {
+    for (const file of ['package.json', LOCK_FILE]) copyFileSync(join(packages, file), join(fresh, file));
+    const { status } = spawnSync(
+      'npm',
+      ['ci', '--ignore-scripts', '--no-fund', '--no-audit', `--os=${platform}`, `--cpu=${architecture}`],
+      // What npm prints must not mix with what this program answers.
+      { cwd: fresh, stdio: ['ignore', 'ignore', 'inherit'], shell: process.platform === 'win32' },
+    );
+    const programs = globSync('node_modules/@*/*/bin/{opencode,rg}{,.exe}', { cwd: fresh });
+    if (status !== 0 || programs.length !== 2) throw new Error('The coding agent could not be fetched.');
+    for (const program of programs)
+      renameSync(join(fresh, program), join(fresh, program.replace(/.*[\\/]/, '')));
+    rmSync(join(fresh, 'node_modules'), { recursive: true });
+    putInPlace(fresh, folder);
+    return folder;
+  } finally {
+    rmSync(fresh, { recursive: true, force: true });
+  }
+}
+
+/** Others may do the same meanwhile: whoever comes second leaves what is there. */
+function putInPlace(fresh: string, folder: string): void {
+  if (isCurrent(folder)) return;
+  rmSync(folder, { recursive: true, force: true });
+  try {
+    renameSync(fresh, folder);
+  } catch (error) {
+    if (!isCurrent(folder)) throw error;
+  }
+}
+
+function isCurrent(folder: string): boolean {
+  const read = (place: string) => readFileSync(join(place, LOCK_FILE), 'utf8');
+  return existsSync(join(folder, LOCK_FILE)) && read(folder) === read(packages);
+}
