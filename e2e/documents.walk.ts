@@ -1,22 +1,29 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import PDFDocument from 'pdfkit';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 
 const t = textsIn('en');
 
-test('a document that took its window down waits for its user in the next one', async ({
+test('a locked document says so, and one that took its window down waits for its user in the next', async ({
   application,
   service,
   folder,
 }) => {
   await writeFile(join(folder, 'table.csv'), 'Pump,30');
+  const locked = new PDFDocument({ userPassword: 'secret' });
+  locked.text('Rent').end();
+  await writeFile(join(folder, 'locked.pdf'), await buffer(locked));
   await application.start();
   const page = await signIn(application, service.account);
   await application.shell.answerNextDialog({ paths: [folder] });
   await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();
   await expect(page.getByText('Done 1')).toBeVisible();
+  const lockedEntry = page.getByRole('treeitem', { name: 'locked.pdf' });
+  await expect(lockedEntry).toHaveAccessibleDescription(t('fileStatus:PasswordProtected'));
   // It loads for ever.
   await page.route('**/proxy?**', () => {});
   await page.getByRole('treeitem', { name: 'table.csv' }).click();

@@ -1,5 +1,4 @@
 import { useAtomValue } from 'jotai';
-import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   fileTreeLoadStatusAtom,
@@ -15,6 +14,7 @@ import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import type { FileProblem } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { describeFailure } from '../document-sync/describe-state.ts';
+import { useFileProblem } from '../document-sync/file-problem.ts';
 import { forceSync } from '../document-sync/force-sync.ts';
 import styles from './file-news.module.css';
 
@@ -72,21 +72,4 @@ export function FileNews({ filePath, status }: FileNewsProps) {
       <Pending label={isFolderKnown ? t('common:processingStatus.title') : undefined} />
     </div>
   );
-}
-
-/** What is wrong with a file that the service could not read, where that can be told. */
-function useFileProblem(filePath: string, hasFailed: boolean): FileProblem | null {
-  const [problem, setProblem] = useState<FileProblem | null>(null);
-  useEffect(() => {
-    setProblem(null);
-    if (!hasFailed) return;
-    let isCurrent = true;
-    void window.torvan.docSync.findFileProblem(filePath).then((result) => {
-      if (isCurrent && result.ok) setProblem(result.data);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [filePath, hasFailed]);
-  return problem;
 }

@@ -9,6 +9,7 @@ import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
 import { describeFailure, withPath } from '../describe-state.ts';
+import { useFileProblem } from '../file-problem.ts';
 import { processingFiguresAtom, type UnprocessedFile } from '../processing-figures.ts';
 import styles from './files-popover.module.css';
 
@@ -119,7 +120,8 @@ function FileLines({ groups }: { groups: readonly FileGroup[] }) {
 }
 
 function ProcessingFilesPopoverRow({ file: { path, reason } }: { file: UnprocessedFile }) {
-  const text = describeFailure(reason);
+  const problem = useFileProblem(path, reason.errorKey === 'serverFailed');
+  const text = describeFailure(problem ? { errorKey: problem } : reason);
   return (
     <Tooltip content={withPath(path, text)} placement="right" describes={false}>
       <div className={styles.file} data-ui="processing-files-popover.row">

@@ -4,6 +4,7 @@ import type { FileNode, FolderNode } from '#renderer/features/project/documents.
 import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-status-icon.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { describeState, withPath } from '../describe-state.ts';
+import { useFileProblem } from '../file-problem.ts';
 import { canBeOpened, type FileState } from '../file-state.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';
@@ -78,7 +79,8 @@ interface FileTreeFileRowProps extends RowProps {
 
 export function FileTreeFileRow({ file, state, ...row }: FileTreeFileRowProps) {
   const status = state.failure ? 'FAILED' : state.status;
-  const news = describeState(file, state);
+  const problem = useFileProblem(file.path, !state.failure && status === 'FAILED');
+  const news = describeState(file, problem ? { failure: { errorKey: problem } } : state);
   return (
     <FileTreeRowBase
       {...row}

@@ -109,9 +109,10 @@ test('cells that name no style have that of the workbook', async () => {
 });
 
 test.each([
-  ['A1', [{ startRow: 0, startColumn: 0, endRow: 99, endColumn: 25 }]],
+  ['A1', undefined],
+  ['C5', [{ startRow: 0, startColumn: 0, endRow: 4, endColumn: 2 }]],
   ['XFD1048576', undefined],
-])('all cells of a sheet merged into one are no more than a sheet to %s can hold', async (cell, merges) => {
+])('all cells of a sheet merged into one end with %s, where that is its last', async (cell, merges) => {
   const parts = unzipSync(await ooxml((cells) => Object.assign(cells.getCell(cell), { value: 'x' })));
   const name = 'xl/worksheets/sheet1.xml';
   const merge = '<mergeCells><mergeCell ref="A1:XFD1048576"/></mergeCells>';

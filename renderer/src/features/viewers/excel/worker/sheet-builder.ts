@@ -81,7 +81,12 @@ export class SheetBuilder {
     this.#fitNumbers();
     const rowCount = Math.max(this.#lastRow + 50, LEAST_ROWS);
     const columnCount = Math.max(this.#lastColumn + 10, LEAST_COLUMNS);
-    const merges = cutMerges(declared, rowCount, columnCount);
+    const merges = cutMerges(declared, {
+      rowCount,
+      columnCount,
+      lastRow: this.#lastRow,
+      lastColumn: this.#lastColumn,
+    });
     const defaultRowHeight = rowHeightToPixels(defaultRowPoints);
     this.#fitTexts(defaultRowHeight, merges);
     return {
@@ -106,17 +111,27 @@ interface SheetFrame {
   defaultRowPoints?: number;
 }
 
-function cutMerges(areas: readonly CellArea[], rowCount: number, columnCount: number): CellArea[] {
+/** What reaches beyond the sheet ends with the last cell that holds something. */
+function cutMerges(
+  areas: readonly CellArea[],
+  {
+    rowCount,
+    columnCount,
+    lastRow,
+    lastColumn,
+  }: Record<'rowCount' | 'columnCount' | 'lastRow' | 'lastColumn', number>,
+): CellArea[] {
   let merged = 0;
   return areas
     .map((area) => ({
       ...area,
-      endRow: Math.min(area.endRow, rowCount - 1),
-      endColumn: Math.min(area.endColumn, columnCount - 1),
+      endRow: area.endRow < rowCount ? area.endRow : lastRow,
+      endColumn: area.endColumn < columnCount ? area.endColumn : lastColumn,
     }))
     .filter(({ startRow, endRow, startColumn, endColumn }) => {
+      if (startRow > endRow || startColumn > endColumn) return false;
       const cells = (endRow - startRow + 1) * (endColumn - startColumn + 1);
-      if (startRow > endRow || startColumn > endColumn || merged + cells > MOST_MERGED_CELLS) return false;
+      if (cells === 1 || merged + cells > MOST_MERGED_CELLS) return false;
       merged += cells;
       return true;
     });
