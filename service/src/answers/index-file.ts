@@ -14,6 +14,7 @@ export function idOfSection(documentId: number, number: number): number {
 
 const schema = `
   pragma journal_mode = wal;
+  pragma temp_store = memory;
   create table if not exists documents (
     id integer primary key,
     filename text not null,
