@@ -1,9 +1,9 @@
 /**
- * Who may work in the application: somebody signed in, with a confirmed address and nothing left to answer. The
- * sign-in decides it; whatever leads to a folder asks here.
+ * The user who may open folders: signed in, with a verified address and the survey answered. Sign-in sets it;
+ * everything that opens a folder checks it.
  */
 export class Admission {
-  /** Undefined while nobody may. */
+  /** Undefined while nobody is signed in or steps of the sign-in are missing. */
   userId: number | undefined;
 
   get isGranted(): boolean {

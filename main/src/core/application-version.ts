@@ -1,6 +1,6 @@
 import { app } from 'electron';
 
-/** The release that a run from the sources passes for: before the updater and in the logs. */
+/** The version that a run from the sources reports to the updater and in the logs. */
 const DEVELOPMENT_VERSION = '1.6.10';
 
 export function getApplicationVersion(): string {

@@ -2,7 +2,7 @@ import path from 'node:path';
 import { app } from 'electron';
 import { makePrivateFolder } from './paths/private-folder.ts';
 
-/** Gives each service its own user data. Nothing may have asked for the user-data folder before. */
+/** Gives each service its own user-data folder. Call it before anything reads the path of that folder. */
 export function applyBackendStateNamespace(namespace: string): void {
   if (namespace === '') return;
   if (app.isReady()) throw new Error('The namespace must be set before the platform is ready');

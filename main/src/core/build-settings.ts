@@ -4,8 +4,8 @@ import { type BuildSettings, productionSettings } from '#shared/settings/build-s
 let settings: BuildSettings | undefined;
 
 /**
- * The settings of this run. A packaged application has those it was built with; in development
- * TORVAN_SETTINGS, a JSON record, replaces single ones.
+ * The settings of this run. Packaged applications have those they were built with; in development the JSON
+ * record in TORVAN_SETTINGS overrides single ones.
  */
 export function buildSettings(): BuildSettings {
   settings ??= { ...productionSettings, ...(app.isPackaged ? {} : developmentSettings()) };

@@ -1,11 +1,11 @@
 import type { IpcHandlerSet } from './ipc/bind-handlers.ts';
 
-/** All that a feature brings into the application, so that none of them is attached by half. */
+/** Everything that a feature registers in the application. */
 export interface Feature<Services = unknown> {
-  /** What other features may build on. */
+  /** Available to other features. */
   readonly services: Services;
-  /** What answers the pages. */
+  /** Handlers for the calls of pages. */
   readonly handlers?: readonly IpcHandlerSet[];
-  /** Its work ends and its files are closed. */
+  /** Stops background work and closes files. */
   dispose?(): unknown;
 }

@@ -3,13 +3,13 @@ import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 type Listener<Args extends unknown[]> = (...args: Args) => unknown;
 
 /**
- * The event base of services. Listeners run at once and in order. What fails in one is printed and harms
- * neither the others nor the one who tells the news; asynchronous work is not awaited.
+ * Base class of services with events. Listeners run synchronously in the order of their registration. Their
+ * errors are logged and don't reach the emitter; promises are not awaited.
  */
 export class ServiceEventEmitter<Events extends Record<keyof Events, unknown[]>> {
   readonly #listeners = new Map<keyof Events, Set<{ listener: Listener<never[]> }>>();
 
-  /** Answers what ends the listening. */
+  /** Returns a function that removes the listener. */
   on<Name extends keyof Events & string>(event: Name, listener: Listener<Events[Name]>): () => void {
     const subscription = { listener };
     const subscriptions = this.#listeners.get(event) ?? new Set();
@@ -17,7 +17,7 @@ export class ServiceEventEmitter<Events extends Record<keyof Events, unknown[]>>
     return () => subscriptions.delete(subscription);
   }
 
-  /** Answers whether anybody listens. */
+  /** Whether there was a listener. */
   emit<Name extends keyof Events & string>(event: Name, ...args: Events[Name]): boolean {
     const subscriptions = [...(this.#listeners.get(event) ?? [])];
     for (const { listener } of subscriptions) void run(listener as Listener<Events[Name]>, args);

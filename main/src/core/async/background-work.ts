@@ -1,11 +1,11 @@
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 
-/** Holds on to work that nobody awaits: its failures are told, and its end can be waited for. */
+/** Tracks promises that nobody awaits: logs their failures and can wait until all have settled. */
 export class BackgroundWork {
   readonly #closing: AbortSignal;
   readonly #running = new Set<Promise<void>>();
 
-  /** What fails once the signal has come was ended by it. */
+  /** Failures after the signal has aborted are expected and not logged. */
   constructor(closing: AbortSignal) {
     this.#closing = closing;
   }
@@ -15,7 +15,7 @@ export class BackgroundWork {
     this.#running.add(held);
   }
 
-  /** Work that is started meanwhile counts as well. */
+  /** Also waits for work that starts in the meantime. */
   async settled(): Promise<void> {
     while (this.#running.size > 0) await Promise.all(this.#running);
   }

@@ -1,7 +1,7 @@
-/** A timer that is set to more ends at once. */
+/** Node.js fires timers with a longer delay immediately. */
 export const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
-/** Waits without keeping the process alive; fails with the signal's reason when that comes first. */
+/** A timer that does not keep the process alive; rejects with the signal's reason when aborted. */
 export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
   if (signal?.aborted) return Promise.reject(signal.reason);
   return new Promise((resolve, reject) => {

@@ -7,13 +7,13 @@ export interface GrowingDelay {
 
 export interface RetryOptions extends GrowingDelay {
   maxRetries: number;
-  /** The share by which each wait may be shorter or longer, so that many callers don't return together. */
+  /** Fraction by which each delay is randomly varied, so that clients don't all retry at the same moment. */
   jitter?: number;
   isRetryable(error: unknown): boolean;
   signal?: AbortSignal;
 }
 
-/** Tries again after ever longer waits while the failure may pass; gives the last one otherwise. */
+/** Retries with exponential backoff while the error is transient; throws the last error otherwise. */
 export async function retry<Result>(
   attempt: () => Promise<Result>,
   { maxRetries, jitter = 0, isRetryable, signal, ...delay }: RetryOptions,
@@ -29,7 +29,7 @@ export async function retry<Result>(
   }
 }
 
-/** The wait after so many failures, the first being 0: it doubles up to its limit. */
+/** Exponential backoff: the delay after this many failures, counted from 0, up to the maximum. */
 export function growingDelayMs(failures: number, { initialDelayMs, maxDelayMs }: GrowingDelay): number {
   return Math.min(initialDelayMs * 2 ** failures, maxDelayMs);
 }

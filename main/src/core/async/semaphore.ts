@@ -1,4 +1,4 @@
-/** Lets a number of holders in at once; the others wait in line. */
+/** Limits concurrency: further callers wait in a queue. */
 export class Semaphore {
   #free: number;
   readonly #waiting = new Set<() => void>();
@@ -7,7 +7,7 @@ export class Semaphore {
     this.#free = permits;
   }
 
-  /** Whoever disposes of the permit lets the next one in. */
+  /** Disposing of the permit admits the next caller. */
   async acquire(signal?: AbortSignal): Promise<Disposable> {
     signal?.throwIfAborted();
     if (this.#free > 0) this.#free--;

@@ -1,16 +1,16 @@
 import { pause } from './pause.ts';
 
 export interface TokenBucketOptions {
-  /** How many may pass at once after a rest. */
+  /** How many calls may go out at once after a pause. */
   capacity: number;
-  /** The time after which one more may pass. */
+  /** How long it takes to regain one call. */
   refillMs: number;
 }
 
-/** Spaces calls out, in the order in which they came. */
+/** Rate limiter: callers proceed in the order in which they came. */
 export class TokenBucket {
   readonly #options: TokenBucketOptions;
-  /** When the bucket will be full again, with everybody counted who was told a time. */
+  /** When the bucket will be full again, including the calls that were already given a time. */
   #fullAt = 0;
 
   constructor(options: TokenBucketOptions) {

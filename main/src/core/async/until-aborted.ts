@@ -1,4 +1,7 @@
-/** The outcome of the work, or the signal's reason as soon as that comes first. The work itself goes on. */
+/**
+ * Settles like the work, or rejects with the signal's reason once it aborts. The work itself is not
+ * cancelled.
+ */
 export async function untilAborted<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
   if (!signal) return work;
   const { promise: abortion, reject } = Promise.withResolvers<never>();

@@ -1,4 +1,4 @@
-/** Fails when the work takes longer; what the work does then is its own affair. */
+/** Rejects when the work takes longer than the limit. The work itself is not cancelled. */
 export async function withinTimeLimit<Result>(
   work: Promise<Result>,
   milliseconds: number,

@@ -12,11 +12,11 @@ import type { WindowManager } from '../windows/window-manager.ts';
 const PREPARATION_WAIT_MS = 3000;
 const IDLE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
 
-/** Tells what closing would cut off. */
+/** Reports work that closing would interrupt. */
 interface BusyStates {
   getAnyBusyState(): Promise<DocSyncBusyState>;
   getBusyStateForProjectId(projectId: number): Promise<DocSyncBusyState>;
-  /** Told whenever a project has nothing left to do, possibly often. */
+  /** Emitted whenever a project has no work left, possibly many times. */
   on(event: 'idle', listener: () => unknown): unknown;
 }
 
@@ -26,39 +26,39 @@ export interface CloseGuardOptions extends ProjectWindowsOptions {
     'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'closeAllWindows'
   >;
   translate: Translate;
-  /** Absent: nothing is ever busy. */
+  /** Without it nothing counts as busy. */
   busyStates?: BusyStates;
   dialogs?: Pick<Dialog, 'showMessageBox'>;
 }
 
 type PageAnswer = 'prepared' | 'failed' | 'none';
 
-/** Whether to interrupt the work under way, asked by the page of a window. */
+/** A page is asking its user whether to interrupt running work. */
 interface Question {
   window: BrowserWindow;
   type: CloseType;
 }
 
 interface Preparation {
-  /** The page that was asked; nobody else may answer. */
+  /** Only the page that was asked may answer. */
   senderId: number;
   resolve(answer: PageAnswer): void;
 }
 
 /**
- * Stands between the user's wish to close or quit and its doing: pages save their canvases first, and
- * the user decides about what can't be saved and about documents still on their way to the service.
+ * Handles every attempt to close a window or quit: pages save their canvases first, and the user is asked
+ * about unsaved canvases and unfinished uploads.
  */
 export class CloseGuard {
   readonly #options: CloseGuardOptions;
   readonly #dialogs: Pick<Dialog, 'showMessageBox'>;
   readonly #preparations = new Map<string, Preparation>();
   readonly #preparingWindows = new Set<BrowserWindow>();
-  /** Windows whose page left the last question open; they can't be trusted to ask the user anything. */
+  /** Windows whose page did not answer the last request. The main process asks the user itself for these. */
   readonly #silentWindows = new WeakSet<BrowserWindow>();
   #question: Question | null = null;
   #isPreparingQuit = false;
-  /** Decided: every quit and close passes from now on. */
+  /** The quit is confirmed: nothing is prevented any more. */
   #isQuitting = false;
 
   constructor(options: CloseGuardOptions) {
@@ -91,7 +91,7 @@ export class CloseGuard {
       this.checkBusyAndConfirmClose(window, folderPath).catch((error) => errorConsoleLogger.error(error));
     });
 
-    // A page that hangs or was loaded anew shows no question any more.
+    // A page that hangs or was reloaded has lost the question it was showing.
     const forgetQuestion = () => {
       if (this.#question?.window === window) this.resetPendingConfirmation();
     };
@@ -125,7 +125,7 @@ export class CloseGuard {
     else this.forceClose(window);
   }
 
-  /** Loads the page of a window anew, once it has saved what it holds. */
+  /** Reloads the page of a window after it has saved its canvases. */
   async reload(window: BrowserWindow): Promise<void> {
     if (this.#isPreparingQuit || this.#preparingWindows.has(window)) return;
     const isWorkspace = this.#options.windowManager.getWorkspaceWindows().includes(window);
@@ -138,7 +138,7 @@ export class CloseGuard {
     if (!window.isDestroyed()) window.webContents.reload();
   }
 
-  /** One window after the other; false as soon as the user wants to stay. */
+  /** Prepares one window after the other; false as soon as the user cancels. */
   async prepareWorkspaceWindowsClose(type: CloseType): Promise<boolean> {
     for (const window of this.#options.windowManager.getWorkspaceWindows()) {
       if (!(await this.prepareWindowClose(window, type))) return false;
@@ -146,7 +146,7 @@ export class CloseGuard {
     return true;
   }
 
-  /** Has the page save its canvases; when it can't, the user tries again, gives them up or stays. */
+  /** Has the page save its canvases. On failure the user can retry, discard them or cancel. */
   async prepareWindowClose(window: BrowserWindow, type: CloseType): Promise<boolean> {
     while (hasLivePage(window)) {
       if ((await this.requestClosePreparation(window, type)) || !hasLivePage(window)) return true;
@@ -157,7 +157,7 @@ export class CloseGuard {
     return true;
   }
 
-  /** Whether the page has saved everything; a page that doesn't answer in time has not. */
+  /** Whether the page has saved everything. No answer within the time limit counts as no. */
   async requestClosePreparation(window: BrowserWindow, type: CloseType): Promise<boolean> {
     const requestId = randomUUID();
     const { promise, resolve } = Promise.withResolvers<PageAnswer>();
@@ -179,7 +179,10 @@ export class CloseGuard {
     preparation.resolve(ok === true ? 'prepared' : 'failed');
   }
 
-  /** Has the page ask the user whether to interrupt the work; a page that is silent can't, so a box does. */
+  /**
+   * Asks the user whether to interrupt running work: on the page, or in a message box when the page does not
+   * respond.
+   */
   async sendConfirmation(window: BrowserWindow, type: CloseType, busyState: DocSyncBusyState): Promise<void> {
     if (!this.#silentWindows.has(window)) {
       this.#question = { window, type };
@@ -192,7 +195,7 @@ export class CloseGuard {
     else this.forceQuitAll();
   }
 
-  /** Destroying skips the guard. */
+  /** Unlike `close`, `destroy` emits no event that the guard would prevent. */
   forceClose(window: BrowserWindow): void {
     if (!window.isDestroyed()) window.destroy();
   }
@@ -203,7 +206,7 @@ export class CloseGuard {
     app.quit();
   }
 
-  /** All save once more: while a page asked, its user could work on in the other windows. */
+  /** Saves all windows again: the user may have edited in other windows while one was asking. */
   quitAll(): Promise<void> {
     this.resetPendingConfirmation();
     return this.#onceReadyToQuit(() => this.forceQuitAll());
@@ -218,7 +221,7 @@ export class CloseGuard {
     this.#question = null;
   }
 
-  /** A page that has gone asks nobody any more, and must not keep the application from ending. */
+  /** False once the asking page is gone, so that it can't block the quit for ever. */
   get #isAsking(): boolean {
     return this.#question !== null && hasLivePage(this.#question.window);
   }
@@ -232,7 +235,7 @@ export class CloseGuard {
     }
   }
 
-  /** Nothing is left to interrupt: what the user asked for begins anew, and finds nobody who asks back. */
+  /** The work finished while the user was being asked: withdraws the question and closes or quits. */
   async #goOnWithoutAnswer(): Promise<void> {
     const question = this.#question;
     if (!question || !this.#isAsking) return;
@@ -246,7 +249,7 @@ export class CloseGuard {
     this.resetPendingConfirmation();
     createSender(window).window.withdrawCloseConfirmation();
     if (type === 'window') window.close();
-    // Whoever works in another window by now has thought better of quitting.
+    // A user who has moved on to another window probably no longer wants to quit.
     else if ([null, window].includes(BrowserWindow.getFocusedWindow())) app.quit();
   }
 
@@ -254,7 +257,7 @@ export class CloseGuard {
     return (await this.#options.busyStates?.getAnyBusyState()) ?? IDLE;
   }
 
-  /** What is cut off when a window leaves the folder: nothing, while another one shows the same project. */
+  /** The work that closing this window would interrupt: none if another window shows the same project. */
   async #busyStateWithout(folderPath: string): Promise<DocSyncBusyState> {
     const { projectService, busyStates } = this.#options;
     const projectId = projectService.getProjectId(folderPath);
@@ -285,7 +288,7 @@ export class CloseGuard {
     return button === 0;
   }
 
-  /** The number of the button; the first is the default and the last one cancels. */
+  /** Answers the index of the button. The first is the default, the last one cancels. */
   async #ask(window: BrowserWindow, question: MessageBoxOptions & { buttons: string[] }): Promise<number> {
     focusWindow(window);
     const { response } = await this.#dialogs.showMessageBox(window, {
@@ -299,7 +302,7 @@ export class CloseGuard {
   }
 }
 
-/** A crashed page has nothing left to save and answers nothing. */
+/** A crashed page can neither save nor answer. */
 function hasLivePage(window: BrowserWindow): boolean {
   return !window.isDestroyed() && !window.webContents.isDestroyed() && !window.webContents.isCrashed();
 }

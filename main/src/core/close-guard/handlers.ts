@@ -3,7 +3,7 @@ import { window as contract } from '#shared/ipc/namespaces/window.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../ipc/bind-handlers.ts';
 import type { CloseGuard } from './close-guard.ts';
 
-/** The answers of pages to the questions of the close guard. */
+/** Receives the pages' answers to the close guard. */
 export function createWindowHandlers(closeGuard: CloseGuard): IpcHandlerSet {
   return bindIpcHandlers(contract, {
     forceClose({ sender }) {

@@ -1,7 +1,7 @@
 import type { StatementSync } from 'node:sqlite';
 import type { LocalDatabase } from '../db/local-database.ts';
 
-/** The table of settings: one JSON text a key. */
+/** The `config` table: one JSON value per key. */
 export class ConfigRepository {
   readonly #select: StatementSync;
   readonly #upsert: StatementSync;

@@ -6,10 +6,7 @@ import { createSender } from '../ipc/senders.ts';
 import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import type { ConfigRepository } from './config-repository.ts';
 
-/**
- * The user's settings. Every effective change is told to the main process (`changed`) and to every
- * window.
- */
+/** The user's settings. Each change is emitted in the main process (`changed`) and sent to every window. */
 export class ConfigService extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
   readonly #repository: ConfigRepository;
 
@@ -31,7 +28,7 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
     }
   }
 
-  /** Two values are the same when their JSON texts are: an object with its members in another order is a change. */
+  /** Values are compared by their JSON text, so an object with reordered keys counts as changed. */
   set<Key extends SettingKey>(key: Key, value: SettingValue<Key>): void {
     const text = JSON.stringify(value);
     if (text === undefined) {

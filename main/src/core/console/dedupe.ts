@@ -12,8 +12,8 @@ interface Repeats {
 }
 
 /**
- * For messages that come in bursts: the first of a text is printed at once, the repeats as one summary
- * after the text has been quiet for the given time, or when somebody flushes it.
+ * Collapses repeated console messages: prints the first at once, and the repeats as one summary after a quiet
+ * period or on `flush`.
  */
 export class DedupeConsoleLogger {
   readonly #repeatsByKey = new Map<string, Repeats>();

@@ -10,8 +10,8 @@ import { openOrReplace } from './open-or-replace.ts';
 const log = componentLog('startup', 'local-db');
 
 /**
- * The one file with the user's local settings and registrations. It makes no table: whoever keeps one
- * creates and migrates it over the shared connection, which stays open until everything else has ended.
+ * The SQLite file `local.db`. Each repository creates and migrates its own table over the shared connection,
+ * which closes last.
  */
 export class LocalDatabase {
   readonly db: DatabaseSync;
@@ -40,7 +40,10 @@ function prepareDirectory(userDataPath: string): void {
   log.info('user_data_dir_ready', { userDataPath });
 }
 
-/** Without the file the application could not start, so a damaged one gives way: its user signs in anew. */
+/**
+ * A damaged file is replaced by a new one, so that the application can still start. The user has to sign in
+ * again.
+ */
 function openDatabase(dbPath: string): DatabaseSync {
   try {
     const db = openOrReplace(dbPath, openConfigured, (damage, setAsideAs) =>

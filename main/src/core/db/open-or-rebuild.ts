@@ -6,8 +6,8 @@ const MEMORY = ':memory:';
 const COMPANIONS = ['', '-wal', '-shm'];
 
 /**
- * Opens a database whose content can be found out again: a damaged one is replaced, and where none can be
- * written, as on a full disk, the memory serves until it is closed.
+ * Opens a database that only caches data: a damaged file is deleted and created anew. If no file can be
+ * written, for instance on a full disk, the database is kept in memory.
  */
 export function openOrRebuild<Stores>(path: string, openStores: (db: DatabaseSync) => Stores): Stores {
   try {
@@ -29,7 +29,7 @@ function open<Stores>(path: string, openStores: (db: DatabaseSync) => Stores): S
   try {
     db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA busy_timeout = 5000');
     const stores = openStores(db);
-    // Its age is counted from the last time that somebody needed it.
+    // Stale databases are cleaned up by the time of their last use.
     if (path !== MEMORY) utimesSync(path, new Date(), new Date());
     return stores;
   } catch (error) {
@@ -38,7 +38,7 @@ function open<Stores>(path: string, openStores: (db: DatabaseSync) => Stores): S
   }
 }
 
-/** With the files that SQLite keeps beside it. */
+/** Also deletes the journal files of SQLite. */
 export function removeDatabase(path: string): void {
   for (const suffix of COMPANIONS) rmSync(path + suffix, { force: true });
 }

@@ -1,17 +1,17 @@
 import { renameSync, rmSync } from 'node:fs';
 import type { DatabaseSync } from 'node:sqlite';
 
-/** SQLite's codes for a file whose content is broken, or never was a database. */
+/** SQLITE_CORRUPT and SQLITE_NOTADB. */
 const DAMAGED = [11, 26];
-/** The rest of an error's code says more about its kind. */
+/** The low byte of an extended result code is the primary code. */
 const KIND_OF_ERROR = 0xff;
 
-/** What SQLite keeps beside a database. */
+/** Suffixes of the database and its journal files. */
 const COMPANIONS = ['', '-wal', '-shm', '-journal'];
 
 /**
- * Opens a database without which the application could not start. A damaged one is set aside under another name,
- * and `open` makes a new one in its place.
+ * Opens a database that the application can't start without. A damaged file is renamed, and `open` creates a
+ * new one in its place.
  */
 export function openOrReplace(
   file: string,
@@ -32,7 +32,7 @@ export function openOrReplace(
   }
 }
 
-/** Damage behind the first page would show only when somebody reads it, too late to begin anew. */
+/** Reads the whole file: damage beyond the first page would otherwise surface only after start-up. */
 function openWhole(file: string, open: (file: string) => DatabaseSync): DatabaseSync {
   const db = open(file);
   try {

@@ -4,9 +4,9 @@ import { summarizeError } from './error-summary.ts';
 import { diagnosticsLogger } from './logger.ts';
 
 interface ComponentOptions {
-  /** Ties the events of one run together. */
+  /** Groups the events of one operation. */
   operationId?: string;
-  /** Begins the fingerprints of warnings and errors; by default channel and module do. */
+  /** Prefix of the fingerprints of warnings and errors; by default channel and module. */
   fingerprintPrefix?: string;
 }
 
@@ -16,23 +16,23 @@ type EventDetails = Pick<
 >;
 
 interface StepOptions<Result> {
-  /** Goes with each event of the step. */
+  /** Added to every event of the step. */
   payload?: object;
-  /** What the end tells. */
+  /** Additional payload of the `finished` event. */
   outcome?(result: Result): object;
-  /** How bad it is when the step fails. */
+  /** Level of the `failed` event. */
   failureLevel?: 'warn' | 'error' | 'fatal';
-  /** Groups the failures; by default they are named after the event. */
+  /** Fingerprint of the `failed` event; by default derived from its name. */
   fingerprint?: string;
-  /** Printed with the error. */
+  /** Message that is printed to the console together with the error. */
   failureLine?: string;
 }
 
 export type ComponentLog = ReturnType<typeof componentLog>;
 
 /**
- * The log of one component of the main process. Events are named in snake_case. Payloads are stored as they
- * are: no token, cookie or password.
+ * The logger of one component of the main process. Event names are snake_case. Payloads are stored as they
+ * are: never pass tokens, cookies or passwords.
  */
 export function componentLog(channel: DiagnosticChannel, module: string, options: ComponentOptions = {}) {
   const { operationId, fingerprintPrefix = `${channel}.${module}` } = options;
@@ -66,12 +66,12 @@ export function componentLog(channel: DiagnosticChannel, module: string, options
     error: writerOf('error'),
     fatal: writerOf('fatal'),
 
-    /** Whether an event would be written: ask before a payload that is costly to make. */
+    /** Whether the event would be written. Check it before building an expensive payload. */
     isEnabled: (event: string): boolean => isEventEnabled(module, event),
 
     /**
-     * Logs `<name>_started` and how it ended, `<name>_finished` or `<name>_failed`, with the time it took; a
-     * failure goes on to the caller.
+     * Logs `<name>_started`, then `<name>_finished` or `<name>_failed` with the duration. Errors are
+     * rethrown.
      */
     async step<Result>(
       name: string,

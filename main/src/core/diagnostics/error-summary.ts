@@ -8,7 +8,7 @@ export interface ErrorSummary {
   stackPreview?: string;
 }
 
-/** An error as log events carry it, with the beginning of its stack. */
+/** Converts an error to a log payload, with the beginning of its stack. */
 export function summarizeError(error: unknown): ErrorSummary {
   if (!(error instanceof Error)) return { name: typeof error, message: String(error) };
   const { code } = error as { code?: ErrorCode };

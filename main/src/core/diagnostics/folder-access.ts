@@ -4,14 +4,17 @@ import { checkPathReadable } from './path-readable.ts';
 
 export interface FolderAccessQuestion {
   folderPath: string;
-  /** Who asks. */
+  /** Which operation triggered the check. */
   source: 'folder_select_dialog' | 'folder_drop' | 'doc_sync_start' | 'project_mapped';
   projectId?: string | number | null;
 }
 
 const DRIVE_PATH = /^[A-Za-z]:[\\/]/;
 
-/** Records whether a folder and the root of its volume can be read, so that a failure to open it can be explained. */
+/**
+ * Logs whether the folder and the root of its volume are readable, which helps explain why a folder can't be
+ * opened.
+ */
 export async function logFolderRootAccess(question: FolderAccessQuestion): Promise<void> {
   const report = await inspectFolderAccess(question);
   const log = componentLog('folder-open', 'folder-access');
@@ -20,7 +23,7 @@ export async function logFolderRootAccess(question: FolderAccessQuestion): Promi
   else log.warn('folder_root_access_checked', report, { fingerprint });
 }
 
-/** Records that reading a folder chosen in the dialog failed, with the error's code. */
+/** Logs that the folder chosen in the dialog can't be read. */
 export function logFolderAccessFailed(folderPath: string, code?: string): void {
   const fingerprint = `folder_open.access_failed.${code ?? 'unknown'}`;
   componentLog('folder-open', 'folder-select-dialog').warn(
@@ -54,7 +57,7 @@ export async function inspectFolderAccess(
   };
 }
 
-/** Paths with a drive letter or a network share follow the rules of Windows wherever they turn up. */
+/** Paths with a drive letter and UNC paths are parsed by Windows rules on every platform. */
 function locate(folderPath: string, platform: NodeJS.Platform) {
   const hasDrive = DRIVE_PATH.test(folderPath);
   const isShare = folderPath.startsWith('\\\\');

@@ -1,8 +1,8 @@
-/** A system error as a log event carries it, without its stack. */
+/** A system error as a log payload, without its stack. */
 export interface FsErrorSummary {
   name?: string;
   message: string;
-  /** Only codes in text form, such as "ENOENT". */
+  /** Only text codes such as "ENOENT". */
   code?: string;
 }
 

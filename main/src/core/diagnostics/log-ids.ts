@@ -1,9 +1,9 @@
-/** Ties the log events of one operation together. */
+/** An id that groups the log events of one operation. */
 export function createOperationId(prefix: string): string {
   return createId(prefix, { now: Date.now(), randomDigits: 6 });
 }
 
-/** Names one export of the log. */
+/** An id for one export of the log. */
 export function createDiagnosticRunId(now: number): string {
   return createId('dr', { now, randomDigits: 8 });
 }

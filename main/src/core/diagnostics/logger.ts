@@ -4,15 +4,16 @@ import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 export type DiagnosticSink = (record: DiagnosticRecord) => void;
 
 /**
- * Takes all events of the main process to the log; components write theirs with `componentLog`. It works from the first moment: until a sink is attached it holds the
- * first events and shows every one to an optional writer, so that a failed start leaves a trace.
+ * Passes all log events of the main process to a sink; components log through `componentLog`. Until the sink
+ * is set it buffers the first events and also passes each to an optional fallback writer, so that a failed
+ * start leaves a log.
  */
 export class DiagnosticsLogger {
   #sink: DiagnosticSink | undefined;
   #preInitFallback: DiagnosticSink | undefined;
   readonly #held: DiagnosticRecord[] = [];
   #droppedCount = 0;
-  /** By identity: the held record itself is what the sink receives later. */
+  /** By identity: the buffered object itself is passed to the sink later. */
   readonly #writtenBeforeInit = new WeakSet<object>();
 
   log(record: DiagnosticRecord): void {
@@ -26,7 +27,7 @@ export class DiagnosticsLogger {
     this.#writeBeforeInit(copy);
   }
 
-  /** Attaches the receiver of all events and hands it what was held. */
+  /** Sets the receiver of all events and flushes the buffer to it. */
   setSink(sink: DiagnosticSink): void {
     this.#sink = sink;
     for (let record = this.#held.shift(); record; record = this.#held.shift()) sink(record);
@@ -46,12 +47,12 @@ export class DiagnosticsLogger {
     });
   }
 
-  /** The writer that sees events while there is no sink. */
+  /** Receives the events until the sink is set. */
   setPreInitFallback(writer: DiagnosticSink | undefined): void {
     this.#preInitFallback = writer;
   }
 
-  /** Whether the writer before the sink already took this very record. */
+  /** Whether the fallback writer has already written this record. */
   wasPreInitFallbackWritten(record: object): boolean {
     return this.#writtenBeforeInit.has(record);
   }
@@ -62,7 +63,7 @@ export class DiagnosticsLogger {
       this.#preInitFallback(record);
       this.#writtenBeforeInit.add(record);
     } catch {
-      // Logging never fails its caller.
+      // Logging never throws.
     }
   }
 }

@@ -5,12 +5,12 @@ import { RetryingAPIClient } from './retrying-client.ts';
 
 type ServiceSettings = Pick<BuildSettings, 'apiBaseUrl' | 'sharedSessionPartition'>;
 
-/** For the calls that make up a sign-in: what wraps them would call them again. */
+/** For sign-in requests. The retrying client would trigger another sign-in on a 401. */
 export function createNoRetryApiClient(settings: ServiceSettings): APIClient {
   return new APIClient(settings.apiBaseUrl, sharedSessionFetch(settings));
 }
 
-/** For every other call. */
+/** For all other requests. */
 export function createApiClient(settings: ServiceSettings, reauthenticate: () => Promise<void>): APIClient {
   return new RetryingAPIClient({
     baseURL: settings.apiBaseUrl,
@@ -19,7 +19,7 @@ export function createApiClient(settings: ServiceSettings, reauthenticate: () =>
   });
 }
 
-/** The windows' session holds the cookies that say who calls. */
+/** Uses the session of the windows, which holds the sign-in cookies. */
 export function sharedSessionFetch({ sharedSessionPartition }: ServiceSettings): FetchFunction {
   const sharedSession = session.fromPartition(sharedSessionPartition);
   return (url, init) => sharedSession.fetch(url, init);

@@ -11,11 +11,11 @@ const BASE_DELAY_MS = 300;
 export interface RetryingAPIClientOptions {
   baseURL: string;
   fetch: FetchFunction;
-  /** Renews the sign-in after a 401; fails when that is not possible. */
+  /** Renews the sign-in after a 401; rejects when that fails. */
   reauthenticate: () => Promise<void>;
 }
 
-/** Sits out short troubles of the service and of the network, and renews a sign-in that has run out. */
+/** Retries after transient errors, and renews an expired sign-in. */
 export class RetryingAPIClient extends APIClient {
   readonly #reauthentication: Reauthentication;
 
@@ -71,7 +71,7 @@ export class RetryingAPIClient extends APIClient {
     try {
       await pause(delayMs, signal ?? undefined);
     } catch (reason) {
-      // That the time is over says less than what it was spent on.
+      // The last error says more than "timed out".
       throw signal?.reason?.name === 'TimeoutError' ? error : reason;
     }
   }

@@ -9,7 +9,7 @@ import { ServiceEventEmitter } from '../service-event-emitter.ts';
 
 export type Translate = (key: TranslationKey, values?: Record<string, unknown>) => string;
 
-/** The texts of menus, dialogs and notifications, in the language that the user's settings name. */
+/** Translates menus, dialogs and notifications to the language in the user's settings. */
 export class I18nService extends ServiceEventEmitter<{ languageChanged: [language: LanguageCode] }> {
   readonly #configService: ConfigService;
   readonly #texts = i18next.createInstance();
@@ -23,7 +23,7 @@ export class I18nService extends ServiceEventEmitter<{ languageChanged: [languag
     return normalizeLanguage(this.#texts.language);
   }
 
-  /** Look a text up at the moment it is shown: it doesn't follow a later change of language. */
+  /** Call it when the text is shown: the result does not follow later changes of language. */
   readonly translate: Translate = (key, values) => this.#texts.t(key, values);
 
   async init(): Promise<void> {
@@ -33,11 +33,11 @@ export class I18nService extends ServiceEventEmitter<{ languageChanged: [languag
     this.#configService.on('changed', ({ key, value }) => {
       if (key === 'language' && typeof value === 'string') this.#switchTo(normalizeLanguage(value));
     });
-    // Pages read the stored language and never ask the system, so it stands before the first of them opens.
+    // Pages read the stored language only, so it has to be stored before the first window opens.
     this.#configService.set('language', language);
   }
 
-  /** A damaged setting counts as none, or the application would have no texts at all. */
+  /** A damaged setting must not leave the application without texts. */
   #readStoredLanguage(): string | null {
     try {
       return this.#configService.get('language');
@@ -47,7 +47,7 @@ export class I18nService extends ServiceEventEmitter<{ languageChanged: [languag
     }
   }
 
-  /** Only follows the settings: writing them here would let two quick changes chase each other. */
+  /** Does not write the setting: two quick changes would trigger each other endlessly. */
   #switchTo(language: LanguageCode): void {
     if (language !== this.language) void this.#texts.changeLanguage(language);
   }

@@ -12,7 +12,7 @@ import type { PageBridge } from '#shared/ipc/types.ts';
 type PageMessages = Pick<IpcRenderer, 'invoke' | 'on' | 'send'>;
 type Callback = (...args: unknown[]) => unknown;
 
-/** A page's whole way to the main process: the methods and events of the contract, nothing else. */
+/** Everything that a page can reach of the main process: the methods and events of the contract. */
 export function createPageBridge(messages: PageMessages): PageBridge {
   const contracts: readonly IpcContract[] = Object.values(ipcContractRegistry);
   const namespaces = contracts.map((contract) => [
@@ -36,7 +36,7 @@ function listenerSetterOf(messages: PageMessages, { name, members, events }: Ipc
     events.map((event) => {
       const { kind, addsUp } = members[event] as IpcEvent | IpcStream;
       const ofEvent = new EventListeners(addsUp);
-      // The platform's event object would hand the page the message bridge itself.
+      // The event object must not reach the page: it would expose `ipcRenderer`.
       messages.on(ipcChannel(name, event), async (_event, ...message) => {
         if (kind === 'event') return ofEvent.call(message);
         const [pieceId, ...args] = message;
@@ -50,20 +50,20 @@ function listenerSetterOf(messages: PageMessages, { name, members, events }: Ipc
 }
 
 /**
- * A page listens once its screens stand. Until then messages wait for the first listener: all of those that
- * add up, the latest of the others.
+ * The listeners of one event. Pages subscribe only after rendering, so messages are buffered for the first
+ * listener: all of them for events that add up, the latest one for others.
  */
 class EventListeners {
   readonly #addsUp: boolean;
   readonly #callbacks = new Set<{ callback: Callback }>();
-  /** Absent once somebody has listened. */
+  /** Undefined after the first subscription. */
   #early: { args: unknown[]; onHeard: (end: Promise<void>) => void }[] | undefined = [];
 
   constructor(addsUp: boolean) {
     this.#addsUp = addsUp;
   }
 
-  /** Fulfilled once every listener is done. */
+  /** Resolves once every listener has finished. */
   async call(args: unknown[]): Promise<void> {
     if (!this.#early) {
       await Promise.all([...this.#callbacks].map(({ callback }) => callSafely(callback, args)));
@@ -85,7 +85,7 @@ class EventListeners {
   }
 }
 
-/** One listener that fails keeps the news from no other one. */
+/** An error in one listener must not prevent the others from running. */
 async function callSafely(callback: Callback, args: unknown[]): Promise<void> {
   try {
     await callback(...args);

@@ -1,7 +1,7 @@
 import type { WebContents } from 'electron';
 import { STREAM_TAKEN_CHANNEL } from '#shared/ipc/contract.ts';
 
-/** A pseudo-terminal, or the output of a program. */
+/** A pseudo-terminal or a readable stream. */
 export interface PausableSource {
   pause(): void;
   resume(): void;
@@ -10,8 +10,8 @@ export interface PausableSource {
 const MOST_WAITING = 500_000;
 
 /**
- * Takes a long output to a page, in order and no faster than the page can take it: meanwhile the source is
- * paused, and what it has already given waits here, to go in one piece.
+ * Sends long output to a page with back pressure: while the page is busy, the source is paused and what it
+ * has already produced is buffered and sent as one message.
  */
 export class PageStream {
   readonly #source: PausableSource;
@@ -20,7 +20,7 @@ export class PageStream {
   #isPaused = false;
   #sending: Promise<void> | undefined;
 
-  /** `send` is a sender of the message contract's stream. */
+  /** `send` calls a stream of the message contract. */
   constructor(source: PausableSource, send: (text: string) => Promise<void>) {
     this.#source = source;
     this.#send = send;
@@ -35,13 +35,13 @@ export class PageStream {
     this.#sending ??= this.#sendAll();
   }
 
-  /** Fulfilled once the page has taken all that was written, or has gone. */
+  /** Resolves once the page has processed everything, or is gone. */
   async finished(): Promise<void> {
     await this.#sending;
   }
 
   async #sendAll(): Promise<void> {
-    // What is written in the same moment goes along.
+    // Combines everything written in the same tick.
     await Promise.resolve();
     while (this.#waiting) {
       const text = this.#waiting;
@@ -56,11 +56,11 @@ export class PageStream {
   }
 }
 
-/** By page, what waits for each piece that is on its way to it. */
+/** For each page, the messages that it has not acknowledged yet. */
 const underWay = new WeakMap<WebContents, Map<number, () => void>>();
 let lastPieceId = 0;
 
-/** Fulfilled when the page says that it has taken the piece, or when its document has gone. */
+/** Resolves when the page acknowledges the message, or when its document is gone. */
 export async function untilTaken(page: WebContents, send: (pieceId: number) => void): Promise<void> {
   const pieceId = ++lastPieceId;
   const { promise, resolve } = Promise.withResolvers<void>();

@@ -5,17 +5,17 @@ import { type IpcResult, ipcChannel } from '#shared/ipc/contract.ts';
 import type { IpcHandlerSet } from './bind-handlers.ts';
 import { isTrustedSender } from './trusted-sender.ts';
 
-/** Binds the methods of the message contract to their handlers. */
+/** Registers handlers for the methods of the message contract. */
 export class IpcRegistrar {
   readonly #messages: Pick<IpcMain, 'handle'>;
-  /** What people read of an error. */
+  /** Converts an error to the text that users see. */
   #textOf: (error: unknown) => string = messageOf;
 
   constructor(messages: Pick<IpcMain, 'handle'> = ipcMain) {
     this.#messages = messages;
   }
 
-  /** A namespace that cannot be registered is reported and skipped. */
+  /** Logs and skips namespaces that can't be registered. */
   autoRegisterAllIPCs(handlerSets: readonly IpcHandlerSet[], textOf: (error: unknown) => string): void {
     this.#textOf = textOf;
     console.log('[IPC] 핸들러 자동 등록 시작');

@@ -23,7 +23,7 @@ export function createSender(window: BrowserWindow): IpcSenders {
 
 type Send = (...args: unknown[]) => void;
 
-/** Of a stream: answers when the page has taken the piece. */
+/** Sends one message of a stream; resolves once the page has processed it. */
 function sendPieceTo(window: BrowserWindow, send: Send): (...args: unknown[]) => Promise<void> {
   return async (...args) => {
     if (isGone(window)) return;
@@ -58,7 +58,7 @@ function sendTo(window: BrowserWindow, channel: string): Send {
 
 const waiting = new WeakMap<WebContents, (() => void)[]>();
 
-/** A page that is still on its way would never hear of it. */
+/** Messages to a page that is still loading would be lost. */
 function onceLoaded(page: WebContents, send: () => void): void {
   const others = waiting.get(page);
   if (others) {
@@ -67,7 +67,7 @@ function onceLoaded(page: WebContents, send: () => void): void {
   }
   const all = [send];
   waiting.set(page, all);
-  // It counts as loading until this very event.
+  // `isLoadingMainFrame()` stays true until this event.
   page.once('did-stop-loading', () => {
     waiting.delete(page);
     for (const each of all) each();

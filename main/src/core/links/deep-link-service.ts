@@ -12,9 +12,9 @@ const PROTOCOL = 'torvan';
 const OPEN_PROJECT_OPTION = '--open-project';
 
 export interface DeepLinkEvents {
-  /** The application is asked for while it has no window to work or sign in. */
+  /** The application was activated but has no main window. */
   'app:restore': [];
-  /** Anybody can make such a link: only the state tells that it answers a sign-in that was started here. */
+  /** Any web site can open such a link. Only its `state` proves that it answers a sign-in started here. */
   'auth:google:success': [tokens: { accessToken: string; refreshToken: string; state: string | null }];
   'auth:google:error': [error: { code: string; state: string | null }];
   'auth:email:verify': [];
@@ -38,15 +38,15 @@ interface Launch {
   workingDirectory: string;
 }
 
-/** Keeps the application to one process, and brings it the links and the command lines of later launches. */
+/** Ensures a single instance, and handles the links and command lines that later launches pass on. */
 export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
   readonly #admission: Admission;
   readonly #windowManager: DeepLinkServiceOptions['windowManager'];
-  /** What arrived during start-up; null once that is done. */
+  /** Tasks that arrived during start-up; null once it has finished. */
   #waiting: (() => void)[] | null = [];
-  /** Opened here for a folder. It takes their pages a while to say that they show it. */
+  /** Windows opened for a folder whose page has not registered it yet. */
   readonly #openedFor = new Map<string, BrowserWindow>();
-  /** The last one that asked for a folder. */
+  /** The most recent launch that asked for a folder. */
   #launch: Launch = { argv: process.argv, workingDirectory: process.cwd() };
 
   constructor({ admission, windowManager }: DeepLinkServiceOptions) {
@@ -56,7 +56,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
     windowManager.on('project-mapped', (folderPath) => this.#openedFor.delete(folderPath));
   }
 
-  /** Refused when the application runs already; that process then receives this one's arguments. */
+  /** False when another instance is running; that one receives the arguments of this launch. */
   requestSingleInstanceLock(): boolean {
     if (!app.requestSingleInstanceLock()) return false;
     let isEnding = false;
@@ -64,16 +64,16 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
       isEnding = true;
     });
     app.on('second-instance', (_event, argv, workingDirectory) => {
-      // Whoever starts it while it still puts its things away wants it back, and no window would stay.
+      // A launch while the application is shutting down restarts it afterwards.
       if (isEnding) {
         app.relaunch({ args: argv.slice(1) });
         return;
       }
-      // Start-up may wait for the answer to an offered update.
+      // Start-up may be waiting for the user to answer the update window.
       if (this.#waiting) this.#windowManager.getAllWindows().forEach(focusWindow);
       this.#afterStartUp(() => this.#handleSecondLaunch({ argv, workingDirectory }));
     });
-    // macOS hands links over this way, the one that launches the application included.
+    // On macOS links arrive as events, also the one that launched the application.
     app.on('open-url', (event, url) => {
       event.preventDefault();
       this.#afterStartUp(() => this.handleDeepLink(url));
@@ -90,8 +90,8 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
   }
 
   /**
-   * Handles the links and second launches that came during start-up, and from now on each at once.
-   * Call it as the last step of start-up, when the first window stands: what they do needs every service.
+   * Runs the tasks that arrived during start-up, and all later ones directly. Call it after the first window has
+   * opened, since the tasks need every service.
    */
   init(): void {
     const waiting = this.#waiting ?? [];
@@ -99,7 +99,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
     for (const work of waiting) this.#afterStartUp(work);
   }
 
-  /** Answers whether the launch asks for a folder or a new workspace window, which is then open. */
+  /** True if the launch asked for a folder or a new workspace window. */
   tryHandleOpenProjectArg({ argv, workingDirectory }: Launch = this.#launch): boolean {
     const folderPath = openProjectArgOf(argv);
     if (folderPath === undefined) return false;
@@ -169,7 +169,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
     }
   }
 
-  /** Brings up what is there, and asks for a window where none is to work or sign in. */
+  /** Focuses the open windows, or requests a new one if there is no main window. */
   comeToFront(): void {
     const mainWindow = this.#windowManager.getMainWindow();
     const window = mainWindow ?? this.#windowManager.getAllWindows()[0];
@@ -183,7 +183,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
         this.tryHandleOpenProjectArg(launch);
         return;
       }
-      // The folder opens once somebody has signed in.
+      // Kept until somebody has signed in.
       this.#launch = launch;
     }
     const link = linkOf(launch.argv);
@@ -191,7 +191,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
     this.comeToFront();
   }
 
-  /** Nobody waits for this work, so what fails in it is printed. */
+  /** Nobody awaits these tasks, so their errors are logged here. */
   #afterStartUp(work: () => void): void {
     if (this.#waiting) {
       this.#waiting.push(work);

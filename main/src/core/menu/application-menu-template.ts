@@ -7,7 +7,7 @@ export interface ApplicationMenuContext {
   platform: NodeJS.Platform;
   applicationName: string;
   translate: Translate;
-  /** Folders open only for a signed-in user. */
+  /** Folders can be opened only while somebody is signed in. */
   isSignedIn: boolean;
   recentProjects: MenuItemConstructorOptions[];
   openFolderInCurrentWindow(): void;
@@ -16,7 +16,7 @@ export interface ApplicationMenuContext {
   toggleDarkMode(): void;
   changeLanguage(language: LanguageCode): void;
   openLogFolder(): void;
-  /** Absent: the menu doesn't offer the documentation. */
+  /** Without it the menu has no entry for the documentation. */
   openDocumentation?: () => void;
 }
 
@@ -171,7 +171,7 @@ function helpMenu({
   };
 }
 
-/** What the platform does itself, under this application's own label. */
+/** A standard action of the platform with a translated label. */
 function roleItem(
   translate: Translate,
   role: NonNullable<MenuItemConstructorOptions['role']>,

@@ -26,10 +26,10 @@ export interface ApplicationMenuOptions {
   platform?: NodeJS.Platform;
 }
 
-/** The others have the menu as well, and no place for a folder. */
+/** Other window types show the menu but can't open folders. */
 const typesThatTakeFolders = ['workspace', 'project-launcher'] as const;
 
-/** The menu bar: built anew as a whole whenever the recent folders, the language or the user change. */
+/** The menu bar. It is rebuilt whenever the recent folders, the language or the user change. */
 export class ApplicationMenuService {
   readonly #options: ApplicationMenuOptions;
   readonly #platform: NodeJS.Platform;
@@ -62,7 +62,7 @@ export class ApplicationMenuService {
     console.log('[APP_MENU] 생성 완료');
   }
 
-  /** Writes the setting only: the texts follow it, and the menus follow the texts. */
+  /** Only writes the setting: texts and menus follow its change event. */
   changeLanguage(language: LanguageCode): void {
     try {
       this.#options.configService.set('language', language);
@@ -89,7 +89,7 @@ export class ApplicationMenuService {
   }
 
   async #openFolderInCurrentWindow(): Promise<void> {
-    // The dialog takes the focus away.
+    // Read it first: the dialog takes the focus.
     const window = BrowserWindow.getFocusedWindow();
     const folderPath = await this.#selectFolder('menu:selectFolderForCurrentWindow');
     if (folderPath === null) return;
@@ -156,7 +156,7 @@ export class ApplicationMenuService {
   }
 }
 
-/** The page keeps its own dark mode; the menu only gives the sign. */
+/** Dark mode is a setting of the page; the menu only toggles it. */
 async function toggleDarkMode(): Promise<void> {
   try {
     await BrowserWindow.getFocusedWindow()?.webContents.executeJavaScript(

@@ -4,7 +4,7 @@ function pathOf(platform: NodeJS.Platform): path.PlatformPath {
   return platform === 'win32' ? path.win32 : path.posix;
 }
 
-/** The folder's own name; the root of a drive has none and shows its path. */
+/** The last part of the path; for the root of a drive the path itself. */
 export function folderName(folderPath: string, platform: NodeJS.Platform): string {
   return pathOf(platform).basename(folderPath) || folderPath;
 }

@@ -3,19 +3,25 @@ import type { Translate } from '../i18n/i18n-service.ts';
 import { folderName } from './folder-label.ts';
 
 const FOLDER_ICON = { iconPath: 'C:\\Windows\\System32\\imageres.dll', iconIndex: 265 };
-/** Windows refuses a task whose description is longer. */
+/** Windows rejects tasks with a longer description. */
 const MAX_DESCRIPTION_LENGTH = 260;
 
 interface JumpListOptions {
   program: string;
-  /** What the program needs before what a task asks for. */
+  /** Arguments that every task needs in front of its own. */
   launchArguments: readonly string[];
-  /** By the user, since the last list: Windows hides all folders where one of these comes back at once. */
+  /**
+   * Entries that the user has removed from the list. Windows rejects a whole category that contains one of
+   * them again.
+   */
   removedItems: readonly JumpListItem[];
   translate: Translate;
 }
 
-/** The menu of the Windows taskbar button. Each task starts the program again, which reaches the running one. */
+/**
+ * The jump list of the Windows taskbar button. Each task launches the program again, which passes its
+ * arguments to the running instance.
+ */
 export function buildJumpList(
   folderPaths: readonly string[],
   { program, launchArguments, removedItems, translate }: JumpListOptions,
@@ -49,7 +55,7 @@ export function buildJumpList(
   ];
 }
 
-/** Before a quote Windows reads a backslash as its escape: the one at the end of "D:\" has to be doubled. */
+/** A backslash before a quote escapes it, so the trailing one of "D:\" has to be doubled. */
 function quote(text: string): string {
   return `"${text.replace(/\\+$/, '$&$&')}"`;
 }

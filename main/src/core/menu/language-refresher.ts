@@ -8,7 +8,7 @@ export interface MenuLanguageRefresherOptions {
   i18nService: { on(event: 'languageChanged', listener: (language: LanguageCode) => void): unknown };
 }
 
-/** Menus keep the texts they were built with, so a change of language builds them anew. */
+/** Rebuilds the menus when the language changes, since they are built with fixed texts. */
 export class MenuLanguageRefresher {
   readonly #options: MenuLanguageRefresherOptions;
   #isListening = false;

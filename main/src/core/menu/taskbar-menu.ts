@@ -16,7 +16,7 @@ export interface TaskbarMenuOptions {
   platform?: NodeJS.Platform;
 }
 
-/** The recent folders where the application shows outside its windows: jump list on Windows, dock on macOS. */
+/** Recent folders in the Windows jump list and the menu of the macOS dock icon. */
 export class TaskbarMenuService {
   readonly #options: TaskbarMenuOptions;
 
@@ -28,7 +28,8 @@ export class TaskbarMenuService {
     const { admission, projectService, platform = process.platform } = this.#options;
     if (platform !== 'win32' && platform !== 'darwin') return;
     if (!admission.isGranted) {
-      // Windows keeps the list between starts, with the folders of whoever was signed in.
+      // Windows keeps the list after the application ends, including the folders of a user who has signed
+      // out.
       if (platform === 'win32') app.setJumpList(null);
       return;
     }

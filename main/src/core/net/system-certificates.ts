@@ -5,8 +5,8 @@ import { Worker } from 'node:worker_threads';
 const systemNames: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows', darwin: 'macOS' };
 
 /**
- * Makes every request of the process trust what the operating system trusts, once that is known. Company networks
- * that look into their traffic install their root certificate there, and only there.
+ * Adds the certificates of the operating system to the trusted ones of this process. Company proxies that
+ * inspect TLS traffic install their root certificate there only.
  */
 export async function loadSystemCertificates(
   platform = process.platform,
@@ -23,7 +23,7 @@ export async function loadSystemCertificates(
   }
 }
 
-/** Some keychains take ten seconds, which no window should wait for. */
+/** Reading some keychains takes ten seconds, so it happens in a worker thread. */
 export async function readInThread(): Promise<string[]> {
   const thread = new Worker(new URL('./system-certificates-worker.ts', import.meta.url));
   thread.unref();

@@ -1,14 +1,14 @@
 import path from 'node:path';
 
 export interface FolderPathOptions {
-  /** What a relative path starts from. */
+  /** Base directory of relative paths. */
   workingDirectory?: string;
   platform?: NodeJS.Platform;
 }
 
 /**
- * One spelling for each folder: absolute, without a separator at its end, with a capital drive letter.
- * Windows, projects and document sync compare folders by their text, so every path that enters passes here.
+ * Normalises a path to one spelling: absolute, without a trailing separator, with an upper-case drive letter.
+ * Folders are compared by text, so every path that enters the application has to pass here.
  */
 export function normalizeFolderPath(folderPath: string, options: FolderPathOptions = {}): string {
   const { workingDirectory = process.cwd(), platform = process.platform } = options;
@@ -17,7 +17,7 @@ export function normalizeFolderPath(folderPath: string, options: FolderPathOptio
     path.win32
       .resolve(workingDirectory, folderPath)
       .replace(/^[a-z]:/, (drive) => drive.toUpperCase())
-      // Only Node.js ends the root of a share with a separator; dialogs and people don't.
+      // `path.resolve` appends a separator to the root of a network share; dialogs and users don't.
       .replace(/^(\\\\.+)\\$/, '$1')
   );
 }

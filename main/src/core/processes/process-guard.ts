@@ -22,8 +22,8 @@ foreach ($id in $pids.Keys) { taskkill /PID $id /T /F }
 `;
 
 /**
- * Ends what the application started when the application itself ends without a word: killed, or crashed. A small
- * process hears which ones run, and that its input closes. It starts with the first of them.
+ * Ends the started programs even when the application crashes or is killed. A small helper process is told
+ * their ids and acts when its input closes. It starts with the first program.
  */
 export class ProcessGuard {
   #guard: ChildProcess | undefined;
@@ -47,7 +47,7 @@ function start(): ChildProcess {
     process.platform === 'win32'
       ? ['powershell.exe', '-NoProfile', '-NonInteractive', '-Command', WINDOWS_GUARD]
       : ['/bin/sh', '-c', POSIX_GUARD];
-  // In a group of its own it outlives a Ctrl+C in the terminal that ends the application.
+  // Detached, so that Ctrl+C in the terminal does not end it together with the application.
   const guard = spawn(program as string, args, {
     detached: process.platform !== 'win32',
     stdio: ['pipe', 'ignore', 'ignore'],

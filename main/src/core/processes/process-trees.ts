@@ -2,8 +2,8 @@ import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 
 /**
- * Ends processes with all that they started, for certain. Stopped first, they can start nothing new between being
- * found and being killed; members of their groups go even where their parents have ended before.
+ * Kills processes with all their descendants. They are stopped (SIGSTOP) first, so that none can fork while
+ * the tree is being listed. Process groups are included, because members can outlive their parents.
  */
 export const END_TREES = `
 tree_of() {
@@ -29,7 +29,7 @@ end_trees() {
 } 2>/dev/null
 `;
 
-/** Whoever ends in time may leave others behind: they are known before. */
+/** Lists the descendants first: they can't be found any more once their parent has exited. */
 const END_GENTLY = `${END_TREES}
 end_gently() {
   root=$1; tenths=$2
@@ -41,7 +41,9 @@ end_gently() {
 end_gently "$@"
 `;
 
-/** Asks a process to end, and kills it with all that it started once the time is over. Windows can only kill. */
+/**
+ * Asks a process to end, and kills its whole tree after the grace period. On Windows it is killed right away.
+ */
 export async function endTree(pid: number, graceMs: number): Promise<void> {
   if (process.platform === 'win32') {
     endTreesNow([pid]);
@@ -51,7 +53,7 @@ export async function endTree(pid: number, graceMs: number): Promise<void> {
   await once(spawn('/bin/sh', args, { stdio: 'ignore' }), 'exit');
 }
 
-/** The process waits until they are gone, so that it can do so at its very end. */
+/** Synchronous, so that it also works while the application exits. */
 export function endTreesNow(pids: readonly number[]): void {
   if (pids.length === 0) return;
   const roots = pids.map(String);

@@ -3,43 +3,43 @@ import { once } from 'node:events';
 import { ProcessGuard } from './process-guard.ts';
 import { endTree, endTreesNow } from './process-trees.ts';
 
-/** How long a program has to end by itself once it is asked to. */
+/** Time that a program has to end by itself before it is killed. */
 const GRACE_MS = 3_000;
 
 export interface StartOptions {
   cwd?: string;
   env?: NodeJS.ProcessEnv;
-  /** By default the program reads nothing and prints into pipes. */
+  /** By default stdin is closed, stdout and stderr are pipes. */
   stdio?: SpawnOptions['stdio'];
 }
 
 export interface RunOptions extends Omit<StartOptions, 'stdio'> {
   input?: string;
-  /** What it prints beyond so many bytes is thrown away. */
+  /** Maximum number of bytes to keep of stdout and of stderr; the rest is discarded. */
   mostOutput?: number;
   signal?: AbortSignal;
 }
 
 export interface FinishedRun {
-  /** Null when a signal ended it. */
+  /** Null if it was ended by a signal. */
   exitCode: number | null;
   stdout: string;
   stderr: string;
-  /** It printed more than was kept. */
+  /** The output exceeded the limit. */
   isCut: boolean;
 }
 
-/** The programs that the application runs. None outlives it, nor does anything that they start themselves. */
+/** Runs other programs. They end together with the application, including everything they have started. */
 export class Processes {
   readonly #guard = new ProcessGuard();
   readonly #running = new Set<number>();
 
-  /** Fails when the program can't be started. */
+  /** Rejects if the program can't be started. */
   async start(program: string, args: readonly string[], options: StartOptions = {}): Promise<RunningProcess> {
     const child = spawn(program, args, {
       stdio: ['ignore', 'pipe', 'pipe'],
       ...options,
-      // A group of its own, to be ended as a whole.
+      // A process group of its own, so that the whole group can be killed.
       detached: process.platform !== 'win32',
       windowsHide: true,
     });
@@ -48,7 +48,7 @@ export class Processes {
     return new RunningProcess(child, letGo);
   }
 
-  /** For short runs: waits for the end, and keeps what was printed. */
+  /** Runs a program to its end and collects its output. */
   async run(program: string, args: readonly string[], options: RunOptions = {}): Promise<FinishedRun> {
     const { input, mostOutput = 10_000_000, signal, ...others } = options;
     signal?.throwIfAborted();
@@ -57,7 +57,7 @@ export class Processes {
       stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     });
     const { child } = running;
-    // A program may end before it has read everything.
+    // The program may exit before it has read all input.
     child.stdin?.on('error', () => {}).end(input);
     const [stdout, stderr] = [new KeptOutput(mostOutput), new KeptOutput(mostOutput)];
     child.stdout?.on('data', (chunk) => stdout.add(chunk));
@@ -79,7 +79,10 @@ export class Processes {
     };
   }
 
-  /** Has a process that was started otherwise end with the application as well; answers what lets go of it. */
+  /**
+   * Includes a process that was started by other means, for instance a pseudo-terminal. Returns a function
+   * that releases it.
+   */
   adopt(pid: number): () => void {
     this.#running.add(pid);
     this.#guard.add(pid);
@@ -88,7 +91,7 @@ export class Processes {
     };
   }
 
-  /** Ends all that still run. */
+  /** Kills all running programs. */
   dispose(): void {
     endTreesNow([...this.#running]);
   }
@@ -96,7 +99,7 @@ export class Processes {
 
 export class RunningProcess {
   readonly child: ChildProcess;
-  /** The exit code; null when a signal ended it. */
+  /** Resolves with the exit code, or null if it was ended by a signal. */
   readonly exited: Promise<number | null>;
 
   constructor(child: ChildProcess, letGo: () => void) {
@@ -115,29 +118,29 @@ export class RunningProcess {
     return this.child.exitCode !== null || this.child.signalCode !== null;
   }
 
-  /** Asks it to end, and kills it when it does not. What it started ends with it. */
+  /** Asks the program to end, and kills it after the grace period. Its descendants end as well. */
   async end(graceMs = GRACE_MS): Promise<void> {
     if (!this.hasExited) await endTree(this.child.pid as number, graceMs);
     await this.exited;
   }
 
-  /** At once, with all that it started. */
+  /** Kills the program and its descendants immediately. */
   kill(): void {
     if (!this.hasExited) endTreesNow([this.child.pid as number]);
   }
 }
 
-/** What a program left running in its group when it ended by itself. */
+/** Kills processes that are left in the group after the program has ended. */
 function endGroup(pid: number): void {
   if (process.platform === 'win32') return;
   try {
     process.kill(-pid, 'SIGKILL');
   } catch {
-    // Nobody was left.
+    // The group was already empty.
   }
 }
 
-/** The beginning of what a program prints. */
+/** Keeps the beginning of an output up to a size limit. */
 class KeptOutput {
   readonly #most: number;
   readonly #chunks: Buffer[] = [];

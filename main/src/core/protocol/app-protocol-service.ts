@@ -11,14 +11,14 @@ import { withoutQuery } from './without-query.ts';
 const IGNORABLE_REQUEST_ERRORS = new Set(['net::ERR_CACHE_MISS']);
 
 export interface AppProtocolServiceOptions {
-  /** Holds one page per window type, and their assets. */
+  /** Contains one HTML page per window type, and the assets. */
   rendererDistPath: string;
   settings: BuildSettings;
 }
 
 /**
- * Serves the application's pages. Create it before the application is ready: only until then can a
- * scheme be declared privileged.
+ * Serves the application's pages over `app://`. Create it before the application is ready: privileged schemes
+ * can only be declared until then.
  */
 export class AppProtocolService {
   readonly #rendererDistPath: string;
@@ -35,7 +35,7 @@ export class AppProtocolService {
           secure: true,
           supportFetchAPI: true,
           allowServiceWorkers: true,
-          // Scripts are compiled once, and not at every start.
+          // Lets Chromium cache compiled scripts between runs.
           codeCache: true,
           stream: true,
         },

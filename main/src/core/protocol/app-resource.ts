@@ -11,7 +11,7 @@ export interface AppResourceOptions {
   securityPolicy: string;
 }
 
-/** The file behind an address, or the refusal of one that leaves the output directory. */
+/** Maps an address to a file; refuses paths outside the output directory. */
 function mapToAppResource({ pathname }: URL, rendererDistPath: string): string | Response {
   const filePath = path.resolve(rendererDistPath, pathname === '/' ? START_PAGE : pathname.slice(1));
   const relativePath = path.relative(rendererDistPath, filePath);

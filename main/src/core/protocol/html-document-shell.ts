@@ -1,9 +1,9 @@
 import { htmlDocumentCsp } from './security-policy.ts';
 
 /**
- * An empty page that turns into the HTML document which its parent frame sends. Writing the document
- * drops every listener, so the parent's own script can only join it afterwards. Frame it with
- * `sandbox="allow-scripts"`: without that a document opens web sites by itself and reads others beside it.
+ * An empty page that replaces itself with the HTML document sent by its parent frame. `document.write`
+ * removes all listeners, so the parent injects its own script afterwards. The frame needs
+ * `sandbox="allow-scripts"`; otherwise the document could open web sites and read other documents.
  */
 const htmlDocumentShellPage = `<!doctype html>
 <html>

@@ -1,8 +1,8 @@
 import type { Session } from 'electron';
 
 /**
- * All that pages ask the browser for; notifications and links go through the main process. The service of a
- * deployment may stand in the local network.
+ * The permissions that pages need. Notifications and links go through the main process. Local network access
+ * is for services that run inside a company.
  */
 const GRANTED = new Set([
   'clipboard-sanitized-write',
@@ -12,7 +12,7 @@ const GRANTED = new Set([
   'loopback-network',
 ]);
 
-/** Where nobody decides, pages get the camera, the place and whatever else they ask for. */
+/** Without a handler Electron grants every permission, such as camera and location. */
 export function guardPermissions(session: Session): void {
   session.setPermissionCheckHandler((_page, permission) => GRANTED.has(permission));
   session.setPermissionRequestHandler((_page, permission, answer) => answer(GRANTED.has(permission)));

@@ -19,8 +19,8 @@ export interface ProxyOptions {
 }
 
 /**
- * Reads a remote file for a page, past the page's cross-origin rules and in the ranges it asks for. A page that gives
- * up ends the remote request by the body, which it no longer takes.
+ * Fetches a remote file for a page, which CORS would forbid, and supports range requests. When the page
+ * cancels, the body stream cancels the remote request.
  */
 export async function getProxyResponse(
   url: URL,
@@ -30,10 +30,10 @@ export async function getProxyResponse(
   const remoteUrl = remoteUrlOf(url);
   if (!remoteUrl) return new Response('Bad Request (From AppProtocolService)', { status: 400 });
 
-  // The query of a storage address carries its signature and stays out of the log.
+  // Query strings of storage addresses contain signatures and must not be logged.
   const target = withoutQuery(remoteUrl);
   try {
-    // An encoded body arrives decoded, and its length and ranges would not fit any more.
+    // `fetch` decompresses the body, so length and ranges of a compressed answer would not match.
     const headers = { ...pick(requestHeaders, REQUEST_HEADERS), 'accept-encoding': 'identity' };
     const answer = await fetch(remoteUrl, { headers, credentials: 'omit' });
     if (answer.status !== 200 && answer.status !== 206) await warnOfStatus(target, answer);
@@ -55,7 +55,7 @@ function remoteUrlOf(url: URL): string | null {
 function pageHeadersOf(remote: Headers): Record<string, string> {
   const headers = pick(remote, RESPONSE_HEADERS);
   if (remote.has('content-encoding')) delete headers['content-length'];
-  // The answer comes from the pages' own origin, where a remote script must not count as theirs.
+  // The answer has the origin of the pages, so a remote script would run with their rights.
   if (/script/i.test(headers['content-type'] ?? '')) headers['content-type'] = 'text/plain';
   return { ...headers, 'content-security-policy': remoteFileCsp, 'x-content-type-options': 'nosniff' };
 }

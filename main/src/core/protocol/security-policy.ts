@@ -29,9 +29,9 @@ export function pageSecurityPolicy(settings: BuildSettings): string {
   ].join('; ');
 }
 
-/** An HTML document of the user runs its own scripts and styles, and reaches nothing. */
+/** HTML documents of the user may run their inline scripts and styles, but have no network access. */
 export const htmlDocumentCsp =
   "default-src 'none'; script-src 'unsafe-inline'; img-src data:; style-src 'unsafe-inline'; font-src data:; media-src data:; form-action 'none'; base-uri 'none'";
 
-/** Remote files are data for a page that fetches them; opened as a document they would share its origin. */
+/** Remote files may only be fetched. Opened as a document they would run with the origin of the pages. */
 export const remoteFileCsp = "default-src 'none'; sandbox";

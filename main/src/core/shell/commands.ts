@@ -22,7 +22,7 @@ export interface AppShellCommandsOptions extends ProjectWindowsOptions {
 
 const log = componentLog('folder-open', 'app-shell');
 
-/** What pages need of the desktop. */
+/** Desktop functions for pages. */
 export class AppShellCommands {
   readonly #options: AppShellCommandsOptions;
   readonly #conversationNotifications: ConversationNotifications;
@@ -128,14 +128,17 @@ export class AppShellCommands {
   }
 }
 
-/** Answers the reason of a failure, or an empty text. The system would start a program given as path. */
+/**
+ * Answers an error message, or an empty text on success. Only folders are opened: `shell.openPath` would run
+ * a program.
+ */
 async function openFolder(folderPath: string): Promise<string> {
   const status = await userFiles.stat(folderPath).catch(() => null);
   const isFolder = status?.kind === 'folder' && !(await isMacApplication(folderPath));
   return isFolder ? shell.openPath(folderPath) : 'Not a folder';
 }
 
-/** On macOS a program is a folder as well, and starts under the name of any link to it. */
+/** On macOS an application is a folder, and starts under the name of any symbolic link to it. */
 async function isMacApplication(folderPath: string): Promise<boolean> {
   return process.platform === 'darwin' && /\.app$/i.test(await userFiles.realpath(folderPath));
 }

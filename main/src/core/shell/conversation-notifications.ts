@@ -7,9 +7,9 @@ import { type ProjectWindowsOptions, windowsOfProject } from '../windows/project
 
 const log = componentLog('app', 'app-shell');
 
-/** Notifications that lead to a conversation, in a window of its project where there is one. */
+/** Notifications that open a conversation when clicked, in a window of its project if there is one. */
 export class ConversationNotifications {
-  /** A notification that nobody refers to may be collected while it is on screen, and its click with it. */
+  /** Keeps a reference: a notification that is garbage-collected no longer reports its click. */
   readonly #shown = new Set<Notification>();
   readonly #options: ProjectWindowsOptions;
 

@@ -13,7 +13,7 @@ export interface FolderValidation {
 
 const log = componentLog('folder-open', 'folder-select-dialog');
 
-/** The system's folder picker. The main process does nothing else while it or its warning is open. */
+/** The system's folder dialog. It blocks the main process while it is open. */
 export class FolderSelectDialog {
   readonly #translate: Translate;
 
@@ -29,7 +29,7 @@ export class FolderSelectDialog {
       titleKeyResolved: title !== '',
       buttonLabelKeyResolved: buttonLabel !== '',
     });
-    // macOS shows the message where other systems show the title.
+    // macOS shows `message` where other systems show `title`.
     const [folderPath] =
       dialog.showOpenDialogSync({ title, message: title, buttonLabel, properties: ['openDirectory'] }) ?? [];
     if (folderPath === undefined) {

@@ -1,11 +1,14 @@
 const MAX_DEFERRED = 5;
 
-/** Holds notifications back while someone needs an undisturbed desktop. */
+/**
+ * Queues notifications while somebody holds a token, for instance while another application is being
+ * controlled.
+ */
 export class NotificationGate {
   readonly #tokens = new Set<string>();
   #deferred: (() => void)[] = [];
 
-  /** Shows now, or once the last token is given up; of those that wait only the newest survive. */
+  /** Shows the notification now, or once all tokens are released. Only the newest ones are queued. */
   run(show: () => void): void {
     if (this.#tokens.size === 0) show();
     else this.#deferred = [...this.#deferred, show].slice(-MAX_DEFERRED);

@@ -1,6 +1,6 @@
 import type { Input } from 'electron';
 
-/** Keys by their place on the keyboard: with Korean input on, the letters of the same keys differ. */
+/** Physical keys: with a Korean input method the characters differ. */
 const SCOPE_KEYS: Record<string, Record<string, string>> = {
   canvas: {
     Equal: 'zoomIn',
@@ -20,7 +20,7 @@ export function closesActivePanel(input: Input, platform: NodeJS.Platform): bool
   return hasCommandKey(input, platform) && !input.shift && input.code === 'KeyW';
 }
 
-/** Command on macOS, Control elsewhere, without the other modifiers that would make it another chord. */
+/** Command on macOS, Control elsewhere, and no other modifier. */
 function hasCommandKey({ control, meta, alt }: Input, platform: NodeJS.Platform): boolean {
   return !alt && (platform === 'darwin' ? meta && !control : control && !meta);
 }

@@ -5,13 +5,13 @@ import { closesActivePanel, commandOf } from './key-map.ts';
 interface PageShortcuts {
   scope: string | null;
   closesPanels: boolean;
-  /** The key that closed a panel is still down. */
+  /** The key that closed the last panel has not been released yet. */
   isHoldingPanelKey: boolean;
 }
 
 const nothingDeclared: PageShortcuts = { scope: null, closesPanels: false, isHoldingPanelKey: false };
 
-/** Gives key chords that the menu also has to the part of a page that is active. */
+/** Lets the active part of a page override shortcuts of the menu. */
 export class ShortcutScopeManager {
   readonly #shortcuts = new WeakMap<WebContents, PageShortcuts>();
   readonly #platform: NodeJS.Platform;
@@ -26,7 +26,7 @@ export class ShortcutScopeManager {
     window.webContents.on('before-input-event', (event, input) =>
       this.#handleInput(window, shortcuts, event, input),
     );
-    // What the old page declared, the new one would never take back.
+    // A new document starts without the declarations of the old one.
     window.webContents.on('did-navigate', () => Object.assign(shortcuts, nothingDeclared));
   }
 
@@ -48,11 +48,11 @@ export class ShortcutScopeManager {
     send();
   }
 
-  /** What to do in place of the page and the menu; null leaves the input to them. */
+  /** The action that replaces the default one; null leaves the key to the page and the menu. */
   #overrideOf(window: BrowserWindow, shortcuts: PageShortcuts, input: Input): (() => void) | null {
     if (input.type !== 'keyDown') return null;
     if (closesActivePanel(input, this.#platform)) {
-      // Held down, the key closes one panel only, and not the window once the last panel is gone.
+      // Holding the key down closes only one panel, and never the window after the last panel.
       if (input.isAutoRepeat && shortcuts.isHoldingPanelKey) return () => {};
       shortcuts.isHoldingPanelKey = shortcuts.closesPanels;
       return shortcuts.closesPanels ? () => createSender(window).app.closeActivePanelShortcut() : null;

@@ -2,40 +2,43 @@ import type { Worker } from 'node:worker_threads';
 
 export interface AnsweringThreadsOptions {
   start: () => Worker;
-  /** How long a thread waits for another question. */
+  /** How long an idle thread is kept. */
   idleTimeMs: number;
-  /** What a question fails with whose thread ended without an answer. */
+  /** Creates the error for a question whose thread exited without an answer. */
   toExitError: (exitCode: number) => Error;
 }
 
 export interface AskOptions<Question, Answer> {
   /**
-   * A long answer may come in parts: this gets each of them at once and tells whether it ends the answer. It may
-   * also go on asking, so that the thread has its next question before it has answered the last one.
+   * For answers that consist of several messages: called for each one, returns whether it is the last. It can
+   * also send further questions, so that the thread always has work.
    */
   isLast?: (part: Answer, askMore: (question: Question) => void) => boolean;
-  /** How long the thread may say nothing before it is given up. Without it, it may take as long as it likes. */
+  /** Maximum time between two messages of a thread. Without it there is no limit. */
   patienceMs?: number;
 }
 
-/** A thread waits for something that never comes, such as a drive that has stopped answering. */
+/** The thread is blocked, for instance by a drive that does not respond. */
 export class NoAnswer extends Error {
-  /** As systems call it that notice it themselves. */
+  /** The code that systems use for the same condition. */
   readonly code = 'ETIMEDOUT';
 }
 
-/** Those of all kinds that are at work. Nothing can end one that waits in the system, not even `terminate()`. */
+/**
+ * Busy threads of all pools. A thread that is blocked in a system call can't be ended, not even by
+ * `terminate()`.
+ */
 const busyThreads = new Set<Worker>();
 
-/** Answers how many are left, for which the process would wait before it ends. */
+/** Terminates the busy threads. Returns how many remain blocked: the process would wait for them on exit. */
 export function endBusyThreads(): number {
   for (const thread of busyThreads) void thread.terminate();
   return busyThreads.size;
 }
 
 /**
- * Answers each question in a thread of its own, so that none waits for another and the main thread for
- * none. Questions come in rows and starting a thread takes its time, so threads are kept for a while.
+ * A pool of worker threads that answers each question in a thread of its own, so that a blocked one delays no
+ * other. Idle threads are kept for a while, because starting one is slow.
  */
 export class AnsweringThreads<Question, Answer> {
   readonly #options: AnsweringThreadsOptions;
@@ -46,7 +49,7 @@ export class AnsweringThreads<Question, Answer> {
     this.#options = options;
   }
 
-  /** How many there are, whatever they do. */
+  /** Number of threads, busy or idle. */
   get count(): number {
     return this.#threads.size;
   }
@@ -60,13 +63,13 @@ export class AnsweringThreads<Question, Answer> {
       this.#keepForNextQuestion(thread);
       return answer;
     } catch (error) {
-      // A question that never reached it leaves the thread waiting.
+      // The question could not be sent, so the thread would stay idle for ever.
       void thread.terminate();
       throw error;
     }
   }
 
-  /** Questions that are under way fail. Threads that wait in the system end when that lets them go. */
+  /** Rejects pending questions. Blocked threads end when their system call returns. */
   close(): void {
     for (const thread of this.#threads) void thread.terminate();
   }
@@ -94,7 +97,7 @@ export class AnsweringThreads<Question, Answer> {
     }
   }
 
-  /** One that breaks down while nobody asks it anything would otherwise end the process. */
+  /** An idle thread needs an error handler as well, or its error would end the process. */
   #startThread(): Worker {
     const thread = this.#options.start();
     this.#threads.add(thread);
@@ -121,7 +124,7 @@ export class AnsweringThreads<Question, Answer> {
   }
 
   #keepForNextQuestion(thread: Worker): void {
-    // The last messages of a thread that breaks down arrive together with its end.
+    // The last messages of a crashing thread arrive after it has exited.
     if (thread.threadId === -1) return;
     thread.unref();
     const end = () => {

@@ -13,10 +13,10 @@ import { LastUpdateCheck } from './last-update-check.ts';
 import type { UpdateSource } from './update-source.ts';
 import { isNewerVersion } from './versions.ts';
 
-/** The application's first window waits for the answer of most networks, not for one that never comes. */
+/** Usually long enough for the feed to answer before the first window opens. */
 const FEED_PATIENCE_MS = 1000;
 
-/** Several triggers come at once, as when the update window closes and another one gains the focus. */
+/** Closing the update window also focuses another one, and both trigger a check. */
 const PAUSE_AFTER_CHECK_MS = 1000;
 
 export interface AutoUpdateOptions {
@@ -27,23 +27,23 @@ export interface AutoUpdateOptions {
   windowManager: Pick<WindowManager, 'on' | 'createWindow' | 'closeAllWindows' | 'getAllWindows'>;
   closeGuard: Pick<CloseGuard, 'prepareWorkspaceWindowsClose' | 'enableForceQuit'>;
   updateSource: UpdateSource;
-  /** Takes down what runs in the background, within a time limit. */
+  /** Stops all background services within a time limit. */
   disposeServices(): Promise<void>;
 }
 
-/** Looks for new versions, offers them in a window of their own and installs what the user accepts. */
+/** Checks for new versions, offers them in the update window and installs them on request. */
 export class AutoUpdateService {
   readonly #options: AutoUpdateOptions;
   readonly #lastCheck: LastUpdateCheck;
   #isProcessing = false;
   #updateWindow: BrowserWindow | null = null;
-  /** Aborted when the update window closes. */
+  /** Set while a download is running; aborted when the update window closes. */
   #download: AbortController | null = null;
-  /** From its start on the other windows are gone and no service runs: the application can only end. */
+  /** Once the installation has started all services are stopped, so the application can only quit. */
   #installation: 'running' | 'failed' | undefined;
   #skipsWindowAllClosed = false;
   #isQuitting = false;
-  /** What the update window shows; its page may be loaded anew. */
+  /** The state shown by the update window, which may be reloaded. */
   #state: UpdateState | null = null;
 
   constructor(options: AutoUpdateOptions) {
@@ -51,7 +51,7 @@ export class AutoUpdateService {
     this.#lastCheck = new LastUpdateCheck(options.configService);
   }
 
-  /** The other windows are gone and no service runs: nothing may open any more. */
+  /** Services are stopped: no window may open any more. */
   get isInstalling(): boolean {
     return this.#installation !== undefined;
   }
@@ -62,11 +62,11 @@ export class AutoUpdateService {
       console.log('[AUTO_UPDATER] 자동 업데이트 비활성화');
       return;
     }
-    // From the first other window on, the last one that closes ends the application as usual.
+    // From now on closing the last window quits the application as usual.
     windowManager.on('window-created', (_window, type) => {
       if (type !== 'app-update') this.#skipsWindowAllClosed = false;
     });
-    // Whoever may object has done so by now: the close guard has listened for longer.
+    // The close guard registered its listener earlier, so `defaultPrevented` is final here.
     app.on('before-quit', ({ defaultPrevented }) => {
       this.#isQuitting = !defaultPrevented;
     });
@@ -75,14 +75,16 @@ export class AutoUpdateService {
     await this.offerBeforeFirstWindow();
   }
 
-  /** Lasts until the user has answered, when there is a new version. A late answer of the feed comes by itself. */
+  /**
+   * Resolves after the user has decided about a new version. If the feed is slow, the offer appears later.
+   */
   async offerBeforeFirstWindow(): Promise<void> {
     const offered = this.checkAndShowUpdateIfNeeded({ preventProcessExit: true });
     await Promise.race([offered, pause(FEED_PATIENCE_MS)]);
     if (this.#updateWindow) await offered;
   }
 
-  /** Lasts until the offer has ended, when there is one to make. */
+  /** Resolves after the user has decided, if there is a new version. */
   async checkAndShowUpdateIfNeeded(options: ShowUpdateOptions = {}): Promise<void> {
     if (!this.#options.settings.autoUpdateEnabled || this.#isProcessing) return;
     this.#isProcessing = true;
@@ -123,7 +125,7 @@ export class AutoUpdateService {
     }
   }
 
-  /** Lasts until the window has closed. However it closes, the version is put off for today. */
+  /** Resolves when the window closes. The version is then not offered again on the same day. */
   async openUpdateWindow(version: string): Promise<void> {
     const { windowManager, currentVersion } = this.#options;
     const { promise: ended, resolve: end, reject: fail } = Promise.withResolvers<void>();
@@ -147,7 +149,7 @@ export class AutoUpdateService {
         fail(new Error(`업데이트 화면 로드 실패: ${code} ${description}`)),
       );
       await ended;
-      // What waits for the answer would go on and open a window.
+      // Never resolves: the caller would open a window while the application quits.
       if (this.#isQuitting) await new Promise(() => {});
     } catch (error) {
       console.error('[AUTO_UPDATER] 업데이트 창 열기 실패:', error);
@@ -155,7 +157,7 @@ export class AutoUpdateService {
     }
   }
 
-  /** Fetches the offered version and goes on to install it; the update window shows how far it is. */
+  /** Downloads the version and starts the installation; the update window shows the progress. */
   async downloadUpdate(): Promise<void> {
     if (!this.#updateWindow || this.#download || this.#installation) return;
     const download = new AbortController();
@@ -188,8 +190,8 @@ export class AutoUpdateService {
   }
 
   /**
-   * Everything is saved and at rest before the installer starts, since it waits for nobody. When it can't
-   * start, the update window says so, and the application starts anew after it.
+   * All windows are saved and services stopped before the installer starts, because it ends the process. If
+   * it can't start, the update window shows the error and the application restarts afterwards.
    */
   async quitAndInstall(): Promise<void> {
     const { closeGuard, windowManager, disposeServices, updateSource } = this.#options;
@@ -220,7 +222,7 @@ export class AutoUpdateService {
     }
   }
 
-  /** Whether the application stays although its last window has closed; true once. */
+  /** True once after the update window has closed: its closing must not quit the application. */
   consumeSkipWindowAllClosedTicket(): boolean {
     const skips = this.#skipsWindowAllClosed;
     this.#skipsWindowAllClosed = false;
@@ -252,7 +254,7 @@ export class AutoUpdateService {
   }
 }
 
-/** Answers the error's message. A network that comes and goes is nothing to look into. */
+/** Logs the error and answers its message. Changes of the network are expected and not logged as errors. */
 function report(failure: string, error: unknown): string {
   const message = messageOf(error);
   if (/ERR_NETWORK_(CHANGED|IO_SUSPENDED)/.test(message))

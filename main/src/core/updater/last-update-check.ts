@@ -1,7 +1,7 @@
 import type { SettingValue } from '#shared/settings/user-settings.ts';
 import type { ConfigService } from '../config/config-service.ts';
 
-/** Remembers which version the user has put off, and on which day. */
+/** Remembers which version the user has skipped, and on which day. */
 export class LastUpdateCheck {
   readonly #configService: Pick<ConfigService, 'get' | 'set'>;
 
@@ -9,7 +9,7 @@ export class LastUpdateCheck {
     this.#configService = configService;
   }
 
-  /** Whether the version may be offered: it is not the one that was put off today. */
+  /** False if the user has skipped this version today. */
   shouldCheckForUpdates(latestVersion: string): boolean {
     const record = this.#read();
     if (!record) return true;
@@ -27,7 +27,7 @@ export class LastUpdateCheck {
     }
   }
 
-  /** A damaged record counts as none: the version is offered once more. */
+  /** A damaged record counts as none. */
   #read(): SettingValue<'lastUpdateCheckInfo'> {
     try {
       return this.#configService.get('lastUpdateCheckInfo');

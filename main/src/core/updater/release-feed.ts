@@ -7,7 +7,7 @@ import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { withinTimeLimit } from '../async/within-time-limit.ts';
 import type { LatestVersion, UpdateSource } from './update-source.ts';
 
-/** The application's first window waits for the feed, and the network may never answer. */
+/** The first window waits for the feed, which may never answer. */
 const FEED_TIME_LIMIT_MS = 10_000;
 
 type UpdaterModule = Pick<typeof import('electron-updater'), 'autoUpdater' | 'CancellationToken'>;
@@ -17,7 +17,7 @@ export type ReleaseFeedSettings = Pick<
   'updateFeedUrl' | 'onPremisesUpdateOrigin' | 'differentialDownloadEnabled'
 >;
 
-/** The deployment's release feed, read and installed with the platform's own means. */
+/** Reads the release feed of the deployment and installs updates with the platform's updater. */
 export class ReleaseFeed implements UpdateSource {
   readonly #settings: ReleaseFeedSettings;
   readonly #load: () => Promise<UpdaterModule>;
@@ -57,13 +57,13 @@ export class ReleaseFeed implements UpdateSource {
     const { autoUpdater } = await this.#setUp();
     const { promise, reject } = Promise.withResolvers<never>();
     autoUpdater.once('error', reject);
-    // The Windows installer asks nothing and starts the application again.
+    // Runs the Windows installer silently and restarts the application afterwards.
     if (process.platform === 'win32') autoUpdater.quitAndInstall(true, true);
     else autoUpdater.quitAndInstall();
     return promise;
   }
 
-  /** A set-up that fails is tried again the next time. */
+  /** A failed set-up is retried on the next call. */
   async #setUp(): Promise<UpdaterModule> {
     if (this.#configured) return this.#configured;
     const { onPremisesUpdateOrigin, differentialDownloadEnabled } = this.#settings;
@@ -99,7 +99,7 @@ const updaterLog = {
   },
 };
 
-/** A person reads it, to whom neither "terminated" nor headers and checksums say anything. */
+/** Replaces technical messages, such as "terminated" or checksum mismatches, by one for users. */
 function downloadError(cause: unknown): unknown {
   if (!(cause instanceof Error) || 'syscall' in cause) return cause;
   const [message] = cause.message.split(/\n|, expected /);
@@ -117,8 +117,8 @@ function feedAddress({ updateFeedUrl, onPremisesUpdateOrigin }: ReleaseFeedSetti
 }
 
 /**
- * On Windows the updater compares who has signed an installer with the name that the packager has left here, and takes
- * any installer where there is none. macOS compares by itself.
+ * On Windows the updater verifies the signature of an installer against `publisherName` in this file, and
+ * skips the check if there is none. macOS always verifies signatures.
  */
 async function requirePublisher(): Promise<void> {
   const file = app.isPackaged
@@ -128,7 +128,7 @@ async function requirePublisher(): Promise<void> {
   if (!hasPublisher) throw new Error('앱 업데이트에는 설치 파일에 서명한 게시자의 이름이 필요합니다.');
 }
 
-/** Redirects are requests of their own, so they are stopped as well. */
+/** Also blocks redirects, which are requests of their own. */
 function allowOnly(origin: string, { webRequest }: Session): void {
   webRequest.onBeforeRequest(({ url }, callback) => {
     const cancel = URL.parse(url)?.origin !== origin;
@@ -137,7 +137,7 @@ function allowOnly(origin: string, { webRequest }: Session): void {
   });
 }
 
-/** Only a running updater needs it, and loading it takes a while. */
+/** Loaded on first use, because it is slow to load. */
 async function loadUpdater(): Promise<UpdaterModule> {
   const { default: updaterModule } = await import('electron-updater');
   return updaterModule;

@@ -1,15 +1,15 @@
 export interface LatestVersion {
   version: string;
-  /** Whether this machine may have it: a release reaches some machines later than others, or never. */
+  /** False while a staged rollout does not include this machine. */
   isReleased: boolean;
 }
 
-/** Where new versions come from, and how they replace the running one. */
+/** Finds, downloads and installs new versions. */
 export interface UpdateSource {
-  /** Null when none is named. */
+  /** Null if the feed names none. */
   findLatestVersion(): Promise<LatestVersion | null>;
-  /** Fetches and verifies the version that was found last; answers the files. */
+  /** Downloads and verifies the version found last; answers the paths of the files. */
   download(onProgress: (percent: number) => void, signal: AbortSignal): Promise<string[]>;
-  /** Ends the application and starts the new version; settles only when that can't begin. */
+  /** Quits and starts the new version; rejects if the installation can't start. */
   install(): Promise<never>;
 }

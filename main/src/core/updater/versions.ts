@@ -1,4 +1,4 @@
-/** The first part that differs decides. A part that is no number, as in 2.0.0-beta, equals every other. */
+/** Compares part by part. Parts that aren't numbers, as in 2.0.0-beta, count as equal. */
 export function isNewerVersion(candidate: string, current: string): boolean {
   const candidateParts = candidate.split('.').map(Number);
   const currentParts = current.split('.').map(Number);

@@ -22,17 +22,17 @@ export type FileKind = 'file' | 'folder' | 'link' | 'other';
 export interface FileStatus {
   kind: FileKind;
   size: number;
-  /** With its fraction, as the plain functions of Node.js give it. */
+  /** With fractions, like `fs.Stats`. */
   mtimeMs: number;
   ctimeMs: number;
-  /** Longer on Windows than what a plain number can hold. */
+  /** 64 bits on Windows, more than a number can hold. */
   inode: bigint;
   volumeId: bigint;
 }
 
 export interface FilePart {
   bytes: Uint8Array<ArrayBuffer>;
-  /** As it was once these bytes had been read. */
+  /** Read after the content. */
   status: FileStatus;
 }
 
@@ -47,7 +47,7 @@ export type FileCalls = typeof calls;
 
 const NANOSECONDS_PER_SECOND = 1_000_000_000n;
 
-/** A pipe in place of a file would otherwise hold its reader until somebody writes into it. */
+/** Opening a named pipe would otherwise block until somebody writes to it. */
 const READ_WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
 const calls = {
@@ -56,7 +56,7 @@ const calls = {
   realpath: (path: string) => realpathSync.native(path),
   checkReadable: (path: string) => accessSync(path, constants.R_OK),
 
-  /** Fails unless the folder's entries can be listed; a large folder isn't read for it. */
+  /** Fails if the folder can't be listed. Reads one entry only, since folders may be large. */
   checkListable(path: string): void {
     const folder = opendirSync(path);
     try {
@@ -71,7 +71,7 @@ const calls = {
 
   readFile: (path: string) => withFile(path, (descriptor) => new Uint8Array(readFileSync(descriptor))),
 
-  /** Fewer bytes than asked for, or none, where the file ends sooner. */
+  /** Returns fewer bytes at the end of the file. */
   readPart: (path: string, position: number, length: number): FilePart =>
     withFile(path, (descriptor) => {
       const bytes = new Uint8Array(length);
@@ -106,7 +106,7 @@ function describe(stats: BigIntStats): FileStatus {
   };
 }
 
-/** In two steps, since a plain number can't hold all digits of the whole. */
+/** Splits the value, because a number can't hold all its digits. */
 function toMs(nanoseconds: bigint): number {
   const seconds = Number(nanoseconds / NANOSECONDS_PER_SECOND);
   return seconds * 1000 + Number(nanoseconds % NANOSECONDS_PER_SECOND) / 1e6;

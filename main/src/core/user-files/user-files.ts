@@ -8,10 +8,10 @@ import type { FileAnswer, FileCalls, FileQuestion } from './user-files-worker.ts
 export type { FileKind, FilePart, FileStatus } from './user-files-worker.ts';
 
 const IDLE_TIME_MS = 30_000;
-/** A drive may first have to wake up, or to be asked over a slow line. */
+/** Long enough for a drive to spin up, or for a slow network. */
 const TIME_LIMIT_MS = 30_000;
 const CALLS_AT_ONCE = 4;
-/** A call that takes longer waits for its drive, and keeps nobody else waiting. */
+/** A call that takes longer lets the next one start: its drive is probably not responding. */
 const MAX_HOLD_MS = 500;
 
 const threads = new AnsweringThreads<FileQuestion, FileAnswer>({
@@ -23,9 +23,9 @@ const turns = new Semaphore(CALLS_AT_ONCE);
 const pending = new Map<string, Promise<unknown>>();
 
 /**
- * Reads the user's files and folders. These may lie on a drive that has stopped answering, and each call to it
- * holds its thread for as long as that lasts. Node.js has four threads for all files, names and archives of the
- * process; so these calls have their own, and an equal one joins the one that is still waiting.
+ * Accesses the user's files and folders in worker threads of its own: a call to a drive that does not respond
+ * blocks its thread, and the four threads of libuv serve all other file, DNS and compression work. Identical
+ * pending calls share one result.
  */
 export const userFiles = {
   stat: bind('stat'),
@@ -38,7 +38,7 @@ export const userFiles = {
   readPart: bind('readPart'),
 };
 
-/** Resolves once the drive of a folder says anything about it, if only that it isn't there. */
+/** Resolves once the drive of the folder responds, even if only with an error. */
 export async function untilAnswered(folderPath: string): Promise<void> {
   while (true) {
     try {

@@ -2,8 +2,8 @@ import path from 'node:path';
 import { type DownloadItem, type Event, shell, type WebContents } from 'electron';
 
 /**
- * Documents, pictures, sound and film. Whatever else there is may run, install, mount or lead elsewhere, so it is only
- * shown in its folder; so are documents of kinds that can hold macros, as .doc, .xls and .ppt do.
+ * Types that are safe to open. Everything else might run code, install, mount or redirect, and is only shown
+ * in its folder; that includes formats with macros such as .doc, .xls and .ppt.
  */
 const DOCUMENT_EXTENSIONS = new Set(
   `pdf txt md markdown csv tsv json log html htm epub
@@ -12,7 +12,7 @@ const DOCUMENT_EXTENSIONS = new Set(
    mp3 m4a wav ogg flac mp4 m4v mov webm avi mkv`.split(/\s+/),
 );
 
-/** Opens what the page's own downloads have saved, once each is complete. */
+/** Opens files that the page has downloaded, once they are complete. */
 export function attachDownloadHandler(page: WebContents, tellFailure: () => void): void {
   const { session } = page;
   const watchOwnDownload = (_event: Event, download: DownloadItem, source: WebContents) => {
@@ -20,7 +20,7 @@ export function attachDownloadHandler(page: WebContents, tellFailure: () => void
     let isInterrupted = false;
     download.on('updated', (_updated, state) => {
       if (state !== 'interrupted') return;
-      // Nothing would resume it.
+      // Nobody resumes interrupted downloads.
       isInterrupted = true;
       download.cancel();
     });
@@ -35,7 +35,7 @@ export function attachDownloadHandler(page: WebContents, tellFailure: () => void
 }
 
 async function openDownloadedFile(savePath: string): Promise<void> {
-  // In lower case and as it stands: what Windows would cut off the end makes it no document.
+  // Without trimming: Windows ignores trailing dots and blanks, so such a name may hide another type.
   if (!DOCUMENT_EXTENSIONS.has(path.extname(savePath).slice(1).toLowerCase())) {
     shell.showItemInFolder(savePath);
     return;

@@ -1,6 +1,6 @@
 import type { BrowserWindow } from 'electron';
 
-/** A minimised window does not come up by focus alone. */
+/** Focusing alone does not restore a minimised window. */
 export function focusWindow(window: BrowserWindow): void {
   if (window.isMinimized()) window.restore();
   window.focus();

@@ -2,8 +2,8 @@ import { shell, type WebContents } from 'electron';
 import { isAppPageUrl } from '../protocol/app-url.ts';
 
 /**
- * Keeps a window on the application's own pages: whatever page it shows receives the bridge. Links that
- * ask for a new window open in the browser or the mail program.
+ * Keeps a window on the application's own pages, because every page in it gets the bridge. Links that open a
+ * new window go to the browser or the mail program.
  */
 export function guardNavigation(page: WebContents): void {
   const stayOnAppPages = (event: { url: string; preventDefault(): void }) => {
@@ -13,7 +13,7 @@ export function guardNavigation(page: WebContents): void {
   page.on('will-redirect', (event) => {
     if (event.isMainFrame) stayOnAppPages(event);
   });
-  // Its markup alone would choose the session and the preload script of an embedded page.
+  // Otherwise the markup of the page could choose the session and the preload script.
   page.on('will-attach-webview', (event) => event.preventDefault());
   page.setWindowOpenHandler(({ url }) => {
     if (/^(https?|mailto):/i.test(url)) {

@@ -4,14 +4,14 @@ import type { WindowManager } from './window-manager.ts';
 export interface ProjectWindowsOptions {
   windowManager: Pick<WindowManager, 'getWorkspaceWindows' | 'getProjectPathForWindow'>;
   projectService: {
-    /** The project id known on this machine; nothing is asked of the service. */
+    /** The id stored on this machine; sends no request. */
     getProjectId(folderPath: string): number | null;
   };
 }
 
 /**
- * The windows that show a project. Each may know its folder by another path, as that of a link to it, so the
- * paths don't tell.
+ * The windows that show a project. Compares ids, because the same folder can have several paths, for instance
+ * through a symbolic link.
  */
 export function windowsOfProject(
   projectId: number,

@@ -1,9 +1,9 @@
 import type { BrowserWindow } from 'electron';
 
-/** A page that crashes again so soon would do so for ever. */
+/** A page that crashes again within this time is not reloaded, to avoid a loop. */
 const SHORTEST_LIFE_MS = 30_000;
 
-/** Loads a page anew that has crashed: what stays otherwise is an empty window. */
+/** Reloads a crashed page, which would otherwise stay blank. */
 export function reviveCrashedPage(window: BrowserWindow): void {
   let revivedAt = Number.NEGATIVE_INFINITY;
   window.webContents.on('render-process-gone', (_event, { reason }) => {

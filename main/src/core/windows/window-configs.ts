@@ -1,16 +1,16 @@
-/** The kinds of windows; each shows the page of the same name. */
+/** The kinds of windows; each loads the page of the same name. */
 export type WindowType = 'workspace' | 'auth' | 'project-launcher' | 'app-update' | 'code' | 'team-admin';
 
 export interface WindowConfig {
   minWidth?: number;
   minHeight?: number;
-  /** Absent: the platform's default size. */
+  /** Without it, the platform's default size. */
   width?: number;
   height?: number;
-  /** Created hidden and shown maximised once its page is ready. */
+  /** Created hidden, and shown maximised once the page is ready. */
   maximize?: boolean;
   alwaysOnTop?: boolean;
-  /** At most one window of the type; a second request focuses the open one. */
+  /** Only one window of this type exists; opening it again focuses that one. */
   singleton?: boolean;
 }
 

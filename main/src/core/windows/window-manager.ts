@@ -11,12 +11,12 @@ import { guardNavigation } from './navigation-guard.ts';
 import { reviveCrashedPage } from './revive-crashed-page.ts';
 import { type WindowType, windowConfigs } from './window-configs.ts';
 
-/** Where people work or sign in; whoever asks for the application means the first of these that is open. */
+/** Main windows. When the application is activated, the first open one in this order is focused. */
 const mainWindowTypes = ['workspace', 'code', 'project-launcher', 'auth'] as const;
 
 export interface WindowManagerOptions {
   preloadPath: string;
-  /** The browser session that every window shares with the page protocol and the main process's requests. */
+  /** The browser session shared by all windows, the page protocol and the requests of the main process. */
   sessionPartition: string;
   attachShortcuts(window: BrowserWindow): void;
   openWindow?: (options: BrowserWindowConstructorOptions) => BrowserWindow;
@@ -24,21 +24,21 @@ export interface WindowManagerOptions {
 
 export interface WindowManagerEvents {
   'window-created': [window: BrowserWindow, type: WindowType];
-  /** The window stands, its page does not load yet. */
+  /** Emitted before the page loads. */
   'workspace-window-created': [window: BrowserWindow];
-  /** Also when a window registers the folder that it already shows. */
+  /** Also emitted when a window registers the same folder again. */
   'project-mapped': [folderPath: string];
   /** Other windows may still show the folder. */
   'project-unmapped': [folderPath: string];
-  /** Overlays of other services are windows to the platform, but not to the user: they don't count. */
+  /** Counts only windows of the application, not overlays that other services create. */
   'all-windows-closed': [];
 }
 
-/** Opens, finds and addresses the application's windows. */
+/** Creates, finds and messages the application's windows. */
 export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
   readonly #options: WindowManagerOptions;
   readonly #windowTypes = new Map<BrowserWindow, WindowType>();
-  /** The folder each workspace window shows; the latest registration comes last. */
+  /** The folder that each workspace window shows, in order of registration. */
   readonly #workspaceWindows = new Map<BrowserWindow, string>();
 
   constructor(options: WindowManagerOptions) {
@@ -46,7 +46,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     this.#options = options;
   }
 
-  /** Returns once the page has begun to load. */
+  /** Returns once the page has started to load. */
   createWindow(
     type: WindowType,
     { searchParams }: { searchParams?: Record<string, string> } = {},
@@ -101,7 +101,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     return this.#workspaceWindows.get(window) ?? null;
   }
 
-  /** The windows that show a folder, or this folder, in the order in which they registered it. */
+  /** Workspace windows that show a folder (or this one), in order of registration. */
   getWorkspaceWindows(folderPath?: string): BrowserWindow[] {
     const wantedPath = folderPath === undefined ? undefined : normalizeFolderPath(folderPath);
     return [...this.#workspaceWindows]
@@ -113,7 +113,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     return this.getWorkspaceWindows(folderPath).length > 0;
   }
 
-  /** The window that registered a folder last. */
+  /** The window that registered a folder most recently. */
   getAnyWorkspaceWindow(): BrowserWindow | null {
     return this.getWorkspaceWindows().at(-1) ?? null;
   }
@@ -131,8 +131,8 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
   }
 
   /**
-   * Destroys the windows: nobody is asked about unsaved work. Where one takes the place of the others, the
-   * update that its user has accepted goes on in its own.
+   * Destroys the windows without asking about unsaved work. If one is excepted, the update window stays as
+   * well, because its user has accepted an update.
    */
   closeAllWindows({ except }: { except?: BrowserWindow } = {}): void {
     const staying = except ? [except, ...this.getAllWindows('app-update')] : [];
@@ -155,7 +155,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     this.#broadcast(this.getAllWindows(), send);
   }
 
-  /** Without a folder path to every window that shows a folder. */
+  /** Without a path it reaches every window that shows a folder. */
   broadcastToWorkspaceWindows(folderPath: string | undefined, send: (senders: IpcSenders) => void): void {
     this.#broadcast(this.getWorkspaceWindows(folderPath), send);
   }
@@ -220,19 +220,19 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     attachDownloadHandler(window.webContents, () => createSender(window).app.downloadFailed());
     this.emit('workspace-window-created', window);
     window.webContents.on('did-start-navigation', ({ url, isMainFrame, isSameDocument }) => {
-      // A refused navigation and one that becomes a download also start, and leave the page as it is.
+      // Navigations that are prevented or become downloads also emit this event, but keep the page.
       if (isMainFrame && !isSameDocument && isAppPageUrl(url)) this.removeWorkspaceWindow(window);
     });
   }
 
-  /** Takes back a window that never came to work, as if it had not been opened. */
+  /** Removes a window whose set-up failed, as if it had never been opened. */
   #discard(window: BrowserWindow): void {
     this.#windowTypes.delete(window);
     if (!window.isDestroyed()) window.destroy();
   }
 }
 
-/** As soon as its page is drawn. Of that a window that somebody has shown before tells nothing. */
+/** Shows the window once its page is drawn. A window that was shown before emits no `ready-to-show`. */
 function showMaximized(window: BrowserWindow): void {
   let isShown = false;
   const show = () => {

@@ -3,7 +3,7 @@ import type { SettingKey } from '#shared/settings/user-settings.ts';
 import { ConfigRepository } from '../config-repository.ts';
 import { ConfigService } from '../config-service.ts';
 
-/** The real configuration over a database in memory. Values may be of any form, as those on disk. */
+/** The real service with an in-memory database. Values may have any form, as stored ones do. */
 export function createTestConfig(values: Partial<Record<SettingKey, unknown>> = {}): ConfigService {
   const config = new ConfigService(new ConfigRepository({ db: new DatabaseSync(':memory:') }));
   for (const [key, value] of Object.entries(values)) config.set(key as SettingKey, value as never);

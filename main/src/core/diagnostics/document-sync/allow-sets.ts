@@ -5,11 +5,11 @@ const MODULE_PREFIX = 'document-sync.';
 interface AllowSet {
   isOn: () => boolean;
   modules: readonly string[];
-  /** Absent: every event of these modules. */
+  /** Without it, every event of these modules. */
   events?: ReadonlySet<string>;
 }
 
-/** What is worth keeping of every run. All else is written only while the diagnostics of document sync are on. */
+/** The events of document sync that are always written. All others need `documentSyncDiagnosticsEnabled`. */
 const allowSets: readonly AllowSet[] = [
   { isOn: () => limits.documentSyncScanSummaryDiagnosticsEnabled, modules: ['folder-scanner'] },
   {
@@ -106,7 +106,10 @@ const allowSets: readonly AllowSet[] = [
   },
 ];
 
-/** Document sync has so many events that most are written only on demand; those of other modules always are. */
+/**
+ * Filters the events of document sync, which are too many to store all of them. Other modules are never
+ * filtered.
+ */
 export function isEventEnabled(module: string, event: string): boolean {
   if (limits.documentSyncDiagnosticsEnabled || !isOfDocumentSync(module)) return true;
   const component = module.slice(MODULE_PREFIX.length);

@@ -1,4 +1,4 @@
-/** How often each key came, for summaries. */
+/** Counts occurrences by key, for summaries. */
 export class Counts {
   readonly #counts = new Map<string, number>();
 
@@ -10,7 +10,7 @@ export class Counts {
     this.#counts.set(key, (this.#counts.get(key) ?? 0) + 1);
   }
 
-  /** The most frequent first, equal ones by their key. */
+  /** Sorted by count, then by key. */
   ordered(maxCount = Infinity): Record<string, number> {
     const ordered = [...this.#counts].sort(
       ([a, countOfA], [b, countOfB]) => countOfB - countOfA || (a < b ? -1 : 1),

@@ -6,7 +6,7 @@ import { toEventSlug } from './values.ts';
 
 export interface DocSyncDebugLogger {
   (tag: string | undefined, message: string, data?: unknown): void;
-  /** For lines that come in bursts. */
+  /** For messages that repeat quickly. */
   batch(tag: string | undefined, message: string, debounceMs?: number): void;
 }
 
@@ -16,7 +16,7 @@ interface DebugBatch {
   startedAt: number;
   firstMessage: string;
   lastMessage: string;
-  /** Lines after the first one. */
+  /** Repeats after the first message. */
   repeatCount: number;
   timer: NodeJS.Timeout;
 }
@@ -32,7 +32,7 @@ const channelsByModule: Readonly<Record<string, DiagnosticChannel>> = {
 };
 const loopTags: ReadonlySet<string | undefined> = new Set(['poll', 'drain', 'pick', 'enqueue', 'retry']);
 
-/** The debug lines of one component; the console shows those without a tag and those of the enabled tags. */
+/** Debug output of one component. The console shows messages without a tag and those with an enabled tag. */
 export function createDocSyncDebugLogger(
   module: string,
   enabledTags: ReadonlySet<string> = new Set(),
@@ -53,7 +53,7 @@ export function createDocSyncDebugLogger(
   return Object.assign(log, { batch });
 }
 
-/** Writes the first line of a burst; those that follow are told in one summary once the burst has paused. */
+/** Logs the first message of a burst at once, and the others as one summary after a quiet period. */
 function logDebugBatchSample(
   module: string,
   tag: string | undefined,
@@ -99,7 +99,7 @@ function flushDebugBatchSummary(key: string): void {
   );
 }
 
-/** None unless all events of document sync are written: there are too many debug lines for every run. */
+/** Undefined unless all events of document sync are written: debug messages are too many for normal runs. */
 function debugLogOf(module: string, channel: DiagnosticChannel = 'loops'): ComponentLog | undefined {
   return diagnosticsRuntimeLimits.documentSyncDiagnosticsEnabled
     ? componentLog(channel, `document-sync.${module}`)

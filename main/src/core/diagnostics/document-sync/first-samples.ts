@@ -1,4 +1,4 @@
-/** Keeps those of many samples that come first in an order. */
+/** Keeps the first `maxCount` samples in sort order. */
 export class FirstSamples<Sample> {
   readonly #maxCount: number;
   readonly #compare: (a: Sample, b: Sample) => number;

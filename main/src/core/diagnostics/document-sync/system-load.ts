@@ -1,7 +1,7 @@
 import { cpus } from 'node:os';
 import { roundTo } from './values.ts';
 
-/** Of all logical processors together, in milliseconds since the system's start. */
+/** Sums over all logical processors, in milliseconds since boot. */
 export interface CpuTimes {
   idle: number;
   total: number;
@@ -19,18 +19,18 @@ export function readCpuTimes(): CpuTimes {
   return { idle, total, count: processors.length };
 }
 
-/** How busy the machine was between two readings, from 0 to 1. */
+/** CPU load of the machine between two readings, from 0 to 1. */
 export function busyRatioBetween(before: CpuTimes, after: CpuTimes): number {
   const total = after.total - before.total;
   return total > 0 ? toRatio((total - (after.idle - before.idle)) / total) : 0;
 }
 
-/** What the process used between two readings, in milliseconds. */
+/** CPU time of this process between two readings, in milliseconds. */
 export function processCpuMsBetween(before: NodeJS.CpuUsage, after: NodeJS.CpuUsage): number {
   return (after.user - before.user + after.system - before.system) / 1000;
 }
 
-/** Four decimals, within 0 and 1. */
+/** Clamped to 0 to 1, with four decimals. */
 export function toRatio(value: number): number {
   return Math.min(1, Math.max(0, roundTo(value, 4)));
 }

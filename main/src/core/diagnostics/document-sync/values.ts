@@ -3,7 +3,7 @@ import { Counts } from './counts.ts';
 const KIB = 1024;
 const MIB = 1024 * KIB;
 
-/** Ties the events of one operation together. */
+/** An id that groups the log events of one operation. */
 export function createDocSyncTraceId(kind: string, projectId?: number): string {
   const project = projectId === undefined ? 'global' : `project_${projectId}`;
   const random = Array.from({ length: 6 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
@@ -23,7 +23,7 @@ export function fileNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1) || path;
 }
 
-/** In lower case and without the dot; empty for a name that has none, or only a dot at one of its ends. */
+/** Lower case without the dot; empty for names without an extension, such as ".env" or "draft.". */
 export function extensionOf(path: string): string {
   const name = fileNameOf(path);
   const dot = name.lastIndexOf('.');
@@ -44,7 +44,7 @@ export function roundTo(value: number, digits = 1): number {
   return Math.round(value * factor) / factor;
 }
 
-/** How often each key comes, the most frequent first. */
+/** Counts occurrences by key, sorted by count. */
 export function toOrderedCounts(keys: Iterable<string>, maxCount?: number): Record<string, number> {
   const counts = new Counts();
   for (const key of keys) counts.add(key);

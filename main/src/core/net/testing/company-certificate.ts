@@ -1,4 +1,7 @@
-/** A root certificate that only the operating system knows, and a server of 127.0.0.1 at once. */
+/**
+ * At once the root certificate of a company, which only the operating system trusts, and the certificate of a
+ * server at 127.0.0.1.
+ */
 export const companyCertificate = {
   cert: `-----BEGIN CERTIFICATE-----
 MIIBjzCCATagAwIBAgIUKIKIZil3FOeKNKeqklanhN08SyYwCgYIKoZIzj0EAwIw

@@ -5,13 +5,13 @@ import { vi } from 'vitest';
 
 const electronStandIn = new URL('../../../../../chromium-shell/electron.ts', import.meta.url).href;
 
-// Packages are loaded by Node.js itself, which knows nothing of the tests' aliases.
+// Node.js loads packages itself and ignores Vitest's aliases.
 registerHooks({
   resolve: (specifier, context, nextResolve) =>
     specifier === 'electron' ? { url: electronStandIn, shortCircuit: true } : nextResolve(specifier, context),
 });
 
-/** The updater of an installed version 1.0.0 that lies in this folder and is never asked to quit. */
+/** A real updater for version 1.0.0, installed in this folder, that never quits the process. */
 export async function createRealUpdater(folder: string) {
   const { AppImageUpdater, CancellationToken } = await import('electron-updater');
   const { ElectronHttpExecutor } = await import('electron-updater/out/electronHttpExecutor.js');

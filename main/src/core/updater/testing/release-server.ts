@@ -9,9 +9,9 @@ const FILE_NAME = 'Torvan.AppImage';
 /** A release feed on this machine, in the form that a deployment serves. */
 export class ReleaseServer {
   readonly #server: Server;
-  /** The new program. It leaves a file beside itself when it is started. */
+  /** Stands for the new program: it creates a file next to itself when it runs. */
   readonly installer = '#!/bin/sh\ntouch "$APPIMAGE.started"\n';
-  /** The share of machines that may have the release already. */
+  /** Percentage of machines that are offered the release. */
   stagingPercentage = 100;
   answerFeed: RequestListener = (_request, response) => response.end(this.#feed());
   answerInstaller: RequestListener = (_request, response) => response.end(this.installer);

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { userFiles } from '../user-files.ts';
 
-/** Asks a folder on a silent drive many things at once, and meanwhile a healthy one. */
+/** Sends many requests to a folder on an unresponsive drive, and others to a healthy one. */
 const [silentFolder = '', healthyFile = ''] = process.argv.slice(2);
 const questions = Array.from({ length: 10 }, (_, index) => userFiles.stat(join(silentFolder, `${index}`)));
 const { size } = await userFiles.stat(healthyFile);

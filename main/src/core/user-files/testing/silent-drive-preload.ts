@@ -3,9 +3,9 @@ import { syncBuiltinESMExports } from 'node:module';
 import { sep } from 'node:path';
 
 /**
- * Loaded ahead of everything else into each thread of a program: whatever asks for the folder named by
- * SILENT_FOLDER then waits as for a drive that has stopped answering, in the system and out of reach of
- * `terminate()`. It lasts for as long as there is a pipe beside the folder that nobody writes into.
+ * Preloaded into each thread of a program. Simulates a drive that stops responding: every call for
+ * SILENT_FOLDER blocks, as if in a system call, as long as a named pipe beside the folder exists and has no
+ * writer.
  */
 const folder = process.env.SILENT_FOLDER ?? '';
 const pipe = `${folder}.pipe`;
@@ -15,7 +15,7 @@ const { open } = fs.promises;
 
 type Call = (...args: unknown[]) => unknown;
 
-/** A link lies on another drive than what it leads to. */
+/** A symbolic link itself lies on the healthy drive. */
 function isSilent(name: string, path: unknown): boolean {
   if (!existsSync(pipe)) return false;
   if (`${path}` !== folder) return `${path}`.startsWith(folder + sep);
@@ -37,7 +37,7 @@ function waiting(name: string, call: Call): Call {
   };
 }
 
-/** Holds one of the few threads that Node.js has for files. */
+/** Blocks one of the threads of libuv's pool, as an asynchronous file call would. */
 function waitingElsewhere(name: string, call: Call): Call {
   return async (...args) => {
     if (isSilent(name, args[0])) await (await open(pipe)).close();

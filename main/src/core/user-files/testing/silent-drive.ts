@@ -4,17 +4,17 @@ import { fileURLToPath } from 'node:url';
 
 const preload = fileURLToPath(new URL('./silent-drive-preload.ts', import.meta.url));
 
-/** The environment of a program for which the folder lies on a drive that can fall silent. */
+/** Environment variables that make a program see the folder on a drive that can stop responding. */
 export function withSilentDrive(folder: string): NodeJS.ProcessEnv {
   return { NODE_OPTIONS: `--import=${preload}`, SILENT_FOLDER: folder };
 }
 
-/** Answers with what makes the drive speak again. */
+/** Makes the drive stop responding; returns a function that revives it. */
 export function silence(folder: string): () => void {
   const pipe = `${folder}.pipe`;
   execFileSync('mkfifo', [pipe]);
   return () => {
-    // Who opens it for both directions waits for nobody, and lets go all who wait.
+    // Opening a pipe for reading and writing does not block, and unblocks all readers.
     const descriptor = openSync(pipe, constants.O_RDWR);
     unlinkSync(pipe);
     closeSync(descriptor);

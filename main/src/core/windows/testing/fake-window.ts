@@ -3,7 +3,7 @@ import type { BrowserWindow } from 'electron';
 
 let lastId = 0;
 
-/** The page of a window without a browser: it records what it is sent. */
+/** The web contents of a fake window; records what is sent to it. */
 export class FakePage extends EventEmitter {
   readonly id = ++lastId;
   readonly session = new EventEmitter();
@@ -41,7 +41,7 @@ export class FakePage extends EventEmitter {
   }
 }
 
-/** A window without a browser, with the events and states that the application's services live on. */
+/** A window without a browser, with the events and states that services use. */
 export class FakeWindow extends EventEmitter {
   readonly webContents = new FakePage();
   readonly id = ++lastId;
@@ -72,7 +72,7 @@ export class FakeWindow extends EventEmitter {
     this.isDown = false;
     this.calls.push('restore');
   }
-  /** As the user does it: listeners may keep the window open. */
+  /** Emits `close`, which listeners may prevent. */
   close() {
     if (!emitCancellable(this, 'close')) return;
     this.destroy();
@@ -90,7 +90,7 @@ export class FakeWindow extends EventEmitter {
   }
 }
 
-/** Answers whether no listener cancelled the event. */
+/** False if a listener prevented the event. */
 export function emitCancellable(
   target: EventEmitter,
   name: string,

@@ -7,7 +7,7 @@ import { productionSettings } from '#shared/settings/build-settings.ts';
 import { AppProtocolService } from '../../protocol/app-protocol-service.ts';
 import { WindowManager } from '../window-manager.ts';
 
-/** A window manager for real windows with the real bridge, whose pages are empty but for their titles. */
+/** A window manager with real windows and the real bridge, whose pages contain only a title. */
 export async function createRealWindows(): Promise<WindowManager> {
   const folder = mkdtempSync(path.join(tmpdir(), 'real-windows-'));
   afterAll(() => rmSync(folder, { recursive: true }));
