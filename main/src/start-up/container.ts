@@ -23,6 +23,7 @@ import { createUpdaterHandlers } from '../core/updater/handlers.ts';
 import { ReleaseFeed } from '../core/updater/release-feed.ts';
 import { createAccount } from '../features/auth/create-account.ts';
 import { createSignIn } from '../features/auth/create-sign-in.ts';
+import { createCode } from '../features/code/create-code.ts';
 import { createDiagnostics } from '../features/diagnostics/create-diagnostics.ts';
 import { createDocumentSync } from '../features/document-sync/create-document-sync.ts';
 import { clearEmbeddedBrowserStorage } from '../features/embedded-browser/clear-storage.ts';
@@ -99,6 +100,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
         openApplication({ ...foundation, ...menus, projectService, isSameUser }),
     }),
   );
+  features.attach(createCode({ ...foundation, ...shell }));
   features.attach(createLinkMetadata());
   features.attach(createSimilaritySearch());
 

@@ -1,0 +1,161 @@
+import { isAutoApproved } from '#shared/code/approvals.ts';
+import type {
+  ApprovalDecision,
+  ApprovalKind,
+  ApprovalRequested,
+  CodeAgentEvent,
+} from '#shared/code/events.ts';
+import type { CodeSessionInfo, FolderAccess } from '#shared/ipc/namespaces/code.ts';
+import type { HarnessDriver } from '../harness/harness-driver.ts';
+
+/** Longer than anybody would wait without knowing. */
+const MAX_RETRY_WAIT_MS = 120_000;
+
+export type Driver = Pick<HarnessDriver, keyof HarnessDriver>;
+
+/** A session that was given something to do. */
+interface CodeRunState {
+  runningSince: number | null;
+  /** The requests that wait for an answer, in the order in which they came. */
+  approvals: Map<string, ApprovalRequested>;
+  /** Why a turn was ended for the user, until its end arrives. */
+  stopError?: string;
+}
+
+/** A folder with its agent server. */
+export class CodeFolderEntry {
+  readonly driver: Driver;
+  readonly info: CodeSessionInfo;
+  readonly #runs = new Map<string, CodeRunState>();
+  readonly #publish: (event: CodeAgentEvent) => void;
+
+  /** What happens in the session on view is handed on; of other sessions only the state is kept. */
+  constructor(driver: Driver, info: CodeSessionInfo, publish: (event: CodeAgentEvent) => void) {
+    this.driver = driver;
+    this.info = info;
+    this.#publish = publish;
+  }
+
+  get hasRunningTurn(): boolean {
+    return this.#runningSession !== undefined;
+  }
+
+  get pendingApprovals(): ApprovalRequested[] {
+    return [...(this.#run?.approvals.values() ?? [])];
+  }
+
+  /** A running turn goes on as it began; everything else needs a server that was started for it. */
+  serves(model: string, { envFiles, aws }: FolderAccess): boolean {
+    if (this.driver.hasExited) return false;
+    if (this.hasRunningTurn) return true;
+    const { info } = this;
+    const isSame = info.model === model && info.access.envFiles === envFiles && info.access.aws === aws;
+    return isSame && !this.driver.isTokenRefused;
+  }
+
+  select(sessionId: string | null): void {
+    this.info.sessionId = sessionId;
+    this.info.runningSince = this.#run?.runningSince ?? null;
+  }
+
+  /** For who comes back without saying to which session: what still runs there. */
+  selectRunning(): void {
+    const { sessionId, runningSince } = this.info;
+    this.select(sessionId !== null && runningSince !== null ? sessionId : (this.#runningSession ?? null));
+  }
+
+  async sendPrompt(text: string): Promise<string> {
+    const { projectPath: directory, model } = this.info;
+    const sessionId = this.info.sessionId ?? (await this.driver.openSession({ directory, model }));
+    const run = this.#runs.get(sessionId) ?? { runningSince: null, approvals: new Map() };
+    this.#runs.set(sessionId, run);
+    const before = run.runningSince;
+    run.runningSince = Date.now();
+    this.select(sessionId);
+    try {
+      await this.driver.sendPrompt(sessionId, text);
+    } catch (error) {
+      // A turn that ran before still does.
+      run.runningSince = before;
+      if (this.info.sessionId === sessionId) this.select(sessionId);
+      throw error;
+    }
+    return sessionId;
+  }
+
+  async respondApproval(
+    requestId: string,
+    decision: ApprovalDecision,
+    allowHosts: (hosts: readonly string[]) => void,
+  ): Promise<void> {
+    const { sessionId, sandboxed } = this.info;
+    if (sessionId === null) throw new Error('세션이 시작되지 않았습니다.');
+    const approvals = this.#run?.approvals;
+    const request = approvals?.get(requestId);
+    if (decision !== 'reject' && request?.hosts) allowHosts(request.hosts);
+    const narrowed = scopeDecision(decision, request?.kind, sandboxed);
+    const isHeard = await this.driver.respondApproval(sessionId, requestId, narrowed);
+    // One refusal refuses all that wait: whoever answers the others comes too late.
+    if (approvals?.delete(requestId) && !isHeard)
+      this.#tell(sessionId, { type: 'approval_resolved', requestId, decision: 'reject' });
+  }
+
+  async handle(sessionId: string, event: CodeAgentEvent): Promise<void> {
+    const run = this.#runs.get(sessionId);
+    if (!run) return;
+    switch (event.type) {
+      case 'retrying':
+        if ((event.waitMs ?? 0) <= MAX_RETRY_WAIT_MS || run.stopError) break;
+        run.stopError = event.error || 'retry scheduled too far ahead';
+        await this.driver.interrupt(sessionId).catch(() => {});
+        return;
+      case 'turn_ended': {
+        const error = run.stopError;
+        run.runningSince = null;
+        run.approvals.clear();
+        run.stopError = undefined;
+        if (this.info.sessionId === sessionId) this.info.runningSince = null;
+        this.#tell(sessionId, error ? { type: 'turn_ended', reason: 'failed', error } : event);
+        return;
+      }
+      case 'approval_resolved':
+        run.approvals.delete(event.requestId);
+        break;
+      case 'approval_requested':
+        if (await this.#approveAlone(sessionId, event)) {
+          this.#tell(sessionId, { ...event, autoApproved: true });
+          return;
+        }
+        run.approvals.set(event.requestId, event);
+        break;
+    }
+    this.#tell(sessionId, event);
+  }
+
+  get #run(): CodeRunState | undefined {
+    return this.#runs.get(this.info.sessionId ?? '');
+  }
+
+  get #runningSession(): string | undefined {
+    return [...this.#runs].find(([, { runningSince }]) => runningSince !== null)?.[0];
+  }
+
+  #tell(sessionId: string, event: CodeAgentEvent): void {
+    if (this.info.sessionId === sessionId) this.#publish(event);
+  }
+
+  async #approveAlone(sessionId: string, { kind, requestId }: ApprovalRequested): Promise<boolean> {
+    const { autoApprove, sandboxed } = this.info;
+    if (!autoApprove || !isAutoApproved(kind, sandboxed)) return false;
+    return this.driver.respondApproval(sessionId, requestId, 'once').catch(() => false);
+  }
+}
+
+/** Without a sandbox a kind of command that was allowed once could do anything the next time. */
+function scopeDecision(
+  decision: ApprovalDecision,
+  kind: ApprovalKind | undefined,
+  sandboxed: boolean,
+): ApprovalDecision {
+  return sandboxed || decision !== 'session' || kind === 'file_write' ? decision : 'once';
+}

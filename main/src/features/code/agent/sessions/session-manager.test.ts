@@ -1,0 +1,200 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ApprovalKind, ApprovalRequested, CodeAgentEvent } from '#shared/code/events.ts';
+import { FakeDriver } from '../testing/fake-driver.ts';
+import { CodeSessionManager } from './session-manager.ts';
+import { noSurroundings } from './surroundings.ts';
+
+const model = 'anthropic/claude-sonnet-5-5';
+const OWNER = 7;
+let root: string;
+let [home, shop] = ['', ''];
+let drivers: FakeDriver[];
+let published: CodeAgentEvent[];
+let allowedHosts: string[];
+const latest = () => drivers.at(-1) as FakeDriver;
+
+function createManager({ sandboxed = false, fetchToken = async () => 'token' } = {}) {
+  return new CodeSessionManager({
+    userDataPath: root,
+    findBinaries: async () => ({ opencode: 'opencode' }),
+    gateway: { url: 'http://gateway.example', fetchToken },
+    surroundings: {
+      ...noSurroundings,
+      sandboxed,
+      allowHosts: (_owner, _folder, hosts) => allowedHosts.push(...hosts),
+    },
+    publish: (_owner, event) => published.push(event),
+    createDriver(options) {
+      drivers.push(new FakeDriver(options));
+      return latest();
+    },
+  });
+}
+
+const asked = (kind: ApprovalKind, requestId = 'per_1'): ApprovalRequested => ({
+  type: 'approval_requested',
+  requestId,
+  kind,
+  targets: [],
+  sessionPatterns: [],
+});
+const completed: CodeAgentEvent = { type: 'turn_ended', reason: 'completed' };
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'torvan-code-'));
+  [home, shop] = ['home', 'shop'].map((name) => join(root, name)) as [string, string];
+  for (const folder of [home, shop]) mkdirSync(folder);
+  [drivers, published, allowedHosts] = [[], [], []];
+});
+afterEach(() => rmSync(root, { recursive: true, force: true }));
+
+test('a page that comes back to its folder finds the same server, and the session that it names', async () => {
+  const manager = createManager();
+  await manager.start(OWNER, { projectPath: home, model });
+  await manager.sendPrompt(OWNER, 'Hello');
+  const info = await manager.start(OWNER, { projectPath: home, model, sessionId: 'ses_new' });
+  expect(info).toMatchObject({ sessionId: 'ses_new', runningSince: expect.any(Number) });
+  expect((await manager.start(OWNER, { projectPath: home, model })).sessionId).toBe(null);
+  expect(drivers).toHaveLength(1);
+  await expect(manager.start(OWNER, { projectPath: home, model, sessionId: 'other' })).rejects.toThrow(
+    '이 폴더에서 찾을 수 없는 세션입니다.',
+  );
+});
+
+test('another model has a server of its own, which keeps what is allowed', async () => {
+  const manager = createManager();
+  await manager.start(OWNER, { projectPath: home, model });
+  manager.setAutoApprove(OWNER, true);
+  const info = await manager.start(OWNER, { projectPath: home, model: 'torvan/qwen3.8-27b' });
+  expect(info.autoApprove).toBe(true);
+  expect(drivers.map(({ hasExited }) => hasExited)).toEqual([true, false]);
+});
+
+test.each([
+  ['folder', () => ({ projectPath: join(root, 'none'), model }), '작업 폴더를 찾을 수 없습니다'],
+  ['model', () => ({ projectPath: home, model: 'x/y' }), '쓸 수 없는 모델입니다: x/y'],
+])('a %s that is not there starts nothing', async (_what, request, message) => {
+  await expect(createManager().start(OWNER, request())).rejects.toThrow(message);
+  expect(drivers).toEqual([]);
+});
+
+test('a turn goes on unseen in a folder that is left, and is there again for who comes back', async () => {
+  const manager = createManager();
+  await manager.start(OWNER, { projectPath: home, model });
+  await manager.sendPrompt(OWNER, 'Hello');
+  const [atHome] = drivers as [FakeDriver];
+  await manager.start(OWNER, { projectPath: shop, model });
+  await atHome.emit('ses_new', { type: 'message_delta', text: 'unseen' });
+  expect([atHome.hasExited, published]).toEqual([false, []]);
+  expect((await manager.start(OWNER, { projectPath: home, model })).sessionId).toBe('ses_new');
+
+  await manager.start(OWNER, { projectPath: shop, model });
+  await atHome.emit('ses_new', completed);
+  expect(atHome.hasExited).toBe(true);
+  expect((await manager.start(OWNER, { projectPath: home, model })).sessionId).toBe('ses_new');
+  expect(latest()).not.toBe(atHome);
+});
+
+test('a turn that ends just when somebody comes back leaves no dead server', async () => {
+  const manager = createManager();
+  await manager.start(OWNER, { projectPath: home, model });
+  await manager.sendPrompt(OWNER, 'Hello');
+  const [atHome] = drivers as [FakeDriver];
+  await manager.start(OWNER, { projectPath: shop, model });
+  atHome.hasSession.mockImplementationOnce(async () => {
+    await atHome.emit('ses_new', completed);
+    return true;
+  });
+  const info = await manager.start(OWNER, { projectPath: home, model, sessionId: 'ses_new' });
+  expect([info.sessionId, latest().hasExited]).toEqual(['ses_new', false]);
+});
+
+test.each([120_000, 120_001])('a retry in %i ms', async (waitMs) => {
+  const manager = createManager();
+  await manager.start(OWNER, { projectPath: home, model });
+  await manager.sendPrompt(OWNER, 'Hello');
+  const retry: CodeAgentEvent = { type: 'retrying', attempt: 1, error: 'busy', waitMs };
+  await latest().emit('ses_new', retry);
+  await latest().emit('ses_new', { type: 'turn_ended', reason: 'interrupted' });
+  const isTooLong = waitMs > 120_000;
+  expect(latest().interrupt).toHaveBeenCalledTimes(isTooLong ? 1 : 0);
+  expect(published).toEqual(
+    isTooLong
+      ? [{ type: 'turn_ended', reason: 'failed', error: 'busy' }]
+      : [retry, { type: 'turn_ended', reason: 'interrupted' }],
+  );
+});
+
+test.each<[ApprovalKind, boolean, string]>([
+  ['command', false, 'once'],
+  ['network', false, 'once'],
+  ['file_write', false, 'session'],
+  ['command', true, 'session'],
+])('"for the session" about a %s, sandboxed %s, means %s', async (kind, sandboxed, sent) => {
+  const manager = createManager({ sandboxed });
+  await manager.start(OWNER, { projectPath: home, model });
+  await manager.sendPrompt(OWNER, 'Hello');
+  await latest().emit('ses_new', { ...asked(kind), hosts: ['site.example'] });
+  await manager.respondApproval(OWNER, 'per_1', 'session');
+  expect(latest().respondApproval).toHaveBeenCalledWith('ses_new', 'per_1', sent);
+  expect([allowedHosts, manager.pendingApprovals(OWNER)]).toEqual([['site.example'], []]);
+});
+
+test('an answer that did not arrive can be given again, and one that came too late is told', async () => {
+  const manager = createManager();
+  await manager.start(OWNER, { projectPath: home, model });
+  await manager.sendPrompt(OWNER, 'Hello');
+  await latest().emit('ses_new', asked('command'));
+  latest().respondApproval.mockRejectedValueOnce(new Error('gone'));
+  await expect(manager.respondApproval(OWNER, 'per_1', 'once')).rejects.toThrow('gone');
+  expect(manager.pendingApprovals(OWNER)).toHaveLength(1);
+  latest().respondApproval.mockResolvedValueOnce(false);
+  await manager.respondApproval(OWNER, 'per_1', 'once');
+  expect(published.at(-1)).toEqual({ type: 'approval_resolved', requestId: 'per_1', decision: 'reject' });
+});
+
+test('only what stays in the folder is approved alone', async () => {
+  const manager = createManager();
+  await manager.start(OWNER, { projectPath: home, model });
+  await manager.sendPrompt(OWNER, 'Hello');
+  manager.setAutoApprove(OWNER, true);
+  await latest().emit('ses_new', asked('file_write', 'per_1'));
+  await latest().emit('ses_new', asked('command', 'per_2'));
+  expect(published).toEqual([
+    { ...asked('file_write', 'per_1'), autoApproved: true },
+    asked('command', 'per_2'),
+  ]);
+  expect(manager.pendingApprovals(OWNER)).toEqual([asked('command', 'per_2')]);
+});
+
+test('a server that ended, or whose token did, is replaced before the next prompt; until that works all stays', async () => {
+  let isAway = false;
+  const fetchToken = async () => {
+    if (isAway) throw new Error('away');
+    return 'token';
+  };
+  const manager = createManager({ fetchToken });
+  await manager.start(OWNER, { projectPath: home, model, sessionId: 'ses_1' });
+  latest().isTokenRefused = true;
+  isAway = true;
+  for (const _attempt of [1, 2]) await expect(manager.sendPrompt(OWNER, 'Hello')).rejects.toThrow('away');
+  isAway = false;
+  expect(await manager.sendPrompt(OWNER, 'Hello')).toBe('ses_1');
+  expect(drivers).toHaveLength(2);
+  await latest().emit('ses_1', completed);
+  latest().hasExited = true;
+  await manager.history(OWNER);
+  expect(drivers).toHaveLength(3);
+});
+
+test('what a page had ends with it, also while it starts', async () => {
+  const manager = createManager();
+  const starting = manager.start(OWNER, { projectPath: home, model });
+  await manager.stop(OWNER);
+  await starting;
+  expect(latest().stop).toHaveBeenCalled();
+  expect(() => manager.pendingApprovals(OWNER)).toThrow('세션이 시작되지 않았습니다.');
+});
