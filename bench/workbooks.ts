@@ -4,11 +4,13 @@ import { parseWorkbook } from '#renderer/features/viewers/excel/worker/parse-wor
 
 /**
  * How long a viewer's worker takes for a table of 100,000 rows and ten columns. Beside it stands the least that any
- * reader must do: unpack the file, and read its bytes as text. Viewers give up after 30 seconds.
+ * reader must do: unpack the file, and cut its text into the fields. Viewers give up after 30 seconds, and people open
+ * tables of ten times this size.
  */
 
 const ROWS = 100_000;
-const LIMIT_MS = 15_000;
+/** Times the least. */
+const LIMIT = 30;
 
 const rows = Array.from({ length: ROWS }, (_, row) =>
   Array.from({ length: 10 }, (_, column) => (column % 3 === 0 ? `Text ${row % 977}` : row * column + 0.5)),
@@ -24,24 +26,32 @@ const files = {
 console.warn = () => {};
 const results = {
   xlsx: {
-    'at best ms': await time(() => Object.values(unzipSync(files.xlsx)).forEach(decode)),
+    'at best ms': await time(() =>
+      Object.values(unzipSync(files.xlsx)).map((part) => fieldsOf(part, '<row', '<c')),
+    ),
     'measured ms': await time(() => parse(files.xlsx)),
   },
   csv: {
-    'at best ms': await time(() => decode(files.csv)),
+    'at best ms': await time(() => fieldsOf(files.csv, '\n', ',')),
     'measured ms': await time(() => parse(files.csv, 'csv')),
   },
 };
 console.table(results);
-if (Object.values(results).some((figures) => figures['measured ms'] > LIMIT_MS)) process.exitCode = 1;
+const isSlow = Object.values(results).some(
+  ({ 'measured ms': measured, 'at best ms': atBest }) => measured > atBest * LIMIT,
+);
+if (isSlow) process.exitCode = 1;
 
 async function parse(bytes: Uint8Array, textFormat?: 'csv'): Promise<void> {
   const answer = await parseWorkbook({ buffer: new Uint8Array(bytes).buffer, textFormat });
   if (!answer.success) throw new Error(answer.error);
 }
 
-function decode(bytes: Uint8Array): string {
-  return new TextDecoder().decode(bytes);
+function fieldsOf(bytes: Uint8Array, row: string, field: string): string[][] {
+  return new TextDecoder()
+    .decode(bytes)
+    .split(row)
+    .map((text) => text.split(field));
 }
 
 async function time(action: () => unknown): Promise<number> {
