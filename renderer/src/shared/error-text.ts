@@ -3,5 +3,5 @@ import { textOfError } from '#shared/errors/error-text.ts';
 
 /** What people read of an error, in the language of the page. */
 export function errorText(error: unknown): string {
-  return textOfError(error, (key) => i18next.t(key));
+  return textOfError(error, (key, values) => i18next.t(key, values));
 }

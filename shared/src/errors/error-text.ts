@@ -25,16 +25,28 @@ const texts: Readonly<Record<string, TranslationKey>> = {
   'Project:NewFolderCreateFailed': 'content:mainContent.folderCreateFailed',
   'ProjectService:AccountChanged': 'errors:projectAccountChanged',
   'Updater:DownloadBroken': 'errors:downloadBroken',
+  'Code:FolderMissing': 'code:problem.folderMissing',
+  'Code:TooManyTerminals': 'code:problem.tooManyTerminals',
+  'Code:GitFailed': 'code:problem.gitFailed',
+  'Code:GitRefused': 'code:problem.gitRefused',
+  'Code:NothingToCommit': 'code:git.clean',
+  'Code:CommitMessageMissing': 'code:problem.commitMessageMissing',
+  'Code:BranchNameInvalid': 'code:problem.branchNameInvalid',
+  'Code:NotOnBranch': 'code:problem.notOnBranch',
+  'Code:RemoteInFolder': 'code:problem.remoteInFolder',
 };
 
-/** In the language of `translate`. What has no text may bring a message that was written for people. */
+/**
+ * In the language of `translate`, with what the error itself knows in the places that its text has for it. What has no
+ * text may bring a message that was written for people.
+ */
 export function textOfError(
   error: unknown,
-  translate: (key: TranslationKey) => string,
+  translate: (key: TranslationKey, values?: Record<string, unknown>) => string,
   otherwise = messageOf(error),
 ): string {
   const textKey = textKeyOf(codeOfError(error));
-  return textKey ? translate(textKey) : otherwise;
+  return textKey ? translate(textKey, error instanceof AppError ? error.meta : {}) : otherwise;
 }
 
 /** Errors are wrapped on their way up, so the innermost code with a text says what happened. */

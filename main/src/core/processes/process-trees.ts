@@ -32,9 +32,9 @@ end_trees() {
 /** Lists the descendants first: they can't be found any more once their parent has exited. */
 const END_GENTLY = `${END_TREES}
 end_gently() {
-  root=$1; tenths=$2
+  root=$1; tenths=$2; signal=$3
   pids=$(tree_of "$root")
-  kill -TERM "$root"
+  kill "-$signal" "$root"
   while [ "$tenths" -gt 0 ] && kill -0 "$root"; do sleep 0.1; tenths=$((tenths - 1)); done
   end_trees $pids
 } 2>/dev/null
@@ -43,13 +43,14 @@ end_gently "$@"
 
 /**
  * Asks a process to end, and kills its whole tree after the grace period. On Windows it is killed right away.
+ * Interactive shells ignore SIGTERM and need SIGHUP.
  */
-export async function endTree(pid: number, graceMs: number): Promise<void> {
+export async function endTree(pid: number, graceMs: number, signal: 'TERM' | 'HUP' = 'TERM'): Promise<void> {
   if (process.platform === 'win32') {
     endTreesNow([pid]);
     return;
   }
-  const args = ['-c', END_GENTLY, 'sh', `${pid}`, `${Math.ceil(graceMs / 100)}`];
+  const args = ['-c', END_GENTLY, 'sh', `${pid}`, `${Math.ceil(graceMs / 100)}`, signal];
   await once(spawn('/bin/sh', args, { stdio: 'ignore' }), 'exit');
 }
 

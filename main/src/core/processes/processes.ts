@@ -62,7 +62,8 @@ export class Processes {
     const [stdout, stderr] = [new KeptOutput(mostOutput), new KeptOutput(mostOutput)];
     child.stdout?.on('data', (chunk) => stdout.add(chunk));
     child.stderr?.on('data', (chunk) => stderr.add(chunk));
-    const stop = () => running.kill();
+    // A program that is asked to end puts away its temporary files and locks.
+    const stop = () => void running.end();
     signal?.addEventListener('abort', stop, { once: true });
     try {
       if (signal?.aborted) stop();

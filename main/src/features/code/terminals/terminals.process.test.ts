@@ -1,0 +1,113 @@
+import { existsSync, mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { Processes } from '../../../core/processes/processes.ts';
+import { createTerminalManager } from './terminal-manager.ts';
+
+const ANNA = 1;
+const BEN = 2;
+
+let folder: string;
+let processes: Processes;
+
+beforeEach(() => {
+  vi.stubEnv('SHELL', '/bin/sh');
+  folder = realpathSync(mkdtempSync(join(tmpdir(), 'torvan-terminals-')));
+  processes = new Processes();
+});
+afterEach(() => {
+  processes.dispose();
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+function createTerminals(options: { takeUpWithinMs?: number } = {}) {
+  const pages = { printed: '', exits: [] as [owner: number, id: string, exitCode: number][] };
+  const terminals = createTerminalManager({
+    processes,
+    async onData(_owner, _id, data) {
+      pages.printed += data;
+    },
+    onExit: (...exit) => pages.exits.push(exit),
+    ...options,
+  });
+  const open = (owner: number) => terminals.open(owner, { cwd: folder, cols: 80, rows: 24 });
+  return { terminals, pages, open };
+}
+
+// Windows has other shells.
+describe.skipIf(process.platform === 'win32')('a terminal', () => {
+  test('runs the shell in the folder, with the size that fits and without settings of the application', async () => {
+    vi.stubEnv('TORVAN_CODE_SANDBOX', 'seen');
+    vi.stubEnv('NODE_OPTIONS', '--no-warnings');
+    const { terminals, pages } = createTerminals();
+    const id = await terminals.open(ANNA, { cwd: folder, cols: 10, rows: 1000 });
+    const question = 'pwd; stty size; echo "[$TORVAN_CODE_SANDBOX$NODE_OPTIONS$TERM_PROGRAM]"; exit 3\r';
+    terminals.write(ANNA, id, question);
+    await expect.poll(() => pages.exits).toEqual([[ANNA, id, 3]]);
+    expect(pages.printed.replaceAll('\r\n', '\n')).toContain(`${folder}\n300 20\n[Torvan]\n`);
+  });
+
+  test('hears its own page alone', async () => {
+    const { terminals, pages, open } = createTerminals();
+    const id = await open(ANNA);
+    terminals.write(BEN, id, 'echo for""eign\r');
+    terminals.close(BEN, id);
+    terminals.write(ANNA, id, 'echo o""wn\r');
+    await expect.poll(() => pages.printed).toContain('own');
+    expect(pages.printed).not.toContain('foreign');
+    expect(pages.exits).toEqual([]);
+  });
+
+  test('is one of eight, and counts until it has ended', async () => {
+    const { terminals, pages, open } = createTerminals();
+    const [first = ''] = await Promise.all(Array.from({ length: 8 }, () => open(ANNA)));
+    await expect(open(ANNA)).rejects.toThrow('too many');
+    terminals.close(ANNA, first);
+    await expect.poll(() => pages.exits.map(([, id]) => id)).toEqual([first]);
+    await open(ANNA);
+    terminals.closeOwner(ANNA);
+    await expect.poll(() => pages.exits.length).toBe(9);
+  });
+
+  test('is not opened in a folder that has gone, and does not count then', async () => {
+    const { terminals } = createTerminals();
+    const cwd = join(folder, 'gone');
+    for (let i = 0; i < 9; i++) {
+      const opening = terminals.open(ANNA, { cwd, cols: 80, rows: 24 });
+      await expect(opening).rejects.toMatchObject({ code: ['Code', 'FolderMissing'] });
+    }
+  });
+
+  test('does not outlive a page that closes while it opens', async () => {
+    const { terminals, open } = createTerminals();
+    const opening = open(ANNA);
+    terminals.closeOwner(ANNA);
+    await expect(opening).rejects.toThrow('gone');
+  });
+});
+
+describe.skipIf(process.platform === 'win32')('when the page is loaded anew, a terminal', () => {
+  test('goes on, and shows the new page what it printed meanwhile', async () => {
+    const { terminals, pages, open } = createTerminals();
+    const id = await open(ANNA);
+    const work = 'echo be""fore; read wait; echo mean""while; touch done; read wait\r';
+    terminals.write(ANNA, id, work);
+    await expect.poll(() => pages.printed).toContain('before');
+    terminals.leave(ANNA);
+    pages.printed = '';
+    terminals.write(ANNA, id, '\r');
+    await expect.poll(() => existsSync(join(folder, 'done'))).toBe(true);
+    expect(pages.printed).toBe('');
+    terminals.resize(ANNA, id, 100, 30);
+    await expect.poll(() => pages.printed).toMatch(/before\r\n[\s\S]*meanwhile/);
+  });
+
+  test('ends when the new page does not want it', async () => {
+    const { terminals, pages, open } = createTerminals({ takeUpWithinMs: 1 });
+    const id = await open(ANNA);
+    terminals.leave(ANNA);
+    await expect.poll(() => pages.exits.map(([, exited]) => exited)).toEqual([id]);
+  });
+});
