@@ -11,7 +11,7 @@ import { runReadySequence } from './start-up/ready.ts';
 
 const MAX_OPEN_FILES = 65536;
 
-// The sources and the built program lie equally deep, so both find these from here.
+// The relative paths are the same from the sources and from the built program.
 const programFiles = {
   preloadPath: path.join(import.meta.dirname, '../dist/preload.cjs'),
   rendererDistPath: path.join(import.meta.dirname, '../../renderer/dist'),
@@ -37,7 +37,7 @@ async function startMainProcess(): Promise<void> {
   void loadSystemCertificates();
   if (process.platform === 'darwin') process.setFdLimit(MAX_OPEN_FILES);
   app.setAppUserModelId('com.kelbrin.torvan');
-  // Without a listener the platform would quit by itself, whatever the window manager says.
+  // Without a listener Electron would quit by itself.
   app.on('window-all-closed', () => {});
   app
     .whenReady()

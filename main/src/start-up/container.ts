@@ -40,12 +40,12 @@ import { ProjectMapping } from './project-mapping.ts';
 export type ServiceContainer = ReturnType<typeof createServiceContainer>;
 
 /**
- * Creates every feature once, each from those before it; they end in the opposite order, so that whoever
- * still logs goes before the log. The first that fails ends the start.
+ * Creates all features, each after those it depends on. They are disposed in reverse order, so that the log
+ * closes after everything that writes to it. Any error aborts the start.
  */
 export function createServiceContainer(early: EarlyServices, settings: BuildSettings) {
   const features = new Features();
-  // Attached first, it comes last.
+  // Attached first, so it is disposed last.
   features.attach({ services: {}, dispose: () => endDespiteSilentDrives(settings.sharedSessionPartition) });
   const processes = new Processes();
   features.attach({ services: processes, dispose: () => processes.dispose() });
@@ -114,7 +114,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     closeGuard,
     updateSource: new ReleaseFeed(settings),
     async disposeServices() {
-      // The menus and later launches offer no folder any more: nothing is left that would look after it.
+      // Menus and later launches can't open folders any more, since the services are stopped.
       early.admission.userId = undefined;
       await menus.generateMenus().catch((error) => errorConsoleLogger.error(error));
       await features.dispose();
@@ -135,7 +135,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   };
 }
 
-/** What every other service builds on: the local database, the user's settings and the texts. */
+/** The database, the settings and the translations, which all other services use. */
 function createStore() {
   const localDb = new LocalDatabase();
   const configService = new ConfigService(new ConfigRepository(localDb));
@@ -148,7 +148,7 @@ function createStore() {
 
 type Foundation = EarlyServices & { settings: BuildSettings } & ReturnType<typeof createStore>['services'];
 
-/** What pages and menus need of the desktop. */
+/** Dialogs and notifications for pages and menus. */
 function createShell({
   windowManager,
   shortcutScopeManager,

@@ -7,7 +7,7 @@ import { ShortcutScopeManager } from '../core/shortcuts/scope-manager.ts';
 import { WindowManager } from '../core/windows/window-manager.ts';
 import type { ErrorReporter } from '../features/diagnostics/console/error-reporter.ts';
 
-/** Where the built program keeps what its windows load. */
+/** Where the built files are. */
 export interface ProgramFiles {
   preloadPath: string;
   rendererDistPath: string;
@@ -16,8 +16,8 @@ export interface ProgramFiles {
 export type EarlyServices = ReturnType<typeof createEarlyServices>;
 
 /**
- * The services that have to stand before the application is ready: the page scheme is declared, and links
- * and second launches are received, from the first moment on.
+ * Services that are needed before Electron is ready: the page scheme must be registered, and links and second
+ * launches may arrive at any time.
  */
 export function createEarlyServices(
   { preloadPath, rendererDistPath }: ProgramFiles,

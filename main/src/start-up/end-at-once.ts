@@ -6,8 +6,8 @@ const TIME_LIMIT_MS = 1000;
 const LOOK_AGAIN_MS = 50;
 
 /**
- * For when everything is stored. A drive that has stopped answering holds whoever waits for it, and with them the
- * end of the process. If there are any, the process then ends without its usual farewells.
+ * Call it when everything is stored. Threads that are blocked by an unresponsive drive would keep the process
+ * from exiting; if there are any, it exits immediately.
  */
 export async function endDespiteSilentDrives(sessionPartition: string): Promise<void> {
   endBusyThreads();

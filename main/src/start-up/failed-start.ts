@@ -5,16 +5,16 @@ import { englishResources, koreanResources } from '#shared/i18n/resources.ts';
 import type { ErrorReporter } from '../features/diagnostics/console/error-reporter.ts';
 
 /**
- * Tells the user why no window opens, and ends. The system's language counts: the settings may be what
- * could not be read.
+ * Shows why the application can't start, and quits. Uses the language of the system, because the settings may
+ * be unreadable.
  */
 export async function endFailedStart(error: unknown, errorReporter: ErrorReporter): Promise<void> {
-  // The first is not known before the application is ready.
+  // `getLocale` is empty before the application is ready.
   const language = normalizeLanguage(app.getLocale() || app.getPreferredSystemLanguages()[0]);
   const { errors } = language === 'ko' ? koreanResources : englishResources;
   const reason = messageOf(error);
   console.error('[MAIN] 시작 실패', error);
-  // The console goes to the log file; whoever started the application from a terminal looks here.
+  // The console is redirected to the log file, so errors are also printed here for users of a terminal.
   process.stderr.write(`${errors.startFailed}: ${reason}\n`);
   dialog.showErrorBox(errors.startFailed, `${errors.startFailedDescription}\n\n${reason}`);
   await errorReporter.flush();

@@ -6,8 +6,8 @@ import type { IpcHandlerSet } from '../core/ipc/bind-handlers.ts';
 const TIME_LIMIT_MS = 5000;
 
 /**
- * The features that run, taken down in the opposite order once the quit is decided and the windows are gone.
- * The process waits for them, so that the last work is kept; none of them can hold it for long.
+ * The running features, disposed in reverse order after all windows have closed. The process waits for them,
+ * each within a time limit.
  */
 export class Features {
   readonly #attached = new AsyncDisposableStack();
@@ -15,7 +15,7 @@ export class Features {
   #disposal: Promise<void> | undefined;
   #isDisposed = false;
 
-  /** What answers the pages, of all of them. */
+  /** Handlers for the calls of pages. */
   get handlers(): readonly IpcHandlerSet[] {
     return this.#handlers;
   }

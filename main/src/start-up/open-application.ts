@@ -6,11 +6,11 @@ export interface OpenApplicationOptions {
   projectService: Pick<RecentProjects, 'getRecentProjects'>;
   deepLinkService: { tryHandleOpenProjectArg(): boolean };
   windowManager: Pick<WindowManager, 'createWindow' | 'closeAllWindows' | 'getAllWindows'>;
-  /** What is open is theirs, and stays. */
+  /** Their open windows stay. */
   isSameUser: boolean;
 }
 
-/** Opens a window for whoever has just come in. */
+/** Opens the first window after signing in. */
 export async function openApplication(options: OpenApplicationOptions): Promise<void> {
   const { deepLinkService, windowManager, isSameUser } = options;
   const closeSignIn = () => windowManager.getAllWindows('auth').forEach((window) => void window.destroy());

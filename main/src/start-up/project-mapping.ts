@@ -10,7 +10,7 @@ export interface ProjectMappingOptions {
     'getProjectPathForWindow' | 'getWorkspaceWindows' | 'hasWorkspaceWindow'
   >;
   projectService: {
-    /** Asks the service for an id when this machine knows none. */
+    /** Sends a request if the id is not stored on this machine. */
     ensureProjectId(folderPath: string): Promise<number>;
     getProjectId(folderPath: string): number | null;
   };
@@ -22,10 +22,10 @@ export interface ProjectMappingOptions {
 
 const log = componentLog('folder-open', 'workspace');
 
-/** Documents of a folder are synchronised exactly as long as a workspace window shows it. */
+/** Synchronises a folder while at least one workspace window shows it. */
 export class ProjectMapping {
   readonly #options: ProjectMappingOptions;
-  /** The projects that folders were opened as. Another account, once signed in, knows the folders by others. */
+  /** The project id each folder was opened with. It differs between accounts. */
   readonly #openedIds = new Map<string, number>();
 
   constructor(options: ProjectMappingOptions) {
@@ -37,7 +37,7 @@ export class ProjectMapping {
     windowManager.on('project-unmapped', (folderPath) => this.handleProjectUnmapped(folderPath));
   }
 
-  /** The window may close while this waits, so each wait is followed by a look whether it is still there. */
+  /** The window may close during each `await`, so this is checked again afterwards. */
   async handleProjectMapped(folderPath: string): Promise<void> {
     const { windowManager, projectService, docSyncService } = this.#options;
     try {

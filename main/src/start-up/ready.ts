@@ -5,7 +5,7 @@ import type { EarlyServices } from './early-services.ts';
 import { StartupDiagnostics, startupLog } from './log/startup-diagnostics.ts';
 import { openWindowOnRequest, quitWithLastWindow } from './without-windows.ts';
 
-/** From the moment the application may open windows until its first one stands; fails when none can. */
+/** Runs from Electron's `ready` event until the first window is open; rejects if none can be opened. */
 export async function runReadySequence(early: EarlyServices, settings: BuildSettings): Promise<void> {
   const diagnostics = new StartupDiagnostics();
   diagnostics.begin();
@@ -21,7 +21,7 @@ export async function runReadySequence(early: EarlyServices, settings: BuildSett
     await startTexts(services);
     await startupLog('app-protocol').step('protocol_init', () => appProtocolService.init());
     const { translate } = i18nService;
-    // The messages of errors are for the log.
+    // Error messages are technical, so users get a translated text.
     const textOf = (error: unknown) => textOfError(error, translate, translate('errors:unexpected'));
     services.ipcRegistrar.autoRegisterAllIPCs(features.handlers, textOf);
     startupLog('ipc').info('ipc_registered');
@@ -37,7 +37,7 @@ export async function runReadySequence(early: EarlyServices, settings: BuildSett
   }
 }
 
-/** The menu stands before anybody signs in: the sign-in window has it too. Without texts the start goes on. */
+/** The sign-in window needs the menu as well. If the translations fail, the start continues. */
 async function startTexts(services: ServiceContainer): Promise<void> {
   const start = async () => {
     await services.i18nService.init();
@@ -49,14 +49,14 @@ async function startTexts(services: ServiceContainer): Promise<void> {
     .catch(() => {});
 }
 
-/** Lasts until the user has answered. Whatever happens to the update, the application starts. */
+/** Resolves after the user has answered. Errors don't stop the start. */
 async function offerUpdate({ autoUpdateService }: ServiceContainer): Promise<void> {
   await startupLog('auto-update')
     .step('auto_update_init', () => autoUpdateService.init())
     .catch(() => {});
 }
 
-/** Links and second launches have waited until now, since what they open needs every service. */
+/** Links and second launches are handled from now on, because they need all services. */
 async function openFirstWindow(services: ServiceContainer): Promise<void> {
   openWindowOnRequest(services);
   await services.authBootstrap.run('startup');

@@ -4,10 +4,7 @@ import type { AutoUpdateService } from '../core/updater/auto-update-service.ts';
 import type { AuthBootstrap } from '../features/auth/auth-bootstrap.ts';
 import type { EarlyServices } from './early-services.ts';
 
-/**
- * Ends the application with its last window, except on macOS. Only the window manager's windows count:
- * overlays stay hidden and are no reason to go on.
- */
+/** Quits when the last window closes, except on macOS. Hidden overlay windows don't count. */
 export function quitWithLastWindow(
   services: Pick<EarlyServices, 'windowManager'> & {
     autoUpdateService: Pick<AutoUpdateService, 'consumeSkipWindowAllClosedTicket'>;
@@ -20,7 +17,7 @@ export function quitWithLastWindow(
   });
 }
 
-/** Opens a window when the application is asked for and has none to work or sign in. */
+/** Opens a window when the application is activated without a main window. */
 export function openWindowOnRequest(
   services: Pick<EarlyServices, 'windowManager' | 'deepLinkService'> & {
     autoUpdateService: Pick<AutoUpdateService, 'offerBeforeFirstWindow' | 'isInstalling'>;
@@ -36,7 +33,7 @@ export function openWindowOnRequest(
   const openWindow = async () => {
     console.log('[MAIN_AUTH] activate 이벤트에서 윈도우 없음, 인증 분기 재실행');
     await autoUpdateService.offerBeforeFirstWindow();
-    // Another click may have opened one while the feed was read.
+    // A window may have opened while the update feed was read.
     if (isWindowMissing()) await authBootstrap.run('activate');
   };
   app.on('activate', (_event, hasVisibleWindows) => {

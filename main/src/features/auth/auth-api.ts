@@ -2,19 +2,19 @@ import type { APIClient } from '#shared/http/api-client.ts';
 import type { Credentials } from '#shared/ipc/namespaces/auth.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 
-/** Whoever starts the application waits for it. */
+/** The first window waits for this request. */
 const SESSION_CHECK_TIME_LIMIT_MS = 10_000;
 
-/** The calls that make up a sign-in. Users come as the service sent them, unchecked. */
+/** Requests of the sign-in itself. Users are returned as the service sent them, without validation. */
 export class AuthApi {
   readonly #client: APIClient;
 
-  /** The client must not renew sign-ins by itself: it would do so through these calls. */
+  /** Takes a client without automatic re-authentication, which would call this class again. */
   constructor(noRetryApiClient: APIClient) {
     this.#client = noRetryApiClient;
   }
 
-  /** The link that ends the sign-in brings the state back. */
+  /** The service returns `state` in the link that completes the sign-in. */
   getGoogleOAuthUrl(language: string, state: string): Promise<{ authorization_url: string }> {
     return this.#client.get('/auth/google/login', { searchParams: { language, state } });
   }

@@ -7,10 +7,12 @@ import type { WindowManager } from '../../core/windows/window-manager.ts';
 import type { AuthService } from './auth-service.ts';
 import type { AuthSession } from './auth-session.ts';
 
-/** Most networks answer sooner; on the others people see a window meanwhile. */
+/**
+ * Usually long enough; on slower networks the sign-in window opens and shows that the application is waiting.
+ */
 const PATIENCE_MS = 1000;
 
-/** Nobody is signed in, which is no failure. */
+/** Errors that only mean that nobody is signed in. */
 const NOBODY_STORED = ['Auth:RefreshTokenMissing', 'AuthSession:ReauthUserMissing'];
 
 export interface AuthBootstrapOptions {
@@ -19,12 +21,12 @@ export interface AuthBootstrapOptions {
   windowManager: Pick<WindowManager, 'createWindow'>;
 }
 
-/** What found the application without windows. */
+/** What triggered the opening of a first window. */
 export type AuthBootstrapSource = 'startup' | 'restore' | 'activate';
 
 /**
- * Opens the first window: the application for whoever is signed in or can be signed in again from the
- * stored tokens, the sign-in window for everybody else, and while the service keeps silent.
+ * Opens the first window: the application if the user is signed in or can be re-authenticated with stored
+ * tokens, otherwise the sign-in window. That one also opens when the service does not respond.
  */
 export class AuthBootstrap {
   readonly #options: AuthBootstrapOptions;
@@ -36,7 +38,7 @@ export class AuthBootstrap {
     this.#options = options;
   }
 
-  /** While a run is under way no second one starts: it would open its own window beside the first. */
+  /** Concurrent calls share one run, so that only one window opens. */
   run(source: AuthBootstrapSource): Promise<void> {
     this.#running ??= this.#openFirstWindow(source).finally(() => {
       this.#running = undefined;
@@ -44,7 +46,7 @@ export class AuthBootstrap {
     return this.#running;
   }
 
-  /** The start and the sign-in window wait for the same answer. */
+  /** Start-up and the sign-in window share one request. */
   resumeSignIn(log = createLog()): Promise<NextStep> {
     this.#resuming ??= this.#resume(log).finally(() => {
       this.#resuming = undefined;
@@ -55,7 +57,7 @@ export class AuthBootstrap {
   async #openFirstWindow(source: AuthBootstrapSource): Promise<void> {
     const log = createLog();
     log.info('auth_bootstrap_started', { source, hasCachedUserId: this.#hasCachedUserId() });
-    // The sign-in window asks again, and tells what is wrong.
+    // The sign-in window repeats the request and shows the error.
     const resumed = this.resumeSignIn(log).catch(() => undefined);
     const step = await Promise.race([resumed, pause(PATIENCE_MS)]);
     if (step?.next !== 'application') {
@@ -112,7 +114,7 @@ export class AuthBootstrap {
   }
 }
 
-/** Its events are tied together by the id of the run. */
+/** All events of a run share an operation id. */
 function createLog(): ComponentLog {
   const operationId = createOperationId('auth_bootstrap');
   return componentLog('auth', 'main-auth', { operationId, fingerprintPrefix: 'auth' });

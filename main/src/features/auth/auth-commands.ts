@@ -7,7 +7,7 @@ import type { AuthApi } from './auth-api.ts';
 import type { AuthService } from './auth-service.ts';
 import type { PendingGoogleSignIn } from './pending-google-sign-in.ts';
 
-/** Answers of the service to credentials that it doesn't take; any other one says nothing about them. */
+/** Statuses that mean wrong credentials. Others are failures of the service. */
 const REFUSALS: readonly number[] = [400, 401, 403, 422];
 
 export interface AuthCommandsOptions {
@@ -17,7 +17,7 @@ export interface AuthCommandsOptions {
   googleSignInEnabled: boolean;
 }
 
-/** What the sign-in page asks for. */
+/** Operations of the sign-in page. */
 export class AuthCommands {
   readonly #options: AuthCommandsOptions;
 
@@ -30,8 +30,8 @@ export class AuthCommands {
   }
 
   /**
-   * Null when the service refuses the credentials. A service that cannot be asked is a failure: nobody
-   * should doubt a password because the connection is down.
+   * Null for wrong credentials. Rejects when the service fails or can't be reached, so that users don't doubt
+   * their password.
    */
   async loginWithCredentials(credentials: Credentials): Promise<User | null> {
     const { authApi, authService } = this.#options;
@@ -45,7 +45,7 @@ export class AuthCommands {
     }
   }
 
-  /** Goes on in the browser; its result comes later, by a link. */
+  /** Opens the browser; the result arrives later as a link. */
   async startGoogleOAuth(language = 'ko'): Promise<void> {
     const { authApi, pendingGoogleSignIn, googleSignInEnabled } = this.#options;
     if (!googleSignInEnabled) {

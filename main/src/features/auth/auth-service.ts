@@ -12,15 +12,15 @@ export interface AuthServiceOptions {
   authApi: AuthApi;
   cookies: SignInCookies;
   clearEmbeddedBrowserStorage(): Promise<void>;
-  /** Forgets what pages have read from the service, answers about the user's documents included. */
+  /** Clears the HTTP cache, which may hold answers about the user's documents. */
   clearPageCache(): Promise<void>;
-  /** Tells the error reports whose they are. */
+  /** Sets the user of error reports. */
   setReportedUser?(user: { id: number; email: string; username: string }): void;
 }
 
 /**
- * Owns the sign-in: two cookies in the session that all windows share, and their copy in the vault, which
- * brings them back after a restart.
+ * Manages the sign-in: two cookies in the shared session, and their encrypted copy in the vault, which
+ * restores them after a restart.
  */
 export class AuthService {
   readonly #log = componentLog('auth', 'auth-service');
@@ -32,7 +32,7 @@ export class AuthService {
     this.#options = options;
   }
 
-  /** Who signed in last, as the service described them then. */
+  /** The user as the service described them at the last sign-in. */
   get user(): User | undefined {
     return this.#user;
   }
@@ -42,8 +42,8 @@ export class AuthService {
   }
 
   /**
-   * Asks the service whose session this is, and fails when it can't be asked. Each yes renews the vault,
-   * since the cookies may be new.
+   * Asks the service who is signed in; rejects when it can't be reached. On success the vault is updated,
+   * since the service may have renewed the cookies.
    */
   async getAuthenticated(): Promise<boolean> {
     this.#log.info('auth_session_verify_started');
@@ -58,7 +58,7 @@ export class AuthService {
     return true;
   }
 
-  /** Answers whether the record is a user at all. */
+  /** False if the record has no valid user id. */
   applyAuthenticatedUser(user: User | undefined): boolean {
     const id = userIdOf(user);
     if (!user || id === undefined) {
@@ -113,7 +113,7 @@ export class AuthService {
     this.#log.info('stored_session_restore_finished', { hasRefreshToken: true, hasAccessToken });
   }
 
-  /** Restores the stored sign-in once the session has run out. Callers that come meanwhile share its outcome. */
+  /** Restores the stored sign-in after the session has expired. Concurrent calls share one attempt. */
   tryReauthWithTokenFromVault(): Promise<void> {
     this.#reauthentication ??= this.#reauthenticate().finally(() => {
       this.#reauthentication = undefined;
@@ -121,10 +121,7 @@ export class AuthService {
     return this.#reauthentication;
   }
 
-  /**
-   * Signs in with tokens that came by a link. Until the service has confirmed them they replace nothing:
-   * the vault keeps the earlier sign-in, and the session gets it back.
-   */
+  /** Signs in with tokens from a link. If the service rejects them, the previous sign-in is restored. */
   async saveTokensFromDeepLink(accessToken: string, refreshToken: string): Promise<void> {
     this.#log.info('deep_link_token_save_started', {
       hasAccessToken: accessToken !== '',
@@ -149,14 +146,14 @@ export class AuthService {
   }
 
   /**
-   * Takes every step, whatever becomes of the others. The vault comes last: a check that is still under
-   * way may write to it until then.
+   * Runs every step even if others fail. The vault is cleared last, because a pending session check may still
+   * write to it.
    */
   async clearAuth(): Promise<void> {
     this.#log.info('auth_clear_started', { hadUserId: this.#user !== undefined });
     const { cookies, clearEmbeddedBrowserStorage, clearPageCache, tokenVault } = this.#options;
     const failures: unknown[] = [];
-    // Without cookies pages read nothing more that the cache could take.
+    // Cookies go before the cache, so that pages can't fill it again.
     const steps = [
       clearEmbeddedBrowserStorage,
       () => cookies.clear(),
@@ -191,7 +188,7 @@ export class AuthService {
   async #verifySessionWithServer(): Promise<User | undefined> {
     const { authApi, cookies } = this.#options;
     const { refreshCookie, accessCookie } = await cookies.read();
-    // Nobody has to wait for the service to hear that nobody is signed in.
+    // Without cookies nobody is signed in, and no request is needed.
     if (!refreshCookie && !accessCookie) return undefined;
     this.#log.info('server_session_check_started');
     try {
@@ -213,7 +210,7 @@ export class AuthService {
     }
   }
 
-  /** The session works without it; only the next start will ask for a new sign-in. */
+  /** A failure only means that the user has to sign in again after a restart. */
   async #saveTokenAfterAuthentication(): Promise<void> {
     try {
       await this.saveTokenToVault();
@@ -224,7 +221,7 @@ export class AuthService {
   }
 }
 
-/** The service may send a number as text. */
+/** The service may send the id as text. */
 function userIdOf(user: User | undefined): number | undefined {
   const id: unknown = user?.id;
   const number = typeof id === 'string' && /^\d+$/.test(id) ? Number(id) : id;

@@ -14,11 +14,11 @@ export interface AuthSessionOptions {
   surveyApi: Pick<SurveyApi, 'getSurveys'>;
   pendingGoogleSignIn: Pick<PendingGoogleSignIn, 'end'>;
   settings: Pick<BuildSettings, 'surveyEnabled'>;
-  /** Opens a window for whoever is signed in; what the same user had open before stays. */
+  /** Opens the application for the signed-in user. Windows that the same user already has stay open. */
   openApplication(options: { isSameUser: boolean }): Promise<void>;
 }
 
-/** What signing in and out means for the whole application. */
+/** Signing in and out of the application. */
 export class AuthSession {
   readonly #options: AuthSessionOptions;
   #relaunchScheduled = false;
@@ -27,10 +27,7 @@ export class AuthSession {
     this.#options = options;
   }
 
-  /**
-   * Every way in ends here: the application opens once nothing stands between it and its user; until then
-   * the answer says what does.
-   */
+  /** The last step of every sign-in: opens the application, or answers what is still missing. */
   async completeSignIn({ isSurveyDone = false } = {}): Promise<NextStep> {
     const { admission, authService, pendingGoogleSignIn, openApplication } = this.#options;
     await authService.saveTokenToVault();
@@ -39,13 +36,13 @@ export class AuthSession {
     const isSameUser = userId !== undefined && userId === admission.userId;
     admission.userId = userId;
     if (!admission.isGranted) return step;
-    // Whoever got in another way no longer waits for the browser, whose link would replace the account.
+    // A Google sign-in that is still open in the browser must not replace this account later.
     pendingGoogleSignIn.end();
     await openApplication({ isSameUser });
     return step;
   }
 
-  /** Ends the process without asking anybody, and starts the application anew. */
+  /** Signs out and restarts without asking about unsaved work. */
   async clearTokenAndRestart(): Promise<void> {
     try {
       await this.#options.authService.clearAuth();
@@ -66,7 +63,7 @@ export class AuthSession {
     return { next: isSurveyDone || (await this.#hasAnsweredSurvey()) ? 'application' : 'survey' };
   }
 
-  /** Nobody is kept out because the survey cannot be looked up. */
+  /** Users get in even if the survey can't be loaded. */
   async #hasAnsweredSurvey(): Promise<boolean> {
     const { surveyApi, settings } = this.#options;
     if (!settings.surveyEnabled) return true;
@@ -80,8 +77,8 @@ export class AuthSession {
 }
 
 /**
- * A sign-in link would sign its user in again, and the folder of this start would open, and be sent, for whoever
- * signs in next.
+ * After signing out, a sign-in link would sign the user in again, and a folder argument would open the folder
+ * for the next user.
  */
 function isForNextStart(argument: string): boolean {
   return !['torvan://', '--open-project', RELAUNCH_ARGUMENT].some((beginning) =>

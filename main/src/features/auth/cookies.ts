@@ -9,7 +9,7 @@ export interface SignIn {
   accessCookie?: StoredCookie;
 }
 
-/** The two cookies of the shared session that are the sign-in. */
+/** Reads and writes the two sign-in cookies of the shared session. */
 export class SignInCookies {
   readonly #log = componentLog('auth', 'auth-service');
   readonly #session: Pick<Session, 'cookies' | 'clearStorageData'>;
@@ -34,7 +34,7 @@ export class SignInCookies {
     }
   }
 
-  /** Without an expiry the cookie ends with the process, and never reaches the disk. */
+  /** Without an expiry date it is a session cookie, which Chromium does not write to disk. */
   async write({ name, value }: Pick<StoredCookie, 'name' | 'value'>): Promise<void> {
     const cookie = {
       name,
@@ -57,7 +57,7 @@ export class SignInCookies {
     if (accessCookie) await this.write(accessCookie);
   }
 
-  /** All cookies of the session. Changes reach the disk late, so whoever ends the process has to flush them. */
+  /** Removes all cookies of the session. They are flushed, because the process may exit right after. */
   async clear(): Promise<void> {
     await this.#session.clearStorageData({ storages: ['cookies'] });
     await this.#session.cookies.flushStore();

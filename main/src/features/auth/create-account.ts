@@ -16,7 +16,7 @@ export interface AccountOptions
   localDb: LocalDatabase;
 }
 
-/** Who is signed in, and the way to the service that their session opens. */
+/** The signed-in user, and the API client that uses their session. */
 export function createAccount(options: AccountOptions) {
   const { settings, localDb } = options;
   const authApi = new AuthApi(createNoRetryApiClient(settings));

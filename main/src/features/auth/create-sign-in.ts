@@ -22,7 +22,7 @@ export interface SignInOptions
   apiClient: APIClient;
 }
 
-/** How people get in, and out again. */
+/** Sign-in, sign-up and sign-out. */
 export function createSignIn(options: SignInOptions) {
   const { settings, localDb, authApi, authService } = options;
   const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);

@@ -1,6 +1,6 @@
 import { APIError } from '#shared/http/api-error.ts';
 
-/** What a log event tells of a failure: never its cause or details, which may quote what was sent. */
+/** Converts an error to a log payload without its cause and details, which may contain request data. */
 export function toErrorContext(error: unknown): Record<string, unknown> {
   if (!(error instanceof Error)) return { errorMessage: String(error) };
   const { name: errorName, message: errorMessage } = error;

@@ -22,7 +22,7 @@ export interface AuthLinkHandlersOptions {
 type Tokens = DeepLinkEvents['auth:google:success'][0];
 type Refusal = DeepLinkEvents['auth:google:error'][0];
 
-/** Answers the links that end a sign-in in the browser. Anybody can make such a link. */
+/** Handles links that complete a sign-in in the browser. Any web site can open such links. */
 export class AuthLinkHandlers {
   readonly #log = componentLog('auth', 'auth-service');
   readonly #options: AuthLinkHandlersOptions;
@@ -32,7 +32,7 @@ export class AuthLinkHandlers {
     this.#options = options;
   }
 
-  /** Call it once, before the link service starts to deliver. */
+  /** Call it once, before the link service delivers links. */
   listen(): void {
     const { deepLinkService } = this.#options;
     deepLinkService.on('auth:google:success', (tokens) => this.handleGoogleOAuthSuccess(tokens));
@@ -40,10 +40,10 @@ export class AuthLinkHandlers {
     deepLinkService.on('auth:email:verify', () => this.handleEmailVerification());
   }
 
-  /** One after the other: a link that is opened twice has its answer by then. */
+  /** Links are handled one by one, so that a link opened twice is not processed in parallel. */
   handleGoogleOAuthSuccess(tokens: Tokens): Promise<void> {
     const signingIn = this.#signingIn.then(() => this.#signIn(tokens));
-    // Whoever asked hears of a failure; the next link has its own chance.
+    // The caller gets the error; the next link is handled anyway.
     this.#signingIn = signingIn.catch(() => {});
     return signingIn;
   }
@@ -95,7 +95,7 @@ export class AuthLinkHandlers {
     }
   }
 
-  /** Whether the link answers a sign-in that was begun here. One that comes too late says so. */
+  /** Whether the link answers a sign-in that was started here. An expired one is reported to the user. */
   #isAwaited(ignored: string, state: string | null): boolean {
     const { settings, pendingGoogleSignIn } = this.#options;
     const awaited = settings.googleSignInEnabled ? pendingGoogleSignIn.check(state) : 'disabled';
@@ -110,7 +110,7 @@ export class AuthLinkHandlers {
     this.#options.windowManager.broadcastToWindows((senders) => senders.auth.googleOAuthError(code));
   }
 
-  /** Whoever comes back from the browser goes on where they sign in. */
+  /** Shows the next step of the sign-in to users who return from the browser. */
   #leadOn({ next }: NextStep): void {
     if (next === 'application') return;
     this.#showSignIn();

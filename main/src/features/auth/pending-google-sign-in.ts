@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 
-/** Long enough for a second factor or a forgotten password. */
+/** Leaves time for two-factor authentication or resetting a password. */
 const TIME_LIMIT_MS = 15 * 60 * 1000;
 
 interface Row {
@@ -10,8 +10,8 @@ interface Row {
 }
 
 /**
- * Remembers the Google sign-in that was begun here, also when the application has to start again for its
- * result. Any web page can make the link that ends one, so only one that brings the same state back counts.
+ * Remembers a started Google sign-in, also across restarts. Any web site can open the link that completes
+ * one, so a link only counts if it has the same `state`.
  */
 export class PendingGoogleSignIn {
   readonly #save: StatementSync;
@@ -31,14 +31,17 @@ export class PendingGoogleSignIn {
     this.#delete = db.prepare('DELETE FROM awaited_google_sign_in');
   }
 
-  /** Answers the state to send along. A second try shares it: people may go on where they began the first. */
+  /**
+   * Answers the `state` for the request. A second attempt reuses it, because the user may complete the first
+   * one.
+   */
   begin(): string {
     const { state = randomUUID() } = (this.#find.get() as Row | undefined) ?? {};
     this.#save.run(state, Date.now());
     return state;
   }
 
-  /** What a link with this state is the answer to. */
+  /** Checks the `state` of a link. */
   check(state: string | null): 'awaited' | 'expired' | 'foreign' {
     const row = this.#find.get() as Row | undefined;
     if (!row || row.state !== state) return 'foreign';

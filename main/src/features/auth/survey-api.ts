@@ -1,6 +1,6 @@
 import type { APIClient } from '#shared/http/api-client.ts';
 
-/** A sign-in waits for the listing, but goes on without it. */
+/** The sign-in continues without the survey after this time. */
 const TIME_LIMIT_MS = 10_000;
 
 export class SurveyApi {
@@ -12,7 +12,7 @@ export class SurveyApi {
     this.#listingPath = listingPath;
   }
 
-  /** How many survey answers the signed-in user has given. */
+  /** The number of surveys that the user has answered. */
   getSurveys(): Promise<{ total_count: number }> {
     return this.#client.get(this.#listingPath, { timeLimitMs: TIME_LIMIT_MS });
   }

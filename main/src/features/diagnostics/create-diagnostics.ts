@@ -17,13 +17,13 @@ import { selectUploadBackend } from './upload/select-backend.ts';
 
 export interface DiagnosticsOptions extends Pick<DiagnosticsServiceDependencies, 'writerFailureReporter'> {
   authService: { readonly userId: number | undefined };
-  /** Asks the service who is signed in. */
+  /** Requests the signed-in user from the service. */
   authApi: { getUser(): Promise<{ id: number } | undefined> };
   apiClient: HttpUploadBackendOptions['client'];
   settings: Pick<BuildSettings, 'diagnosticsHttpUploadDefault' | 'sharedSessionPartition'>;
 }
 
-/** The diagnostics service of the running application. */
+/** Creates the diagnostics service of the application. */
 export function createDiagnostics(options: DiagnosticsOptions) {
   const { authService, authApi, apiClient, settings, writerFailureReporter } = options;
   const baseDir = join(app.getPath('userData'), 'diagnostics');
@@ -50,7 +50,7 @@ export function createDiagnostics(options: DiagnosticsOptions) {
   return { services: { diagnosticsApp }, dispose: () => diagnosticsApp.dispose() } satisfies Feature;
 }
 
-/** Nobody is signed in, or the service cannot be asked: both mean that there is no user to speak for. */
+/** Undefined if nobody is signed in or the service can't be reached. */
 async function findUserId(authApi: DiagnosticsOptions['authApi']): Promise<string | undefined> {
   try {
     return (await authApi.getUser())?.id.toString();

@@ -2,9 +2,9 @@ import { join } from 'node:path';
 
 export interface DiagnosticsPlaces {
   baseDir: string;
-  /** One store a day. */
+  /** One database file per day. */
   dbDir: string;
-  /** One directory a bundle, below the kind of its upload. */
+  /** One directory per bundle, in subdirectories for each kind of upload. */
   exportRoot: string;
 }
 

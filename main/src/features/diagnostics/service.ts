@@ -50,9 +50,9 @@ export interface DiagnosticsServiceDependencies {
     onRenderProcessGone: Register<GonePage>;
   };
   backend: DiagnosticsUploadBackend;
-  /** The signed-in user; may ask the service. */
+  /** The signed-in user; may send a request. */
   getUserId: () => Promise<string | undefined>;
-  /** The same as far as it is known without asking. */
+  /** The signed-in user as far as known; sends no request. */
   getCachedUserId: () => string | undefined;
   getAppVersion: () => string;
   anonymousFallback?: Pick<AnonymousFallbackLog, 'write'>;
@@ -75,7 +75,7 @@ export class DiagnosticsService {
   readonly #closedDays: ClosedDays;
   readonly #maintenance: Maintenance;
   readonly #collection: Collection;
-  /** Timers and listeners, taken back in reverse order. */
+  /** Timers and listeners, disposed in reverse order. */
   readonly #activities = new DisposableStack();
   #isStarted = false;
 
@@ -129,7 +129,7 @@ export class DiagnosticsService {
     this.#collection = new Collection({ ...common, backend, uploader, writer: this.#writer });
   }
 
-  /** Fails only when its directories cannot be created. */
+  /** Throws only if its directories can't be created. */
   init(): void {
     if (this.#isStarted) return;
     mkdirSync(this.#places.dbDir, { recursive: true });
@@ -144,7 +144,7 @@ export class DiagnosticsService {
     this.#writer.logServiceEvent('info', 'diagnostics.started', payload);
   }
 
-  /** Writes what waits and closes the store; nothing is taken afterwards. */
+  /** Writes all pending events and closes the store. Later events are ignored. */
   async dispose(): Promise<void> {
     this.#maintenance.dispose();
     this.#activities.dispose();
@@ -183,7 +183,7 @@ export class DiagnosticsService {
       ipc.registerRendererBatchHandler(({ batch, senderId }) => this.handleRendererBatch(batch, senderId)),
       runtimeEvents.onUncaughtExceptionMonitor((error) => {
         this.log(uncaughtException(error));
-        // The process may end right here, and what led to it must not end with it.
+        // The process may be about to exit, so pending events are written now.
         void this.#writer.flushAll();
       }),
       runtimeEvents.onUnhandledRejection((reason) => this.log(unhandledRejection(reason))),
@@ -211,14 +211,14 @@ export class DiagnosticsService {
     this.#activities.defer(() => clearInterval(timer));
   }
 
-  /** While nobody is signed in, no user's log could be asked for; the anonymous file keeps the trace. */
+  /** While nobody is signed in there is no user's log, so events also go to the anonymous file. */
   #writeAnonymously(event: DiagnosticEvent, record: object): void {
     const { anonymousFallback, getCachedUserId, logger } = this.#dependencies;
     if (!anonymousFallback || getCachedUserId() || logger.wasPreInitFallbackWritten(record)) return;
     try {
       anonymousFallback.write(event);
     } catch {
-      // Logging never fails its caller.
+      // Logging never throws.
     }
   }
 

@@ -1,6 +1,6 @@
 const MIB = 1024 * 1024;
 
-/** What the logs may take on disk, and how much work goes into what is too large. */
+/** Disk usage of the logs, and limits for processing large ones. */
 export const diagnosticsStorageLimits = {
   eventKindPerMinute: 60,
   eventKindTrackedMax: 1000,

@@ -1,6 +1,6 @@
 import { session } from 'electron';
 
-/** What the sites of the embedded browser have stored; it is apart from the application's own session. */
+/** Clears the stored data of the embedded browser, which has a session of its own. */
 export async function clearEmbeddedBrowserStorage(): Promise<void> {
   await session.fromPartition('persist:torvan-browser').clearStorageData();
 }

@@ -3,7 +3,7 @@ import type { Feature } from '../../core/feature.ts';
 import { bindIpcHandlers } from '../../core/ipc/bind-handlers.ts';
 import { OgMetadataFetcher } from './og-metadata-fetcher.ts';
 
-/** The previews of links in answers. */
+/** Creates previews of links. */
 export function createLinkMetadata() {
   const fetcher = new OgMetadataFetcher();
   const handlers = bindIpcHandlers(ogMetadata, { fetchOgMetadata: (_event, url) => fetcher.fetch(url) });

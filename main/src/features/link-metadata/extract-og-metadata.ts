@@ -1,7 +1,7 @@
 import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
 import { type HtmlFacts, readHtmlFacts } from './html-facts.ts';
 
-/** Open Graph comes first, then Twitter's tags, then the page's own, then its JSON-LD records. */
+/** In order of preference: Open Graph, Twitter cards, the page's own title and description, JSON-LD. */
 export function extractOgMetadata(html: string, pageUrl: string): OgMetadata {
   const facts = readHtmlFacts(html);
   const meta = (...names: string[]) => names.map((name) => facts.meta.get(name));
@@ -40,7 +40,7 @@ function firstText(...candidates: (string | undefined)[]): string | null {
   return texts.find(Boolean) ?? null;
 }
 
-/** Pages write addresses relative to themselves; only those of the web are shown. */
+/** Resolves relative addresses and accepts only http and https. */
 function firstAddress(pageUrl: string, ...candidates: (string | undefined)[]): string | null {
   const addresses = candidates.map((candidate) => candidate && URL.parse(candidate.trim(), pageUrl));
   const address = addresses.find((url) => url && /^https?:$/.test(url.protocol));

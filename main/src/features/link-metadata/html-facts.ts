@@ -1,12 +1,12 @@
 import { Parser } from 'htmlparser2';
 
-/** What a page says about itself, by the names it uses for it. Of a name given twice the first counts. */
+/** Metadata found in an HTML page. The first value of each name counts. */
 export interface HtmlFacts {
-  /** Of `<title>`. */
+  /** Content of `<title>`. */
   title: string;
-  /** Of `<meta>`, by its property or name. */
+  /** Content of `<meta>` by property or name. */
   meta: ReadonlyMap<string, string>;
-  /** Of `<link>`, by its relation. */
+  /** Target of `<link>` by relation. */
   links: ReadonlyMap<string, string>;
   /** The JSON-LD records. */
   records: readonly Record<string, unknown>[];
@@ -17,7 +17,7 @@ export function readHtmlFacts(html: string): HtmlFacts {
   const links = new Map<string, string>();
   const titles: string[] = [];
   const records: Record<string, unknown>[] = [];
-  /** Where the text of the open element goes. */
+  /** Collects the text of the open element. */
   let texts: string[] | undefined;
 
   const parser = new Parser({
@@ -53,7 +53,7 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** Records stand alone, in a list, or in the graph of an outer record. */
+/** JSON-LD is an object, a list, or an object with an `@graph` list. */
 function recordsOf(value: unknown): Record<string, unknown>[] {
   if (Array.isArray(value)) return value.flatMap(recordsOf);
   if (typeof value !== 'object' || value === null) return [];

@@ -6,14 +6,14 @@ import { extractOgMetadata } from './extract-og-metadata.ts';
 
 const QUIET_DELAY_MS = 1000;
 const TIME_LIMIT_MS = 10_000;
-/** What describes a page stands at its beginning. */
+/** Metadata is at the beginning of a page. */
 const MAX_HTML_BYTES = 2 * 1024 * 1024;
-/** Some sites describe themselves to browsers only. */
+/** Some sites send metadata only to browsers. */
 const USER_AGENT = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36';
 
-/** Finds out what a link leads to. */
+/** Fetches the metadata of links. */
 export class OgMetadataFetcher {
-  /** Null for whatever cannot be described. */
+  /** Null if there is none. */
   async fetch(url: string): Promise<OgMetadata | null> {
     if (!this.isValidUrl(url)) {
       dedupeConsoleLogger.warn('[OG_METADATA] 유효하지 않은 URL', withoutQuery(url), QUIET_DELAY_MS);
@@ -33,13 +33,13 @@ export class OgMetadataFetcher {
     }
   }
 
-  /** Error pages describe themselves like any other. */
+  /** Fails for error pages, which have metadata as well. */
   async fetchWithRedirect(url: string): Promise<{ html: string; finalUrl: string }> {
     const response = await fetch(url, {
       headers: { 'user-agent': USER_AGENT },
       signal: AbortSignal.timeout(TIME_LIMIT_MS),
     });
-    // Browsers take a page that says nothing about itself for HTML, too.
+    // Browsers treat a missing content type as HTML.
     const contentType = response.headers.get('content-type') ?? 'text/html';
     if (!response.body || !/html/i.test(contentType)) {
       await response.body?.cancel();
@@ -49,16 +49,19 @@ export class OgMetadataFetcher {
     return { html: await decodeHtml(bytes, contentType), finalUrl: response.url };
   }
 
-  /** Names without a dot are machines of the local network. */
+  /** Host names without a dot belong to the local network. */
   isValidUrl(url: string): boolean {
     const address = URL.parse(url);
     return address !== null && /^https?:$/.test(address.protocol) && address.hostname.includes('.');
   }
 }
 
-/** Many pages, Korean ones above all, are not in UTF-8 and say so in their headers or in their first lines. */
+/**
+ * Many pages, especially Korean ones, use other encodings than UTF-8. They are declared in the header or in
+ * the first lines.
+ */
 async function decodeHtml(bytes: Uint8Array, contentType: string): Promise<string> {
-  // Node.js lacks parts of older encodings.
+  // Node.js does not support all legacy encodings.
   const { TextDecoder } = await import('@exodus/bytes/encoding.js');
   const beginning = new TextDecoder('latin1').decode(bytes.subarray(0, 1024));
   const charset = charsetIn(contentType) ?? charsetIn(beginning);

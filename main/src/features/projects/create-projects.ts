@@ -35,7 +35,7 @@ interface RegistryOptions extends Pick<ProjectsOptions, 'localDb' | 'authService
   apiClient: ProjectApiClient;
 }
 
-/** Which project each folder is, on this machine and for the service. */
+/** Maps folders to project ids. */
 export function createProjectRegistry({ settings, localDb, authService, apiClient }: RegistryOptions) {
   const projectService = new ProjectService({
     projectRepo: new ProjectRepository(localDb),
@@ -46,7 +46,7 @@ export function createProjectRegistry({ settings, localDb, authService, apiClien
   return { services: { projectService } } satisfies Feature;
 }
 
-/** What users do with their folders: open, join and narrow them. */
+/** Opens folders, combines them to integrated projects, and manages groups of subfolders. */
 export function createProjects(options: ProjectsOptions) {
   const { localDb, authService, projectService, documentScans } = options;
   const projectHelpers = new ProjectCommands(options);

@@ -1,15 +1,15 @@
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 
-/** What document sync does for projects. */
+/** The functions of document sync that projects need. */
 export interface DocumentScans {
-  /** How many documents of the folder would be synchronised under these patterns. */
+  /** Number of documents in the folder that match these patterns. */
   countSupportedFiles(folderPath: string, patterns: ScanPatterns): Promise<number>;
-  /** All that lies in the folder; a recent scan is used again unless told otherwise. */
+  /** All documents in the folder. Uses a recent scan unless `forceRefresh` is set. */
   scanScopeSelectionEntries(
     projectPath: string,
     options: { forceRefresh: boolean },
   ): Promise<{ entries: FileTreeEntry[] }>;
-  /** The resolver names the folders to which a project is limited, or gives null. */
+  /** The resolver answers the folders that a project is limited to, or null. */
   setResolver(resolver: (projectId: number) => string[] | null): void;
 }
 

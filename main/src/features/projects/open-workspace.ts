@@ -2,11 +2,11 @@ import type { WindowManager } from '../../core/windows/window-manager.ts';
 
 export interface OpenWorkspaceOptions {
   windowManager: Pick<WindowManager, 'createWindow' | 'closeAllWindows'>;
-  /** Has the open workspaces save what they have; false when the user would rather keep them. */
+  /** Has the open workspaces save; false if the user cancels. */
   prepareWindowsClose(): Promise<boolean>;
 }
 
-/** Opens a folder, or an empty workspace, in place of all other windows. */
+/** Opens a folder or an empty workspace and closes all other windows. */
 export async function openWorkspaceForProject(
   projectPath: string | null,
   { windowManager, prepareWindowsClose }: OpenWorkspaceOptions,

@@ -15,13 +15,13 @@ import type { ProjectService } from './registry/project-service.ts';
 export interface ProjectCommandsOptions {
   projectService: Pick<ProjectService, 'ensureProjectId' | 'touchProject' | 'getRecentProjects'>;
   windowManager: Pick<WindowManager, 'mapWindowToProjectPath'>;
-  /** Shows the recent folders anew wherever a menu lists them. */
+  /** Updates the recent folders in all menus. */
   refreshMenus(): Promise<void>;
 }
 
 const log = componentLog('folder-open', 'project-cmd');
 
-/** What pages do with folders before they open one and when they do. */
+/** Operations of pages for choosing and opening folders. */
 export class ProjectCommands {
   readonly #options: ProjectCommandsOptions;
 
@@ -41,7 +41,7 @@ export class ProjectCommands {
     return validateDroppedFolderPath(folderPath);
   }
 
-  /** Null when the folder can't become a project; never fails. */
+  /** Null if it fails; never throws. */
   async ensureProjectIdAndTouch(projectPath: string): Promise<number | null> {
     const { projectService } = this.#options;
     log.info('project_id_ensure_requested', { projectPath });
@@ -63,7 +63,7 @@ export class ProjectCommands {
     return projectId;
   }
 
-  /** From now on the window shows this folder, or none. */
+  /** Sets the folder that the window shows; null for none. */
   registerProjectWindow(window: BrowserWindow | null, projectPath: string | null): void {
     if (!window) {
       log.warn(

@@ -3,7 +3,7 @@ import type { Feature } from '../../core/feature.ts';
 import { bindIpcHandlers } from '../../core/ipc/bind-handlers.ts';
 import { SimilaritySearches } from './similarity-searches.ts';
 
-/** Finds texts and file names that are like what somebody typed. */
+/** Fuzzy search in texts and file names. */
 export function createSimilaritySearch() {
   const searches = new SimilaritySearches();
   const handlers = bindIpcHandlers(similaritySearch, {

@@ -5,12 +5,12 @@ import { AnsweringThreads } from '../../core/threads/answering-threads.ts';
 import type { FileNameSearch } from './workers/file-name-matcher.ts';
 import type { PageSearch } from './workers/page-text-matcher.ts';
 
-/** Searches come one a keystroke. */
+/** There is one search per keystroke. */
 const IDLE_TIME_MS = 10_000;
 
 export type SimilaritySearch = ({ kind: 'page' } & PageSearch) | ({ kind: 'fileNames' } & FileNameSearch);
 
-/** Runs each search in a thread of its own, so that the main process never waits for one. */
+/** Runs each search in a worker thread, so that the main process stays responsive. */
 export class SimilaritySearches {
   readonly #threads = new AnsweringThreads<SimilaritySearch, unknown>({
     start: () => new Worker(new URL('./workers/similarity-search-worker.ts', import.meta.url)),

@@ -2,7 +2,7 @@ import { app } from 'electron';
 import { getApplicationVersion } from '../../core/application-version.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 
-/** Records where and how the application is installed. */
+/** Logs where and how the application is installed. */
 export function logInstallContext(): void {
   componentLog('startup', 'runtime').info('install_context_resolved', {
     isPackaged: app.isPackaged,
@@ -13,7 +13,7 @@ export function logInstallContext(): void {
     cwd: valueOrNull(() => process.cwd()),
     userDataPath: valueOrNull(() => app.getPath('userData')),
     logsPath: valueOrNull(() => app.getPath('logs')),
-    // Their values may name documents or carry sign-in links.
+    // Arguments may contain document names or sign-in links, so only their number is logged.
     processArgvCount: process.argv.length,
   });
 }

@@ -13,7 +13,7 @@ export interface ProcessElevation {
   error?: FsErrorSummary;
 }
 
-/** Windows' mandatory levels, the highest first. */
+/** Mandatory integrity levels of Windows, highest first. */
 const integritySids = [
   ['S-1-16-16384', 'system'],
   ['S-1-16-12288', 'high'],
@@ -21,7 +21,7 @@ const integritySids = [
   ['S-1-16-4096', 'low'],
 ] as const;
 
-/** Records whether the application runs with raised privileges: Windows then keeps dropped files from it. */
+/** Logs whether the application runs elevated. Windows then blocks drag and drop from other programs. */
 export function logProcessElevation(): void {
   componentLog('startup', 'runtime').info('process_elevation_checked', checkProcessElevation());
 }

@@ -24,11 +24,11 @@ export function startupLog(module: string) {
 }
 
 /**
- * Records the start: in a file of its own until the diagnostics log is open, so that a failed start leaves
- * a trace.
+ * Logs the start-up to a separate file until the diagnostics log is open, so that a failed start leaves a
+ * trace.
  */
 export class StartupDiagnostics {
-  /** Null where the system does not tell. */
+  /** Null if the system does not provide it. */
   readonly userDataPath = findUserDataPath();
   readonly #fallbackLog: AnonymousFallbackLog;
 
@@ -61,7 +61,7 @@ export class StartupDiagnostics {
     logProcessElevation();
   }
 
-  /** Without the log the application still runs, and important events go on to the file. */
+  /** If the log can't be opened, the application starts anyway and important events go to the file. */
   async open(diagnosticsLog: DiagnosticsLog): Promise<void> {
     const log = startupLog('diagnostics');
     const open = () => {

@@ -1,6 +1,6 @@
 import { arch, availableParallelism, cpus, freemem, platform, release, totalmem } from 'node:os';
 
-/** The machine that the application runs on, as the log records it at each start. */
+/** Hardware and system versions, logged at each start. */
 export function collectSystemProfile() {
   const processors = cpus();
   return {

@@ -1,6 +1,6 @@
 import type { Cookie, CookiesSetDetails, Session } from 'electron';
 
-/** A browser session as far as the sign-in needs one: it keeps cookies and sends them. */
+/** An in-memory session with cookies that are sent along with requests. */
 export class MemorySession {
   readonly stored = new Map<string, Cookie>();
   flushed = true;
@@ -34,7 +34,7 @@ export class MemorySession {
     return response;
   };
 
-  /** The part of Electron's session that is here. */
+  /** Implements only what the sign-in uses of Electron's `Session`. */
   get asSession(): Session {
     return this as unknown as Session;
   }

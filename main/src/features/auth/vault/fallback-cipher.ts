@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto';
 import type { TokenCryptoKeyStore } from './key-store.ts';
 
-// What was stored under these can be read under these only: they never change.
+// Needed to decrypt what is already stored: never change it.
 const FALLBACK_KEY_ID = 'auth-token-fallback-key-v1';
 const FALLBACK_SALT = 'torvan desktop auth token salt: v1';
 const FALLBACK_INFO = 'torvan desktop auth key v1';
@@ -11,10 +11,10 @@ const ALGORITHM = 'aes-256-gcm';
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** Initialisation vector, tag and ciphertext in Base64, joined by ":". */
+/** Initialisation vector, authentication tag and ciphertext in Base64, joined by ":". */
 export type CipherText = string;
 
-/** Encrypts where the operating system offers nothing for it. */
+/** Encryption for systems without a key store of their own. */
 export class FallbackCipher {
   readonly #keyStore: Pick<TokenCryptoKeyStore, 'getOrCreate'>;
 
@@ -31,7 +31,7 @@ export class FallbackCipher {
     return [iv, cipher.getAuthTag(), encrypted].map((part) => part.toString('base64')).join(':');
   }
 
-  /** Fails on a text that was changed or made with another key. */
+  /** Throws if the text was modified or encrypted with another key. */
   decrypt(iv: string, tag: string, encrypted: string): string {
     const decipher = createDecipheriv(ALGORITHM, this.#key(), Buffer.from(iv, 'base64'), {
       authTagLength: TAG_BYTES,

@@ -7,7 +7,7 @@ import { makePrivateFolder } from '../../../core/paths/private-folder.ts';
 
 const KEY_BYTES = 32;
 
-/** Random keys, in a file apart from what is encrypted with them. */
+/** Stores random keys, in another file than the data that is encrypted with them. */
 export class TokenCryptoKeyStore {
   readonly #db: DatabaseSync;
   readonly #select: StatementSync;
@@ -16,7 +16,7 @@ export class TokenCryptoKeyStore {
   constructor(userDataPath = app.getPath('userData')) {
     const folder = path.join(userDataPath, 'auth-crypto');
     makePrivateFolder(folder);
-    // Without its key a stored sign-in is lost, without the store the application could not start.
+    // If the file is damaged the stored sign-in is lost, but the application can start.
     this.#db = openOrReplace(path.join(folder, 'token-crypto-key.db'), open, (damage) =>
       console.error('[TOKEN_CRYPTO_KEY] 키 파일이 손상되어 새로 만든다', damage),
     );

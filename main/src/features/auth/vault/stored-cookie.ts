@@ -2,7 +2,7 @@ import { z } from 'zod';
 
 const cookieRecord = z.looseObject({ name: z.string(), value: z.string() });
 
-/** A sign-in cookie as it is kept. Only name and value count when it is put back. */
+/** A stored sign-in cookie. Only name and value are restored. */
 export interface StoredCookie {
   name: string;
   value: string;
@@ -12,7 +12,7 @@ export interface StoredCookie {
   sameSite?: string;
 }
 
-/** Undefined for a text that is no cookie record. */
+/** Undefined if the text is no valid cookie. */
 export function parseStoredCookie(text: string): StoredCookie | undefined {
   try {
     return cookieRecord.parse(JSON.parse(text));

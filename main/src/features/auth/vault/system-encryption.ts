@@ -11,7 +11,9 @@ export interface SystemEncryptionPlatform {
 
 type Operation = 'encrypt' | 'decrypt';
 
-/** The operating system's string encryption. It may be missing at any moment, so nothing here fails. */
+/**
+ * Electron's `safeStorage`. It may become unavailable at any time, so errors are returned as missing values.
+ */
 export class SystemEncryption {
   readonly #log: ComponentLog;
   readonly #platform: SystemEncryptionPlatform;

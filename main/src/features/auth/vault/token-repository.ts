@@ -1,10 +1,10 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 
-/** The payloads of the stored sign-in, as the vault encrypted them. */
+/** The encrypted tokens. */
 export interface AuthTokenRow {
   refreshToken: string;
   accessToken: string | null;
-  /** Second payloads of the same tokens, from versions that wrote both. */
+  /** A second copy of the tokens, written by earlier versions. */
   fallbackRefreshToken: string | null;
   fallbackAccessToken: string | null;
   storageBackend: string;

@@ -14,15 +14,15 @@ const LEGACY_PREFIX = 'v1:';
 type TokenName = 'refresh_token' | 'access_token';
 type PayloadKind = 'safe_storage' | 'fallback' | 'legacy' | 'plain';
 
-/** What is to be stored; the access token may be missing. */
+/** The access token may be missing. */
 interface Tokens {
   refreshToken: string;
   accessToken: string | null;
 }
 
 /**
- * Keeps the sign-in over restarts, encrypted. A payload names its own format, so whatever can no longer
- * be read counts as absent and the user signs in again.
+ * Stores the sign-in encrypted. Each value names its encryption; values that can't be decrypted count as
+ * missing, and the user signs in again.
  */
 export class TokenVault {
   readonly #log = componentLog('auth', 'token-vault');
@@ -82,7 +82,7 @@ export class TokenVault {
     this.#repository.clear();
   }
 
-  /** Both tokens or none: a row never mixes the two ways of encryption. */
+  /** Encrypts both tokens in the same way. */
   #encryptSafely({ refreshToken, accessToken }: Tokens): Tokens | undefined {
     const refresh = this.#system.encrypt(refreshToken, 'refresh_token');
     const access = accessToken === null ? null : this.#system.encrypt(accessToken, 'access_token');

@@ -13,14 +13,14 @@ export interface ClosedDayExportOptions {
   resolveUserContext: () => Promise<UserContext | undefined>;
 }
 
-/** Exports a day and makes the first attempt to upload it; without a user the bundle stays here. */
+/** Exports the events of a past day and tries to upload them. Without a user the bundle stays on disk. */
 export async function exportClosedDailyDb(
   { dbPath, localDate }: ClosedDb,
   { exportBundle, uploader, logServiceEvent, resolveUserContext }: ClosedDayExportOptions,
 ): Promise<void> {
   const context = await resolveUserContext();
   logServiceEvent('info', 'daily_exporting', { localDate, fileName: basename(dbPath) });
-  // A sudden end may have left it without its table, or with everything still in the journal.
+  // After a crash the table may be missing, or data may still be in the journal.
   openDailyLogDb({ dbPath }).close();
   const bundle = await exportBundle({
     dbPath,
@@ -28,8 +28,8 @@ export async function exportClosedDailyDb(
     exportReason: 'daily-rollover',
     userId: context?.userId ?? 'unknown',
     localDate,
-    // The store goes after this, so everything in it is exported: also what was stamped outside its day,
-    // shortly before midnight or in another time zone.
+    // The store is deleted afterwards, so all events are exported, including those whose time lies outside
+    // the day, for instance in another time zone.
     describedRange: localDayRange(localDate),
   });
   await uploader.uploadBundle(bundle, { uploadKind: 'daily', context, attempt: 1 });

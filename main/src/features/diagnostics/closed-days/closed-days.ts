@@ -13,7 +13,7 @@ export interface ClosedDaysOptions extends ClosedDbProcessorOptions {
   logServiceEvent: LogServiceEvent;
 }
 
-/** Processes the stores of past days and records what became of them. */
+/** Processes the stores of past days and logs the results. */
 export class ClosedDays {
   readonly #processor: ReturnType<typeof createClosedDbProcessor>;
   readonly #logServiceEvent: LogServiceEvent;

@@ -26,14 +26,14 @@ export interface ClosedDbResult {
 
 export interface ClosedDbProcessorOptions {
   exportAndUpload: (closed: ClosedDb) => Promise<void>;
-  /** Whether events go into this store at the moment. */
+  /** Whether events are currently written to this store. */
   isOpen: (dbPath: string) => boolean;
   now: () => number;
 }
 
 /**
- * Brings the store of a past day to its end: exported, or summarised when it is too large, then deleted.
- * Markers beside it tell the next start what became of this attempt, so that no store is tried for ever.
+ * Exports the store of a past day, or only a summary if it is too large, and deletes it. Marker files record
+ * failed attempts, so that no store is retried for ever.
  */
 export function createClosedDbProcessor({ exportAndUpload, isOpen, now }: ClosedDbProcessorOptions) {
   const inProgress = new Set<string>();
@@ -85,26 +85,26 @@ export function createClosedDbProcessor({ exportAndUpload, isOpen, now }: Closed
 
   async function finish(dbPath: string): Promise<void> {
     if (isOpen(dbPath)) {
-      // The clock was set back over midnight and the day goes on: its store is exported again when it ends.
+      // The clock was set back to this day: its store is exported again when the day ends.
       await deletePath(exportingPath(dbPath));
       return;
     }
     const isGone = await deleteStore(dbPath);
-    // The new marker stands before the old one goes, so that the store never looks untouched.
+    // Write the new marker before deleting the old one, so that an attempt is always recorded.
     if (isGone) await deleteMarkers(dbPath);
     else if (await writeDoneMarker(dbPath, now())) await deletePath(exportingPath(dbPath));
   }
 
   return {
     process,
-    /** Everything that belongs to the stores in work. */
+    /** All files of stores that are being processed. */
     processingPaths(): string[] {
       return [...inProgress].flatMap(storeFamily);
     },
   };
 }
 
-/** A store with all that may lie beside it. */
+/** A store and the files that may exist next to it. */
 export function storeFamily(dbPath: string): string[] {
   return ['', ...sqliteCompanions, ...markerSuffixes].map((suffix) => dbPath + suffix);
 }

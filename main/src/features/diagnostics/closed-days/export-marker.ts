@@ -4,12 +4,12 @@ import { readFile, writeFile } from 'node:fs/promises';
 const EXPORTING = '.exporting';
 const DONE = '.done';
 
-/** What the processing of a closed store keeps beside it. */
+/** Suffixes of the marker files. */
 export const markerSuffixes = [EXPORTING, DONE] as const;
 
-/** How far an earlier attempt to export a store came. */
+/** The recorded state of an earlier export attempt. */
 export interface ExportMarker {
-  /** `unknown` when the marker cannot be read. */
+  /** `unknown` if the marker can't be read. */
   state: 'running' | 'failed' | 'unknown';
   attempts: number;
   startedAt: number;
@@ -32,7 +32,7 @@ export async function readExportMarker(dbPath: string): Promise<ExportMarker | u
       return { state: marker.state, attempts: marker.attempts, startedAt };
     }
   } catch {
-    // Told apart from no marker: an attempt did begin.
+    // An unreadable marker still means that an attempt was made.
   }
   return { state: 'unknown', attempts: 0, startedAt: 0 };
 }

@@ -29,7 +29,7 @@ export interface OversizedDbSummary {
 const { oversizedDbSummaryChunkRows, oversizedDbSummaryTimeBudgetMs, oversizedDbSummaryTopKinds } =
   diagnosticsStorageLimits;
 
-/** Says what fills a store that is too large to export, as far as the time allows. */
+/** Describes the content of a store that is too large to export, within a time limit. */
 export async function summarizeOversizedDb(
   dbPath: string,
   { now }: { now: () => number },

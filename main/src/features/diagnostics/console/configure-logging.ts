@@ -9,11 +9,11 @@ type ReportingSettings = Pick<
   'errorReportingEndpoint' | 'errorReportingEnabled' | 'sharedSessionPartition'
 >;
 
-/** Catches from the first moment what no structured event tells: the console, and errors nobody expected. */
+/** Captures console output and uncaught errors from the start of the process. */
 export async function configureLogging(settings: ReportingSettings): Promise<ErrorReporter> {
   const consoleError = takeOverConsole();
   const errorReporter = await startErrorReporter(settings);
-  // Only now does a console line become a report.
+  // Printed only now, so that the error reporter sees it.
   if (consoleError) console.error(consoleError);
   return errorReporter;
 }
@@ -31,7 +31,7 @@ async function startErrorReporter(settings: ReportingSettings): Promise<ErrorRep
   const { errorReportingEnabled, errorReportingEndpoint: endpoint, sharedSessionPartition } = settings;
   if (!errorReportingEnabled || !endpoint) return silentErrorReporter;
   try {
-    // Takes a moment to load, which a start without it is spared.
+    // Loaded only when needed, because it is slow to load.
     const { createRemoteErrorReporter } = await import('./remote-error-reporter.ts');
     return createRemoteErrorReporter({ endpoint, sessionPartition: sharedSessionPartition });
   } catch (error) {

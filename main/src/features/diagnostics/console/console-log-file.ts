@@ -11,8 +11,8 @@ const MAX_FILE_BYTES = 5 * 1024 * 1024;
 const levels = ['debug', 'log', 'info', 'warn', 'error'] as const;
 
 /**
- * From now on every console line of this process goes to a file instead of a terminal that nobody sees.
- * What the application's pages print stands there too, in the same order of time.
+ * Redirects the console of this process to a log file. The file also receives the output of the application's
+ * pages.
  */
 export function sendConsoleToFile(directory: string): void {
   makePrivateFolder(directory);
@@ -22,7 +22,7 @@ export function sendConsoleToFile(directory: string): void {
       if (fileBytes(path) > MAX_FILE_BYTES) renameSync(path, join(directory, 'main.old.log'));
       appendFileSync(path, `[${new Date().toISOString()}] [${level}] ${redactUrlSecrets(text)}\n`);
     } catch {
-      // There is no better place to tell it, and printing never fails its caller.
+      // Logging never throws.
     }
   };
   for (const level of levels) console[level] = (...args: unknown[]) => write(level, format(...args));

@@ -3,15 +3,15 @@ interface ReportDetails {
   extra?: object;
 }
 
-/** Tells the makers of errors on users' machines. */
+/** Reports errors on users' machines to the developers. */
 export interface ErrorReporter {
   sendMessage(message: string, details: ReportDetails): void;
   setUser(user: { id: number; email: string; username: string }): void;
-  /** Waits until everything is sent, or for a moment. */
+  /** Resolves when all reports are sent, or after a short time limit. */
   flush(): Promise<void>;
 }
 
-/** For deployments that collect no reports. */
+/** For deployments without error reporting. */
 export const silentErrorReporter: ErrorReporter = {
   sendMessage() {},
   setUser() {},

@@ -21,7 +21,7 @@ interface RemoteErrorReporterOptions {
   sessionPartition: string;
 }
 
-/** Sends every error that is printed, and those that nobody has caught, to where a deployment collects them. */
+/** Reports all printed errors and uncaught exceptions to the endpoint of the deployment. */
 export function createRemoteErrorReporter({
   endpoint,
   sessionPartition,
@@ -40,7 +40,7 @@ export function createRemoteErrorReporter({
     beforeSend: (report) => prepareMainReport(report),
     transport: (options) =>
       createTransport(options, async ({ body }) => {
-        // There is no session before the application is ready.
+        // Sessions are not available before.
         await app.whenReady();
         const { status, headers } = await session.fromPartition(sessionPartition).fetch(options.url, {
           method: 'POST',
@@ -72,7 +72,7 @@ export function createRemoteErrorReporter({
   };
 }
 
-/** Reports are shown together that carry the same area tag, as console lines do. */
+/** Reports are grouped by their area tag, as console lines are. */
 export function prepareMainReport(report: ErrorEvent): ErrorEvent | null {
   const tag = /^\[([^\]]+)\]/.exec(textOfReport(report))?.[1];
   const prepared = prepareErrorReport(report, [...ignoredReportTexts, 'net::ERR_CACHE_MISS']);

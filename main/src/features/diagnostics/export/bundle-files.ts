@@ -1,10 +1,10 @@
 import type { DiagnosticUploadKind } from '#shared/diagnostics/event.ts';
 
 export const MANIFEST_FILE = 'manifest.json';
-/** Lies in a bundle whose files the service has. */
+/** Marks a bundle whose upload has finished. */
 export const UPLOADED_MARKER = '.uploaded';
 
-/** Whatever comes from outside, the result is one harmless name. */
+/** Makes a safe file name of any text. */
 export function sanitizeFileSegment(text: string): string {
   return text.replace(/[^A-Za-z0-9._=-]/g, '_');
 }

@@ -21,7 +21,7 @@ export interface EventsFile {
   channels: string[];
 }
 
-/** Writes the matching events as compressed lines; a day's events are never in memory together. */
+/** Streams the matching events into a compressed JSON-lines file, without loading all of them into memory. */
 export async function writeEventsFile(
   path: string,
   reader: LogDbReader,

@@ -11,15 +11,15 @@ import type { DiagnosticManifest, ExportReason } from './manifest.ts';
 import { findManualExportStart } from './manual-export-start.ts';
 
 interface ExportRequest extends EventFilter {
-  /** May be the store that is being written. */
+  /** May be the store that is currently written to. */
   dbPath: string;
   uploadKind: DiagnosticUploadKind;
   exportReason: ExportReason;
   userId: string;
   localDate: string;
-  /** What the manifest names as the range, when it is not the filter's. */
+  /** Overrides the time range in the manifest. */
   describedRange?: { fromTs: number; toTs: number };
-  /** Beyond this estimated size the oldest events stay out. */
+  /** If the estimated size exceeds it, the oldest events are left out. */
   maxRawBytes?: number;
   requestId?: string;
   diagnosticRunId?: string;
@@ -32,7 +32,7 @@ export interface ExportBundleOptions extends ExportRequest {
   now?: () => number;
 }
 
-/** Knows by itself what is the same for every bundle. */
+/** An export function with the settings that all bundles share. */
 export type ExportBundle = (request: ExportRequest) => Promise<ExportedBundle>;
 
 export interface ExportedBundle {
@@ -41,7 +41,7 @@ export interface ExportedBundle {
   manifestPath: string;
   eventsPath: string;
   eventsFileName: string;
-  /** None when there was no event. */
+  /** Undefined if there were no events. */
   maxRowId: number | undefined;
   exportedRange: EventFilter;
   manifestSha256: string;
@@ -49,7 +49,7 @@ export interface ExportedBundle {
   manifest: DiagnosticManifest;
 }
 
-/** Writes the events of a store into a directory of its own, with a manifest that describes them. */
+/** Exports events of a store to a new directory, together with a manifest. */
 export async function exportDiagnosticBundle(options: ExportBundleOptions): Promise<ExportedBundle> {
   const { dbPath, outputRoot, uploadKind, maxRawBytes, now = Date.now } = options;
   const { diagnosticRunId = createDiagnosticRunId(now()) } = options;

@@ -1,6 +1,6 @@
 import type { LogRow } from '../store/log-row.ts';
 
-/** A stored event as one line of a bundle. */
+/** Converts a stored event to a line of a bundle. */
 export function toExportRecord(row: LogRow) {
   return {
     schemaVersion: row.schema_version,

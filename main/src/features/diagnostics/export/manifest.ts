@@ -1,10 +1,10 @@
 import type { DIAGNOSTIC_SCHEMA_VERSION, DiagnosticUploadKind } from '#shared/diagnostics/event.ts';
 
-/** Describes a bundle; the order of the fields is the order in the file. */
+/** The manifest of a bundle. The fields are written in this order. */
 export interface DiagnosticManifest {
   manifestVersion: 1;
   diagnosticRunId: string;
-  /** Of the collection that asked for the bundle. */
+  /** Id of the collection request. */
   requestId?: string;
   uploadKind: DiagnosticUploadKind;
   createdAt: string;
@@ -17,7 +17,7 @@ export interface DiagnosticManifest {
   range: { from: string; to: string };
   channels: readonly string[];
   eventCount: number;
-  /** Only present when older events had to be left out. */
+  /** Set if older events were left out. */
   truncated?: true;
   files: readonly [{ name: string; bytes: number; sha256: string }];
   schemaVersion: typeof DIAGNOSTIC_SCHEMA_VERSION;

@@ -4,7 +4,9 @@ import type { LogDbReader } from '../store/log-db-reader.ts';
 
 const ROWS_BETWEEN_YIELDS = 10_000;
 
-/** Where an export has to begin so that the newest events fit into its size; nothing when all of them fit. */
+/**
+ * Finds the first event of an export so that the newest ones fit into the size limit; undefined if all fit.
+ */
 export async function findManualExportStart(
   reader: LogDbReader,
   filter: EventFilter,

@@ -11,7 +11,7 @@ export interface AnonymousFallbackLogOptions {
   /** Tried in this order. */
   directoryCandidates: readonly string[];
   maxBytes?: number;
-  /** With the current one. */
+  /** Includes the current file. */
   maxFiles?: number;
   consoleMirror?: boolean;
   now?: () => number;
@@ -21,8 +21,8 @@ const MIN_FILE_BYTES = 1024;
 const CURRENT_FILE = 'anonymous-latest.txt';
 
 /**
- * A small text file for the important events that no user's log can hold: those before the log opens
- * and those while nobody is signed in. It rotates, hides secrets, and never fails its caller.
+ * A rotating text file for important events that can't go to a user's log: those before the log opens and
+ * those while nobody is signed in. Secrets are masked. Writing never throws.
  */
 export class AnonymousFallbackLog {
   readonly #directoryCandidates: readonly string[];
@@ -58,7 +58,7 @@ export class AnonymousFallbackLog {
     if (this.#consoleMirror) printToConsole(event, payload);
   }
 
-  /** None when no directory can be written to. */
+  /** Undefined if no directory is writable. */
   getActiveFilePath(): string | undefined {
     const directory = this.ensureDirectory();
     return directory && join(directory, CURRENT_FILE);
@@ -85,7 +85,7 @@ export class AnonymousFallbackLog {
     return this.#activeDirectory;
   }
 
-  /** Makes room for a line that would take the current file past its size. */
+  /** Rotates the files if the line would exceed the size limit. */
   rotateIfNeeded(directory: string, lineBytes: number): void {
     const current = join(directory, CURRENT_FILE);
     const currentBytes = statSync(current, { throwIfNoEntry: false })?.size ?? 0;

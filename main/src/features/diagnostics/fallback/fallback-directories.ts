@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app } from 'electron';
 
-/** Where the anonymous log may lie, the best place first. */
+/** Directories for the anonymous log, in order of preference. */
 export function getAnonymousFallbackDirectoryCandidates(baseDir?: string): string[] {
   const logsPath = findLogsPath();
   const parents = [

@@ -1,7 +1,7 @@
 import type { DiagnosticInput } from '#shared/diagnostics/normalize.ts';
 import type { RendererLogBatch } from '#shared/diagnostics/renderer-log-batch.ts';
 
-/** The records that a page's batch brings, or nothing when it is no batch. */
+/** The records of a page's batch; undefined if it is malformed. */
 export function readRendererBatch(
   value: unknown,
   senderId: number | undefined,
@@ -18,7 +18,7 @@ export function readRendererBatch(
     droppedCount,
     payload: { windowId, sourceSeqStart: seqStart, sourceSeqEnd: seqEnd },
   }));
-  // A page speaks for itself only, whatever its events claim.
+  // Overrides the process name that the page sent.
   return [...drops, ...events].map((event) => ({ ...event, process: 'renderer' }));
 }
 

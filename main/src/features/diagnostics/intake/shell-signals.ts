@@ -3,7 +3,7 @@ import { isTrustedSender } from '#main/core/ipc/trusted-sender.ts';
 import { DIAGNOSTICS_LOG_BATCH_CHANNEL } from '#shared/ipc/contract.ts';
 import type { DiagnosticsServiceDependencies } from '../service.ts';
 
-/** The pages' log batches. At most one service takes them. */
+/** Log batches of pages. Supports a single listener. */
 export const rendererBatches: DiagnosticsServiceDependencies['ipc'] = {
   registerRendererBatchHandler(handler) {
     const listener = (event: IpcMainEvent, batch: unknown) => {
@@ -15,7 +15,10 @@ export const rendererBatches: DiagnosticsServiceDependencies['ipc'] = {
   },
 };
 
-/** What tells that a process is in trouble. The exception is only observed here, never handled. */
+/**
+ * Crashes and uncaught errors. Observes exceptions only (`uncaughtExceptionMonitor`), so that they still end
+ * the process.
+ */
 export const runtimeEvents: DiagnosticsServiceDependencies['runtimeEvents'] = {
   onUncaughtExceptionMonitor(listener) {
     process.on('uncaughtExceptionMonitor', listener);

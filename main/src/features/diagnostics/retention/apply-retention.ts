@@ -15,17 +15,17 @@ export interface RetentionResult {
   failedPaths: string[];
   retainedBytes: number;
   protectedBytes: number;
-  /** Still above the cap after everything that may go has gone. */
+  /** Still above the size limit after everything deletable was deleted. */
   degraded: boolean;
 }
 
-/** Deletes old bundles, then as much as it takes to bring the whole directory under its cap. */
+/** Deletes old bundles, then as much as needed to stay below the size limit. */
 export async function applyRetention(options: RetentionOptions): Promise<RetentionResult> {
   const { baseDir, protectedPaths, softCapBytes = diagnosticsStorageLimits.directoryMaxBytes } = options;
   const removedPaths: string[] = [];
   const failedPaths: string[] = [];
 
-  /** The bytes that the deletion gave back. */
+  /** Answers the number of bytes freed. */
   async function remove(path: string): Promise<number> {
     const bytes = await sizeOf(path);
     const isGone = await deletePath(path);

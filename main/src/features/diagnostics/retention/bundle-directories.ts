@@ -7,11 +7,11 @@ import { diagnosticsStorageLimits } from '../storage-limits.ts';
 export interface BundleDirectory {
   path: string;
   modifiedAt: number;
-  /** `partial` when its export never finished, `waiting` when nobody has it yet. */
+  /** `partial`: the export was interrupted; `waiting`: not uploaded yet. */
   state: 'uploaded' | 'partial' | 'waiting';
 }
 
-/** The bundles in one directory; none when the directory is missing. */
+/** The bundles in a directory; empty if it does not exist. */
 export async function listBundleDirectories(parent: string, now: number): Promise<BundleDirectory[]> {
   const entries = await readdir(parent, { withFileTypes: true }).catch(() => []);
   const bundles = entries

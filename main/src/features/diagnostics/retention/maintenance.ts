@@ -20,7 +20,7 @@ export interface MaintenanceOptions {
   getOpenDay: () => { localDate?: string; dbPath?: string };
 }
 
-/** Keeps the diagnostics directory tidy and within its size. */
+/** Cleans up the diagnostics directory and enforces its size limit. */
 export class Maintenance {
   readonly #options: MaintenanceOptions;
   #run: Promise<void> | undefined;
@@ -30,12 +30,12 @@ export class Maintenance {
     this.#options = options;
   }
 
-  /** Ends a run before its next store. */
+  /** Cancels a run before its next store. */
   dispose(): void {
     this.#isDisposed = true;
   }
 
-  /** One run at a time: whoever asks during a run gets that one. */
+  /** Concurrent calls share one run. */
   runMaintenance(): Promise<void> {
     if (this.#isDisposed) return Promise.resolve();
     this.#run ??= this.#runAllSteps().finally(() => {

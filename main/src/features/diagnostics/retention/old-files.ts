@@ -4,14 +4,14 @@ import { deletePath } from '../store/delete-path.ts';
 
 const DELETIONS_AT_ONCE = 1000;
 
-/** A directory where old files of a kind may go. */
+/** A directory and the kind of files to delete from it. */
 export interface TempCleanupTarget {
   directory: string;
   maxAgeMs: number;
   match: (fileName: string) => boolean;
 }
 
-/** Deletes the old files that lie directly in a directory and tells how many there were. */
+/** Deletes old files directly in a directory; answers their number. */
 export async function cleanupOldFiles(
   directory: string,
   { maxAgeMs, now, match }: Omit<TempCleanupTarget, 'directory'> & { now: number },

@@ -20,13 +20,13 @@ export interface RetentionPlace {
   protectedPaths: readonly string[];
 }
 
-/** Something that may go, with all that has to go with it. */
+/** Files that can be deleted together. */
 export interface RetentionCandidate {
   paths: readonly string[];
   modifiedAt: number;
 }
 
-/** The bundles that are past their age. */
+/** Bundles older than the maximum age. */
 export async function findExpiredBundles({
   exportRoot,
   now,
@@ -42,7 +42,7 @@ export async function findExpiredBundles({
     .filter((path) => !isProtected(path, protectedPaths));
 }
 
-/** What may go to save room, in the order of its worth: first what the service already has. */
+/** What can be deleted to free space, the least important first, such as uploaded bundles. */
 export async function findCandidates(place: RetentionPlace): Promise<RetentionCandidate[]> {
   const { exportRoot, now, protectedPaths } = place;
   const [daily, manual, failed] = await Promise.all(

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
-/** The bytes of a file, or of all files below a directory; nothing for what is not there. */
+/** The size of a file or directory tree; 0 if it does not exist. */
 export async function sizeOf(path: string): Promise<number> {
   const stats = await stat(path).catch(() => undefined);
   if (!stats?.isDirectory()) return stats?.size ?? 0;

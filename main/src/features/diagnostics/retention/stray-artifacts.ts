@@ -14,7 +14,7 @@ export interface StrayArtifactsOptions {
   now: number;
 }
 
-/** Deletes what was left behind: files that belong to no store, and bundles that were never finished. */
+/** Deletes leftovers: files without a store, and interrupted exports. */
 export async function removeStrayArtifacts({
   dbDir,
   exportRoot,

@@ -47,7 +47,7 @@ const INSERT = `
   )
 `;
 
-/** The store of one day, open for writing. SQLite itself keeps it within its size. */
+/** The writable store of one day. SQLite enforces its maximum size. */
 export class DailyLogDb {
   readonly dbPath: string;
   readonly #db: DatabaseSync;
@@ -72,7 +72,7 @@ export class DailyLogDb {
     }
   }
 
-  /** Stores all of the events or none. */
+  /** Inserts all events in one transaction. */
   insertMany(events: readonly DiagnosticEvent[]): void {
     if (events.length === 0) return;
     const createdAt = this.#now();
@@ -81,18 +81,18 @@ export class DailyLogDb {
       for (const event of events) this.#insert.run(toLogRow(event, createdAt));
       this.#db.exec('COMMIT');
     } catch (error) {
-      // A full store has already taken the transaction back.
+      // SQLite rolls back by itself when the database is full.
       if (this.#db.isTransaction) this.#db.exec('ROLLBACK');
       throw error;
     }
   }
 
-  /** Gives room for the few events that say why the store is full. */
+  /** Raises the size limit a little, for events that explain why the store is full. */
   releaseSummaryReserve(): void {
     this.#limitSize(diagnosticsStorageLimits.dailyDbMaxBytes);
   }
 
-  /** Deletes some of the matching events and tells how many. */
+  /** Deletes a limited number of matching events; answers how many. */
   deleteExportedChunk(filter: EventFilter, maxId: number, limit: number): number {
     const { sql, values } = buildEventFilter(filter);
     const { changes } = this.#db
@@ -119,7 +119,7 @@ export class DailyLogDb {
   #createSchema(): void {
     this.#db.exec(SCHEMA);
     const columns = this.#db.prepare('PRAGMA table_info(log_events)').all();
-    // Stores of earlier versions have no platform.
+    // Databases of earlier versions lack this column.
     if (!columns.some(({ name }) => name === 'platform')) {
       this.#db.exec('ALTER TABLE log_events ADD COLUMN platform TEXT');
     }

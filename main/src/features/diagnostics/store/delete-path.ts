@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 
-/** Deletes a file or a whole directory and tells whether it is gone, whoever deleted it. */
+/** Deletes a file or directory; answers whether it is gone. */
 export async function deletePath(path: string): Promise<boolean> {
   try {
     await rm(path, { recursive: true, force: true, maxRetries: 2, retryDelay: 100 });
@@ -11,7 +11,7 @@ export async function deletePath(path: string): Promise<boolean> {
   }
 }
 
-/** Deletes all of them, also when one stays, and tells whether all are gone. */
+/** Deletes all paths, even if some fail; answers whether all are gone. */
 export async function deletePaths(paths: readonly string[]): Promise<boolean> {
   const deleted = await Promise.all(paths.map(deletePath));
   return deleted.every(Boolean);

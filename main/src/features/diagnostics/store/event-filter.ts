@@ -1,16 +1,16 @@
 import type { SQLInputValue } from 'node:sqlite';
 import type { DiagnosticChannel } from '#shared/diagnostics/event.ts';
 
-/** Which events are meant; every limit is inclusive and may be missing. */
+/** Selects events. All limits are inclusive and optional. */
 export interface EventFilter {
   fromTs?: number;
   toTs?: number;
-  /** None means all. */
+  /** Without it, all channels. */
   channels?: readonly DiagnosticChannel[];
 }
 
 export interface FilterCondition {
-  /** For a WHERE clause; the values are bound, never part of the text. */
+  /** For a WHERE clause with bound parameters. */
   sql: string;
   values: SQLInputValue[];
 }
@@ -27,7 +27,8 @@ export function buildEventFilter({ fromTs, toTs, channels = [] }: EventFilter): 
     values.push(toTs);
   }
   if (channels.length > 0) {
-    // The plus keeps SQLite on the index by time, so that rows come in order without a sort.
+    // The unary plus keeps SQLite from using the index on the channel: with the one on time the rows need no
+    // sorting.
     conditions.push(`+channel IN (${channels.map(() => '?').join(', ')})`);
     values.push(...channels);
   }

@@ -1,4 +1,4 @@
-/** The local calendar date of a time as YYYY-MM-DD, by which stores and exports are named. */
+/** The local date as YYYY-MM-DD, used in file names. */
 export function formatLocalDate(ts: number): string {
   const date = new Date(ts);
   const year = String(date.getFullYear()).padStart(4, '0');

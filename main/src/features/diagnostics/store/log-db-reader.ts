@@ -3,7 +3,7 @@ import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { buildEventFilter, type EventFilter } from './event-filter.ts';
 import type { LogRow } from './log-row.ts';
 
-/** What a row takes beside its payload, on average. */
+/** Estimated size of a row without its payload. */
 const ROW_OVERHEAD_BYTES = 320;
 
 export interface KindGroup {
@@ -16,7 +16,7 @@ export interface KindGroup {
   maxTs: number;
 }
 
-/** A store of one day, open for reading, also while it is still written. */
+/** The read-only store of one day. It may still be written to. */
 export class LogDbReader implements Disposable {
   readonly #db: DatabaseSync;
 

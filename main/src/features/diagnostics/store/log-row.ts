@@ -1,6 +1,6 @@
 import type { DiagnosticEvent } from '#shared/diagnostics/event.ts';
 
-/** One event as it lies in the store. */
+/** A row of the events table. */
 export type LogRow = {
   id: number;
   schema_version: number;
@@ -23,7 +23,7 @@ export type LogRow = {
   created_at: number;
 };
 
-/** Fields that nobody checked on the way here must not keep the others of their batch from being stored. */
+/** Invalid fields are replaced, so that one event can't make its whole batch fail. */
 export function toLogRow(event: DiagnosticEvent, createdAt: number): Omit<LogRow, 'id'> {
   return {
     schema_version: event.schemaVersion,

@@ -5,7 +5,7 @@ import { formatLocalDate } from './local-date.ts';
 
 const STORE_NAME = /^diagnostic-(\d{4}-\d{2}-\d{2})(\.\d+)?\.db$/;
 
-/** What SQLite keeps beside a store. */
+/** Suffixes of SQLite's journal files. */
 export const sqliteCompanions = ['-wal', '-shm'] as const;
 
 export interface ClosedDb {
@@ -24,12 +24,12 @@ export function dailyDbPath(dbDir: string, date: string): string {
   return join(dbDir, `diagnostic-${date}.db`);
 }
 
-/** The size of a store with what still stands in its journal. */
+/** Size of a store including its journal. */
 export function dbFileBytes(path: string): number {
   return fileBytes(path) + fileBytes(`${path}-wal`);
 }
 
-/** Gives a store another name, so that its day can begin a new one. */
+/** Renames a store, so that a new one can be created for the same day. */
 export function moveOversizedDbAside(
   path: string,
   now: number,
@@ -44,7 +44,7 @@ export function moveOversizedDbAside(
   return moved ? { oversized, moved, fileBytes, targetPath } : { oversized, moved, fileBytes };
 }
 
-/** The stores of past days, and all that were moved aside. */
+/** Stores of past days, and those that were renamed. */
 export function listClosedDailyDbs(dbDir: string, currentDate: string): ClosedDb[] {
   return readdirSync(dbDir, { withFileTypes: true })
     .filter((entry) => entry.isFile())
@@ -56,7 +56,7 @@ export function listClosedDailyDbs(dbDir: string, currentDate: string): ClosedDb
     .sort((a, b) => (a.dbPath < b.dbPath ? -1 : 1));
 }
 
-/** Two moves may fall into one millisecond; neither may cost the other its store. */
+/** Avoids a collision if two stores are renamed in the same millisecond. */
 function freeAsidePath(path: string, now: number): string {
   const target = path.replace(/\.db$/, `.${now}.db`);
   return existsSync(target) ? freeAsidePath(path, now + 1) : target;
@@ -81,16 +81,16 @@ function moveBack(from: string, to: string): void {
   try {
     renameSync(to, from);
   } catch {
-    // Whatever held the first move back may hold this one too; the file then stays as a stray.
+    // Renaming back may fail for the same reason. The file is then cleaned up later.
   }
 }
 
-/** Such as not 2025-02-30, which would be read as the second of March. */
+/** Rejects dates such as 2025-02-30, which `Date` would accept as 2 March. */
 function isCalendarDate(date: string): boolean {
   return formatLocalDate(new Date(`${date}T00:00:00`).getTime()) === date;
 }
 
-/** What cannot be looked at counts as missing: whoever opens it learns why. */
+/** An inaccessible file counts as missing; opening it will report the error. */
 function fileBytes(path: string): number {
   try {
     return statSync(path).size;

@@ -9,7 +9,7 @@ import {
 import { createDisabledUploadBackend } from '../upload/backend.ts';
 import { createTempDirectory } from './temp-directory.ts';
 
-/** Signals that a test gives instead of the shell, with the number of those who listen. */
+/** A fake event source that also counts its listeners. */
 class TestSignal<Argument> {
   readonly #listeners = new Set<(argument: Argument) => void>();
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 
-/** A directory that goes with the test. */
+/** A temporary directory that is deleted after the test. */
 export function createTempDirectory(): string {
   const directory = mkdtempSync(join(tmpdir(), 'torvan-diagnostics-'));
   onTestFinished(() => rmSync(directory, { recursive: true, force: true }));

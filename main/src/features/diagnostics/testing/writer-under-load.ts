@@ -3,8 +3,8 @@ import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { EventWriter } from '../writer/event-writer.ts';
 
 /**
- * Logs as fast as it can until it is killed, through one day after the other, and prints the number of the
- * last event that has been flushed. Started with the directory of the stores and a name for this run.
+ * Logs continuously until it is killed, and prints the number of the last event that was flushed. The clock
+ * moves from day to day. Arguments: the directory of the stores and a name for this run.
  */
 
 const [dbDir = '', run = ''] = process.argv.slice(2);
@@ -41,7 +41,7 @@ while (true) {
   await writer.checkRollover();
   await writer.flush();
   writeSync(1, `${sequence}\n`);
-  // Begins a new window of the rate limit, which is not what is tried here.
+  // Resets the rate limit, which this test does not cover.
   if (sequence % 1000 === 0) writer.emitRateLimitSummary();
   await yieldToEventLoop();
 }

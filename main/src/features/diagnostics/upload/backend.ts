@@ -1,16 +1,16 @@
 import type { DiagnosticChannel, DiagnosticUploadKind } from '#shared/diagnostics/event.ts';
 import type { PresignAnswer, UploadTarget } from '#shared/service-api/diagnostics.ts';
 
-/** Who is signed in. */
+/** The signed-in user. */
 export interface UserContext {
   userId: string;
 }
 
-/** Asks for the recent events of one user. */
+/** A request of the service for the recent events of a user. */
 export interface CollectionRequest {
-  /** Each request is handled at most once in a run of the application. */
+  /** Each request is handled at most once per run. */
   requestId: string;
-  /** ISO 8601; a later request is ignored. */
+  /** ISO 8601; the request is ignored after this time. */
   expiresAt: string;
   reasonCode: string;
   mode: 'on-demand';
@@ -49,12 +49,12 @@ interface BackendStatus {
   payload: object;
 }
 
-/** Where bundles go, and where the wish for one comes from. */
+/** Uploads bundles and checks for requests to create one. */
 export interface DiagnosticsUploadBackend {
-  /** One that is not is never asked and never receives anything. */
+  /** A disabled backend is never called. */
   readonly enabled: boolean;
   fetchPendingRequest(context: UserContext): Promise<CollectionRequest | undefined>;
-  /** Takes the request before the work on it begins. */
+  /** Marks the request as taken before the export begins. */
   claimRequest(requestId: string, idempotencyKey: string, context: UserContext): Promise<void>;
   presignUpload(request: BundlePresignRequest, context: UserContext): Promise<PresignAnswer>;
   uploadFile(target: UploadTarget, filePath: string): Promise<void>;

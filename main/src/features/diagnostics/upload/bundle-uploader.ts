@@ -10,7 +10,7 @@ import type { ExportedBundle } from '../export/export-bundle.ts';
 import type { LogServiceEvent } from '../writer/service-events.ts';
 import type { BundlePresignRequest, DiagnosticsUploadBackend, UploadResult, UserContext } from './backend.ts';
 
-/** Under this name every events file is uploaded, whatever it is called here. */
+/** Name of the events file in the upload. */
 const EVENTS_UPLOAD_NAME = 'logs.jsonl.gz';
 
 export interface BundleUploaderOptions {
@@ -24,12 +24,12 @@ export interface BundleUploaderOptions {
 export interface UploadOrder {
   uploadKind: DiagnosticUploadKind;
   requestId?: string;
-  /** None when nobody is signed in. */
+  /** Undefined if nobody is signed in. */
   context: UserContext | undefined;
   attempt: number;
 }
 
-/** Sends bundles and tries again, ever more patiently, when that fails. */
+/** Uploads bundles and retries with increasing delays. */
 export class BundleUploader {
   readonly #options: BundleUploaderOptions;
 
@@ -37,7 +37,7 @@ export class BundleUploader {
     this.#options = options;
   }
 
-  /** Makes one attempt; a failure never reaches the caller. */
+  /** Makes one attempt. Errors are logged, not thrown. */
   async uploadBundle(bundle: ExportedBundle, order: UploadOrder): Promise<void> {
     const { backend, logServiceEvent } = this.#options;
     const { diagnosticRunId, directoryPath } = bundle;
@@ -71,7 +71,7 @@ export class BundleUploader {
     }
   }
 
-  /** Tells the service how an attempt went; that it cannot be told changes nothing. */
+  /** Reports the result of an attempt to the service; errors are ignored. */
   async report(result: UploadResult, context: UserContext): Promise<void> {
     try {
       await this.#options.backend.reportUploadResult(result, context);
@@ -92,7 +92,7 @@ export class BundleUploader {
     const eventsTarget = findTarget(targets, EVENTS_UPLOAD_NAME);
     await backend.uploadFile(eventsTarget, bundle.eventsPath);
     await backend.uploadFile(manifestTarget, bundle.manifestPath);
-    // Without its marker the bundle only stays here longer.
+    // If the marker can't be written, the bundle is only kept longer.
     await writeFile(join(bundle.directoryPath, UPLOADED_MARKER), String(now())).catch(() => {});
     return { uploadPrefix, manifestKey: manifestTarget.objectKey, eventsKey: eventsTarget.objectKey };
   }
@@ -154,7 +154,7 @@ export class BundleUploader {
       await rm(target, { recursive: true, force: true });
       await rename(directoryPath, target);
     } catch {
-      // It then stays where it is until its age removes it.
+      // The bundle stays until it reaches the maximum age.
     }
     await this.#options.runRetention();
   }

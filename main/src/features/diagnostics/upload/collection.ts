@@ -20,7 +20,7 @@ export interface CollectionOptions {
   runRetention: () => Promise<void>;
 }
 
-/** Answers the service's wish for the recent events of the signed-in user. */
+/** Handles the service's requests for the recent events of the signed-in user. */
 export class Collection {
   readonly #options: CollectionOptions;
   readonly #handledRequests = new Set<string>();
@@ -105,7 +105,7 @@ export class Collection {
     await runRetention();
   }
 
-  /** A second poll may bring the same request while the first one claims it. */
+  /** Another poll may return the same request before it is claimed. */
   async #claim(requestId: string, context: UserContext): Promise<void> {
     this.#handledRequests.add(requestId);
     try {
@@ -116,7 +116,7 @@ export class Collection {
     }
   }
 
-  /** Whether or not the upload went well: the bundle holds the events now. */
+  /** Even if the upload failed: the events are in the bundle now. */
   async #deleteExported(dbPath: string, { exportedRange, maxRowId }: ExportedBundle): Promise<number> {
     if (maxRowId === undefined) return 0;
     let total = 0;

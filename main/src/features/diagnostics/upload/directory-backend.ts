@@ -11,7 +11,7 @@ import type {
   UserContext,
 } from './backend.ts';
 
-/** Plays the service in a directory, for trying uploads out without one. */
+/** Simulates the service in a directory, to try out uploads. */
 export function createMockUploadBackend(
   directory: string,
   now: () => number = Date.now,

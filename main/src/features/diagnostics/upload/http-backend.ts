@@ -13,12 +13,12 @@ import { diagnosticsStorageLimits } from '../storage-limits.ts';
 import type { CollectionRequest, DiagnosticsUploadBackend, UserContext } from './backend.ts';
 
 export interface HttpUploadBackendOptions {
-  /** Calls the service as the signed-in user. */
+  /** An API client with the session of the user. */
   client: {
     get(path: string): Promise<unknown>;
     post(path: string, body: unknown): Promise<unknown>;
   };
-  /** Sends the files to where the service wants them. */
+  /** Uploads files to presigned addresses. */
   fetch(url: string, init: RequestInit): Promise<Response>;
   now?: () => number;
 }
@@ -32,7 +32,7 @@ export function createHttpUploadBackend({
   fetch,
   now = Date.now,
 }: HttpUploadBackendOptions): DiagnosticsUploadBackend {
-  // The service only says that it wants events: until it has them, its wish stays one and the same request.
+  // The service only answers yes or no, so the request id is created here and kept until the upload succeeds.
   let pending: CollectionRequest | undefined;
 
   return {
@@ -80,7 +80,7 @@ export function createHttpUploadBackend({
   };
 }
 
-/** The service names no particulars: everything of the last day. */
+/** The service gives no time range, so the last day is exported. */
 function createSyntheticCollectionRequest({ userId }: UserContext, now: number): CollectionRequest {
   return {
     requestId: `remote-${sanitizeFileSegment(userId)}-${now}`,

@@ -1,7 +1,7 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { LONGEST_TIMER_MS } from '../../../core/async/pause.ts';
 
-/** How often to ask for collections; anything but a positive number means the usual. */
+/** The polling interval from the environment; invalid values give the default. */
 export function readPollInterval(environment: NodeJS.ProcessEnv = process.env): number {
   const interval = Number(environment.DIAGNOSTIC_LOG_POLL_INTERVAL_MS);
   return interval > 0

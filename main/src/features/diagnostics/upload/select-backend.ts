@@ -3,7 +3,7 @@ import { createMockUploadBackend } from './directory-backend.ts';
 import { createHttpUploadBackend, type HttpUploadBackendOptions } from './http-backend.ts';
 
 export interface BackendChoice extends HttpUploadBackendOptions {
-  /** Of the build, where the environment says nothing. */
+  /** Used if the environment variable is not set. */
   httpUploadDefault: boolean;
 }
 

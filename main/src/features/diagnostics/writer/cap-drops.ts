@@ -2,7 +2,7 @@ import type { DiagnosticEvent } from '#shared/diagnostics/event.ts';
 import { diagnosticsStorageLimits } from '../storage-limits.ts';
 import { kindOf, trackedKind } from './event-kind.ts';
 
-/** Counts the events that a full store could not take. */
+/** Counts events that were dropped because the store was full. */
 export class CapDrops {
   #droppedCount = 0;
   #kinds = new Map<string, number>();
@@ -17,7 +17,7 @@ export class CapDrops {
     this.#kinds.set(kind, (this.#kinds.get(kind) ?? 0) + 1);
   }
 
-  /** The counts so far with the most frequent kinds; counting starts anew. */
+  /** Answers and resets the counts, with the most frequent kinds. */
   take() {
     const topKinds = [...this.#kinds]
       .sort(([, a], [, b]) => b - a)

@@ -5,13 +5,13 @@ import { dailyDbPath, moveOversizedDbAside } from '../store/store-files.ts';
 import type { LogServiceEvent } from './service-events.ts';
 
 export interface DayOpening {
-  /** None when no store could be opened. */
+  /** Undefined if no store could be opened. */
   db: DailyLogDb | undefined;
-  /** What is worth recording about it, once there is a store to record it in. */
+  /** Events to log once a store is open. */
   notices: readonly Parameters<LogServiceEvent>[];
 }
 
-/** Opens the store of a day. One that has grown too large or cannot be used is moved out of the way. */
+/** Opens the store of a day. A store that is too large or damaged is renamed first. */
 export function openDayStore(dbDir: string, localDate: string, now: () => number): DayOpening {
   const dbPath = dailyDbPath(dbDir, localDate);
   const { oversized, moved, fileBytes, targetPath } = moveOversizedDbAside(dbPath, now(), {

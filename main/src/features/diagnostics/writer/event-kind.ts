@@ -1,6 +1,6 @@
 import { diagnosticsStorageLimits } from '../storage-limits.ts';
 
-/** Stands for all kinds beyond the ones that are told apart. */
+/** Combines all kinds beyond the maximum number. */
 export const OTHER_KINDS = '__other_kinds__';
 
 export function kindOf({
@@ -15,7 +15,7 @@ export function kindOf({
   return `${channel}.${module}.${event}`;
 }
 
-/** Under which kind to count in a map that must not grow without end. */
+/** The key for counting an event; limits the size of the map. */
 export function trackedKind(tracked: ReadonlyMap<string, unknown>, kind: string): string {
   return tracked.has(kind) || tracked.size < diagnosticsStorageLimits.eventKindTrackedMax
     ? kind

@@ -34,9 +34,9 @@ export interface EventWriterOptions {
   dbDir: string;
   platform: string;
   now: () => number;
-  /** Sees every admitted event with the record that it came from. */
+  /** Called with each accepted event and the record it was created from. */
   onAdmitted: (event: DiagnosticEvent, record: object) => void;
-  /** Never fails. While it is awaited, events wait in the queue. */
+  /** Never rejects. Events are queued until it resolves. */
   reportFailure: (failure: WriterFailure) => Promise<void>;
   onDayClosed: (closed: ClosedDb) => void;
 }
@@ -50,8 +50,8 @@ const {
 } = diagnosticsRuntimeLimits;
 
 /**
- * The way of every event into the store of its day. Logging costs its caller little and never fails;
- * whatever had to be dropped is counted and told in the log itself.
+ * Queues events and writes them to the store of the day in batches. Logging is cheap and never throws;
+ * dropped events are counted and reported in the log.
  */
 export class EventWriter {
   readonly #options: EventWriterOptions;
@@ -111,7 +111,7 @@ export class EventWriter {
     });
   }
 
-  /** Writes one batch. It is written on return; only the report of a failure takes longer. */
+  /** Writes one batch synchronously; the promise only covers the report of a failure. */
   flush(): Promise<void> {
     if (this.#failureReport) return this.#failureReport;
     if (this.#queue.length === 0 && !this.#queue.hasDrops) return Promise.resolve();
@@ -133,14 +133,14 @@ export class EventWriter {
     return this.#failureReport ?? Promise.resolve();
   }
 
-  /** Writes everything that waits, however many batches it takes; what can be written is on return. */
+  /** Writes all pending events synchronously, in as many batches as needed. */
   flushAll(): Promise<void> {
     let written = this.flush();
     while (this.#queue.length > 0 && !this.#failureReport) written = this.flush();
     return written;
   }
 
-  /** Opens the store of a new day when the local date has changed. */
+  /** Switches to a new store when the local date has changed. */
   async checkRollover(): Promise<void> {
     const today = formatLocalDate(this.#options.now());
     if (today === this.#openDate || this.#isChangingDay) return;
@@ -161,7 +161,7 @@ export class EventWriter {
     for (const notice of notices) this.logServiceEvent(...notice);
   }
 
-  /** Ends the window of the rate limit and records what it refused. */
+  /** Starts a new window of the rate limit and logs what was dropped. */
   emitRateLimitSummary(): void {
     for (const { droppedCount, ...summary } of this.#rateLimiter.takeWindow()) {
       this.#enqueue(
@@ -176,7 +176,7 @@ export class EventWriter {
     }
   }
 
-  /** Deletes events that an export holds now; nothing when another store is open than the exported one. */
+  /** Deletes exported events, unless another store has been opened since. */
   deleteExportedChunk(dbPath: string, filter: EventFilter, maxId: number, limit: number): number {
     return this.#db?.dbPath === dbPath ? this.#db.deleteExportedChunk(filter, maxId, limit) : 0;
   }
@@ -189,7 +189,7 @@ export class EventWriter {
     });
   }
 
-  /** Writes all that waits and closes the store; later events are ignored. */
+  /** Writes all pending events and closes the store. Later events are ignored. */
   async dispose(): Promise<void> {
     if (this.#isDisposed) return;
     this.#isDisposed = true;
@@ -261,7 +261,7 @@ export class EventWriter {
   async #changeDay(db: DailyLogDb, fromLocalDate: string, toLocalDate: string): Promise<void> {
     await this.flush();
     if (this.#isDisposed) return;
-    // From here to the new store nothing may wait: a batch written in between would be lost.
+    // No `await` until the new store is open: a batch written in between would be lost.
     this.#closeStore();
     this.#state = 'rollingOver';
     this.openDay(toLocalDate);
@@ -275,12 +275,12 @@ export class EventWriter {
     this.#db = undefined;
   }
 
-  /** Past the queue, for what explains the state of the store itself. */
+  /** Bypasses the queue, for events about the store itself. */
   #insertDirectly(event: string, payload: object): void {
     try {
       this.#db?.insertMany([this.#buildEvent({ event, payload })]);
     } catch {
-      // The store is as full as it can be; what it holds is worth more than this event.
+      // The store is full, so this event is dropped.
     }
   }
 

@@ -7,11 +7,11 @@ export interface RateLimitSummary {
   kind: string;
   droppedCount: number;
   admittedCount: number;
-  /** How many kinds the last summary stands for, when it stands for several. */
+  /** Set if the summary combines several kinds. */
   mergedKindCount?: number;
 }
 
-/** Admits so many events of each kind in one window that no loop can fill the log. */
+/** Limits the events of each kind per time window, so that a loop can't fill the log. */
 export function createKindRateLimiter() {
   let window = new Map<string, { admitted: number; dropped: number }>();
 
@@ -26,7 +26,7 @@ export function createKindRateLimiter() {
       return isAdmitted;
     },
 
-    /** Begins a new window and tells what the last one refused, most first. */
+    /** Starts a new window; answers what was dropped, most frequent first. */
     takeWindow(): RateLimitSummary[] {
       const refused = [...window]
         .map(([kind, { admitted, dropped }]) => ({ kind, droppedCount: dropped, admittedCount: admitted }))

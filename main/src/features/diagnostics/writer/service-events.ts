@@ -1,4 +1,4 @@
 import type { DiagnosticLevel } from '#shared/diagnostics/event.ts';
 
-/** Records what the diagnostics service itself does, beside everything else in the log. */
+/** Logs events of the diagnostics service itself. */
 export type LogServiceEvent = (level: DiagnosticLevel, event: string, payload?: object) => void;

@@ -10,7 +10,7 @@ export interface WriterEventDetails {
   payload: object;
 }
 
-/** A warning of the writer about the log itself. */
+/** Creates a warning about the log itself. */
 export function buildWriterEvent(
   {
     module = 'diagnostics.writer',

@@ -10,7 +10,7 @@ type Refusal = Extract<DroppedFolderValidation, { valid: false }>;
 
 const log = componentLog('folder-open', 'dropped-folder');
 
-/** Whether what the user dropped on a page is a folder to work in. Never fails. */
+/** Checks whether a dropped path can be opened as a project. Never throws. */
 export async function validateDroppedFolderPath(folderPath: string): Promise<DroppedFolderValidation> {
   const refuse = (
     reason: Refusal['reason'],

@@ -5,12 +5,15 @@ export const RESERVED_CHARACTERS = /[<>:/\\|?*"\x00-\x1f]/g;
 const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\..*)?$/i;
 const SHORTCUT_EXTENSIONS = ['.lnk', '.alias', '.url'];
 
-/** Windows keeps these names for devices, with any extension. Folders travel, so they are refused everywhere. */
+/**
+ * Reserved device names of Windows, with any extension. Rejected everywhere, because folders are shared
+ * between systems.
+ */
 export function isDeviceName(name: string): boolean {
   return DEVICE_NAME.test(name);
 }
 
-/** Whether a folder may have this name on every system; blanks around it are cut off already. */
+/** Whether the trimmed name is valid on every system. */
 export function isFolderName(name: string): boolean {
   const isReserved = name.search(RESERVED_CHARACTERS) !== -1 || isDeviceName(name);
   return name !== '' && !isReserved && !name.endsWith('.');
@@ -20,7 +23,7 @@ export function isShortcutFile(filePath: string): boolean {
   return SHORTCUT_EXTENSIONS.includes(path.extname(filePath).toLowerCase());
 }
 
-/** The Windows folder and the whole of its system32. */
+/** The Windows folder itself, and everything in system32. */
 export function isWindowsSystemDir(folderPath: string, env: NodeJS.ProcessEnv = process.env): boolean {
   const windowsFolder = env.SystemRoot ?? env.WINDIR;
   if (!windowsFolder) return false;

@@ -3,10 +3,10 @@ import { withinTimeLimit } from '../../../core/async/within-time-limit.ts';
 import { NoAnswer } from '../../../core/threads/answering-threads.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 
-/** A drive that has gone may take a minute to say so, and the user waits. */
+/** A missing network drive may take a minute to report an error. */
 const TIME_LIMIT_MS = 5000;
 
-/** Whether the folder can be read now; links are followed. Never fails. */
+/** Whether the folder is readable; follows links. Never throws. */
 export async function getFolderState(folderPath: string): Promise<FolderState> {
   const noAnswer = () => new NoAnswer(`No answer within ${TIME_LIMIT_MS} ms`);
   try {
@@ -19,7 +19,7 @@ export async function getFolderState(folderPath: string): Promise<FolderState> {
   }
 }
 
-/** Whether the folder is there, readable or not; nobody knows of one whose drive is silent. */
+/** Whether the folder exists, readable or not. If its drive does not respond, it is assumed to exist. */
 export async function isFolder(folderPath: string): Promise<boolean> {
   return (await getFolderState(folderPath)) !== 'missing';
 }

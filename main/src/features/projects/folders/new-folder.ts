@@ -5,7 +5,7 @@ import type { NewFolderProjectResult } from '#shared/ipc/namespaces/project.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 import { isFolderName } from './folder-rules.ts';
 
-/** Answers with the name as the folder will have it. */
+/** Answers the trimmed name. */
 function validateNewFolderName(folderName: string): string {
   const name = folderName.trim();
   if (name === '') {
@@ -24,7 +24,7 @@ function validateNewFolderName(folderName: string): string {
   return name;
 }
 
-/** Creates one folder in a parent that is there. */
+/** Creates a folder in an existing parent folder. */
 export async function createNewFolderProject(
   parentPath: string,
   folderName: string,

@@ -6,7 +6,7 @@ export interface DocumentCountOptions {
   documentScans: Pick<DocumentScans, 'countSupportedFiles'>;
 }
 
-/** How many documents a folder would bring into an integrated project. */
+/** Number of documents that a folder would add to an integrated project. */
 export async function countSupportedDocuments(
   folderPath: string,
   { configService, documentScans }: DocumentCountOptions,

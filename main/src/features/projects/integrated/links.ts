@@ -7,7 +7,7 @@ import type { IntegratedSource } from './store.ts';
 
 const MAX_FOLDER_NAME_LENGTH = 40;
 
-/** A name that every file system takes for a folder. */
+/** Makes a valid folder name for every file system. */
 export function sanitizeFolderName(name: string): string {
   const folderName = firstCharacters(name.replace(RESERVED_CHARACTERS, '_'), MAX_FOLDER_NAME_LENGTH).replace(
     /[. ]+$/,
@@ -16,12 +16,12 @@ export function sanitizeFolderName(name: string): string {
   return isDeviceName(folderName) ? `_${folderName}` : folderName || 'project';
 }
 
-/** Never half of a character that takes two places in a text. */
+/** Does not split surrogate pairs. */
 export function firstCharacters(text: string, count: number): string {
   return [...text].slice(0, count).join('');
 }
 
-/** Names the link of each folder after the folder; those of one name are numbered. */
+/** Names each link after its folder; duplicates get a number. */
 export function buildLinkNames(sourcePaths: readonly string[]): IntegratedSource[] {
   const taken = new Set<string>();
   return sourcePaths.map((sourcePath) => {
@@ -33,14 +33,14 @@ export function buildLinkNames(sourcePaths: readonly string[]): IntegratedSource
   });
 }
 
-/** Windows and macOS take names for the same that differ in case, macOS also in how accents are written. */
+/** Windows and macOS ignore case in file names, macOS also Unicode normalisation. */
 function comparable(name: string): string {
   return comparableName(name).toLowerCase();
 }
 
 /**
- * On Windows a junction needs no rights, but doesn't reach the network; a symbolic link is the other way
- * round.
+ * Junctions need no special rights on Windows but can't point to network drives; symbolic links are the
+ * opposite.
  */
 export async function createDirectoryLink(
   targetPath: string,
@@ -57,7 +57,7 @@ export async function createDirectoryLink(
   }
 }
 
-/** Windows creates links without an error that lead nowhere. */
+/** Verifies the link, because Windows creates broken ones without an error. */
 async function createWorkingLink(
   targetPath: string,
   linkPath: string,
@@ -69,12 +69,12 @@ async function createWorkingLink(
   throw new Error(`The link does not reach its folder (${type})`);
 }
 
-/** Windows takes a junction to the network for an empty folder. */
+/** Windows treats a junction to a network drive as an empty folder. */
 function removeLink(linkPath: string): Promise<void> {
   return unlink(linkPath).catch(() => rmdir(linkPath));
 }
 
-/** Removes only links and empty folders, so that no user file can be deleted. */
+/** Deletes only links and empty folders, never files of the user. */
 export async function removeIntegratedContainer(containerDir: string): Promise<void> {
   try {
     for (const folderName of await readdir(containerDir)) {

@@ -23,7 +23,7 @@ const MAX_NAME_LENGTH = 100;
 export interface IntegratedProjectServiceOptions {
   storage: IntegratedProjectStore;
   getUserId(): number | undefined;
-  /** Holds the folders of all integrated projects. */
+  /** Contains the folders of all integrated projects. */
   rootDir: string;
   ensureProjectId(folderPath: string): Promise<number>;
   platform?: NodeJS.Platform;
@@ -32,13 +32,13 @@ export interface IntegratedProjectServiceOptions {
 export type IntegratedProjectService = ReturnType<typeof createIntegratedProjectService>;
 
 /**
- * Integrated projects answer questions across several folders. Each is a folder of links to them, which is a
- * project like any other; nothing is copied.
+ * Integrated projects combine several folders. Each is a folder of links that is synchronised like any other
+ * project; nothing is copied.
  */
 export function createIntegratedProjectService(options: IntegratedProjectServiceOptions) {
   const { storage, getUserId, rootDir, ensureProjectId, platform = process.platform } = options;
 
-  /** Those whose folder is still there. */
+  /** Only projects whose folder still exists. */
   async function list(): Promise<IntegratedProjectListing[]> {
     const userId = getUserId();
     if (userId === undefined) return [];
@@ -46,7 +46,7 @@ export function createIntegratedProjectService(options: IntegratedProjectService
     return projects.filter((project) => project !== null);
   }
 
-  /** Never fails: what stands in the way is part of the answer. */
+  /** Never throws; problems are part of the answer. */
   async function create(request: IntegratedProjectRequest): Promise<IntegratedProjectCreateResult> {
     const userId = getUserId();
     if (userId === undefined) return refuse('createFailed');
@@ -80,7 +80,7 @@ export function createIntegratedProjectService(options: IntegratedProjectService
     }
   }
 
-  /** The folders that document sync reads of an integrated project; null for any other project. */
+  /** The source folders of an integrated project; null for other projects. */
   function resolveScopeFolders(projectId: number): string[] | null {
     const userId = getUserId();
     const project = userId === undefined ? null : storage.findByProjectId(projectId, userId);
@@ -94,7 +94,7 @@ export function createIntegratedProjectService(options: IntegratedProjectService
     return storage.list(userId).find((project) => path.resolve(project.projectPath) === wantedPath) ?? null;
   }
 
-  /** Links to links would lead a scan in circles. */
+  /** Integrated projects can't be nested: their links could form a cycle. */
   function isIntegrated(folderPath: string): boolean {
     return isWithin(rootDir, folderPath) || findByProjectPath(folderPath) !== null;
   }

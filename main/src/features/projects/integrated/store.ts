@@ -2,11 +2,11 @@ import type { DatabaseSync, StatementSync } from 'node:sqlite';
 
 export interface IntegratedSource {
   path: string;
-  /** The name of its link in the project folder. */
+  /** Name of the link in the project folder. */
   linkName: string;
 }
 
-/** One project made of links to several folders. */
+/** A project that consists of links to several folders. */
 export interface IntegratedProject {
   id: number;
   projectId: number;
@@ -53,7 +53,7 @@ export class IntegratedProjectStore {
     `);
   }
 
-  /** The newest first; rows that can't be understood are left out. */
+  /** Newest first; invalid rows are skipped. */
   list(userId: number): IntegratedProject[] {
     const rows = this.#selectAll.all(userId) as unknown as Row[];
     return rows.flatMap((row) => parseIntegratedProjectRow(row) ?? []);

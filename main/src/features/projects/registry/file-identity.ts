@@ -1,13 +1,13 @@
 import { userFiles } from '../../../core/user-files/user-files.ts';
 
-/** What stays of a folder when it is moved or renamed on its volume. */
+/** Identifies a folder on its volume, also after it was moved or renamed. */
 export interface FileIdentity {
-  /** The file number, in the range of the database's integers. */
+  /** As a signed 64-bit integer, like SQLite's. */
   inode: bigint | null;
   volumeId: string | null;
 }
 
-/** Fails when there is no such folder. */
+/** Rejects if the folder does not exist. */
 export async function readFileIdentity(folderPath: string): Promise<FileIdentity> {
   const { kind, inode, volumeId } = await userFiles.stat(folderPath);
   if (kind !== 'folder') {

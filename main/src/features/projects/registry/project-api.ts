@@ -10,7 +10,7 @@ export class ProjectApi {
     this.#client = apiClient;
   }
 
-  /** Answers with the id of the new project. */
+  /** Answers the id of the new project. */
   async create(request: CreateProjectRequest): Promise<number> {
     const answer = await this.#client.post<CreateProjectAnswer>('/projects', request, { sendOnce: true });
     return Number(answer.project_id);

@@ -8,7 +8,7 @@ interface ProjectPlace extends FileIdentity {
   folderPath: string;
 }
 
-/** Which folder belongs to which project, for each user, and when it was used last. */
+/** Stores which folder belongs to which project, per user, and when it was last used. */
 export class ProjectRepository {
   readonly #selectByInode: StatementSync;
   readonly #selectByFolderPath: StatementSync;
@@ -52,7 +52,7 @@ export class ProjectRepository {
     this.#clearAccessedAt = db.prepare('UPDATE project SET accessed_at = 0 WHERE user_id = ?');
   }
 
-  /** Folders with this file number that may lie on the volume. */
+  /** Rows with this inode whose volume is the same or unknown. */
   selectByInode(inode: bigint, volumeId: string | null, userId: number): ProjectRow[] {
     return this.#selectByInode.all({ inode, volumeId, userId }) as unknown as ProjectRow[];
   }
@@ -62,7 +62,7 @@ export class ProjectRepository {
     return row?.projectId ?? null;
   }
 
-  /** The new project is the last used one. */
+  /** Also marks it as the most recently used. */
   insert(project: ProjectPlace): void {
     this.#insert.run({ ...project });
   }
@@ -71,7 +71,7 @@ export class ProjectRepository {
     this.#updateFolderPath.run({ ...project });
   }
 
-  /** Unless the project has got another path since. */
+  /** Does nothing if the path of the project has changed in the meantime. */
   updateInode(project: ProjectPlace): void {
     this.#updateInode.run({ ...project });
   }
@@ -80,7 +80,7 @@ export class ProjectRepository {
     this.#touch.run(projectId, userId);
   }
 
-  /** Folder paths, the last used first. */
+  /** Folder paths, most recently used first. */
   selectRecentProjects(count: number, userId: number): string[] {
     return this.#selectRecent.all(userId, count).map(({ folderPath }) => folderPath as string);
   }
@@ -89,7 +89,7 @@ export class ProjectRepository {
     return this.#selectAny.get(userId) !== undefined;
   }
 
-  /** Takes the projects out of the recent ones; their folders keep their ids. */
+  /** Clears the list of recent projects; the folders keep their ids. */
   clearAllAccessedAt(userId: number): void {
     this.#clearAccessedAt.run(userId);
   }

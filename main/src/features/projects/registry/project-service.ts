@@ -8,7 +8,7 @@ import { projectNameOf } from './project-name.ts';
 import type { ProjectRepository } from './project-repository.ts';
 import { matchProjectRow } from './volume-match.ts';
 
-/** Whose projects these are, at the moment of each call. */
+/** Read at each call, because the user can change. */
 export interface SignedInUser {
   readonly userId: number | undefined;
 }
@@ -17,24 +17,24 @@ export interface ProjectServiceOptions {
   projectRepo: ProjectRepository;
   projectApi: Pick<ProjectApi, 'create'>;
   authService: SignedInUser;
-  /** Offered among the recent folders to a user who has never connected one. */
+  /** Shown as a recent folder to users without any. */
   firstFolder?: string;
   readIdentity?: typeof readFileIdentity;
 }
 
 const log = componentLog('folder-open', 'project-service');
 
-/** Knows which project of the service a folder is, also after the folder was moved or renamed. */
+/** Maps folders to project ids of the service, also after a folder was moved or renamed. */
 export class ProjectService implements RecentProjects {
   readonly #options: ProjectServiceOptions;
   readonly #readIdentity: typeof readFileIdentity;
   readonly #pendingEnsures = new Map<string, Promise<number>>();
   /**
-   * Every path under which a project was opened since the start. The database has only the latest one, while
-   * a window may still show the folder under another: a link to it, or its name before it was renamed.
+   * All paths under which projects were opened since the start. The database only has the latest one, but a
+   * window may show the folder by an older name or through a link.
    */
   readonly #openedPaths = new Map<string, number>();
-  /** Projects that the service has created and the database could not take, as when the disk is full. */
+  /** Ids of new projects that could not be stored, for instance on a full disk. */
   readonly #unrecordedIds = new Map<string, number>();
 
   constructor(options: ProjectServiceOptions) {
@@ -42,7 +42,9 @@ export class ProjectService implements RecentProjects {
     this.#readIdentity = options.readIdentity ?? readFileIdentity;
   }
 
-  /** What this machine knows of the path. It doesn't ask the disk: a drive that has gone would hold all windows. */
+  /**
+   * Looks up the stored id without accessing the disk: a drive that does not respond would block all windows.
+   */
   getProjectId(folderPath: string): number | null {
     const { projectRepo } = this.#options;
     const userId = this.#userIdFor('project_id_lookup_skipped', { folderPath });
@@ -60,7 +62,7 @@ export class ProjectService implements RecentProjects {
     }
   }
 
-  /** The folder's project, created on the service when this machine knows none. */
+  /** Answers the project of the folder, and creates it on the service if it is unknown. */
   ensureProjectId(folderPath: string): Promise<number> {
     log.info('project_id_ensure_started', { folderPath });
     const { userId } = this.#options.authService;
@@ -75,7 +77,7 @@ export class ProjectService implements RecentProjects {
     return ensured;
   }
 
-  /** Makes it the last used project. */
+  /** Marks it as the most recently used. */
   touchProject(projectId: number): void {
     const userId = this.#userIdFor('project_touch_skipped', { projectId });
     if (userId === undefined) return;
@@ -88,7 +90,7 @@ export class ProjectService implements RecentProjects {
     }
   }
 
-  /** The folders may have gone since. */
+  /** Skips folders that no longer exist. */
   async getRecentProjects(count: number): Promise<string[]> {
     const { projectRepo, firstFolder } = this.#options;
     const userId = this.#userIdFor('recent_projects_skipped', { count });
@@ -151,7 +153,7 @@ export class ProjectService implements RecentProjects {
     return projectId;
   }
 
-  /** Nobody waits for it, since a drive that has gone answers late. */
+  /** Not awaited: a drive may take long to respond. */
   async #refreshIdentity(projectId: number, folderPath: string, userId: number): Promise<void> {
     const { inode, volumeId } = await this.#getFileIdentity(folderPath);
     if (inode === null) return;
@@ -177,7 +179,7 @@ export class ProjectService implements RecentProjects {
     const projectName = projectNameOf(folderPath);
     const key = keyOf(userId, folderPath);
     try {
-      // Before the service is asked: what it creates for a folder that isn't there stays for good.
+      // Checked before the request, so that no project is created for a missing folder.
       const identity = await this.#readIdentity(folderPath);
       log.info('project_create_requested', { folderPath, projectName });
       const projectId =

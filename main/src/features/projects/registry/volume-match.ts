@@ -1,20 +1,20 @@
 import { posix, win32 } from 'node:path';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 
-/** A registered folder that has the file number of the one being opened. */
+/** A stored folder with the same inode as the opened one. */
 export interface ProjectRow {
   projectId: number;
   folderPath: string;
-  /** Null in rows of versions that did not store it. */
+  /** Null in rows of earlier versions. */
   volumeId: string | null;
 }
 
-/** Tells the volume of a path; fails as reading its status does. */
+/** Answers the volume id of a path; rejects if the path can't be read. */
 export type ReadVolumeId = (path: string) => Promise<string>;
 
 const readVolumeId: ReadVolumeId = async (path) => String((await userFiles.stat(path)).volumeId);
 
-/** File numbers are unique on one volume only, so the row has to come from the folder's own. */
+/** Inodes are only unique within a volume, so the volume has to match as well. */
 export async function matchProjectRow<Row extends ProjectRow>(
   rows: readonly Row[],
   folderPath: string,
@@ -28,7 +28,7 @@ export async function matchProjectRow<Row extends ProjectRow>(
   return null;
 }
 
-/** Whether a folder that was registered without its volume lies on the volume of the one being opened. */
+/** For rows without a volume id: whether the stored path is on the same volume. */
 export async function isSameVolumePath(
   storedPath: string,
   folderPath: string,
@@ -46,7 +46,7 @@ export async function isSameVolumePath(
   return isOnMountedVolume(storedPath, folderPath, volumeId, volumeIdOf);
 }
 
-/** The stored folder has gone: what is left to compare is where macOS mounts its volume. */
+/** If the stored folder no longer exists, the mount points of macOS are compared. */
 async function isOnMountedVolume(
   storedPath: string,
   folderPath: string,
@@ -69,7 +69,7 @@ function macVolumeOf(path: string): string | null {
   return /^\/Volumes\/[^/]+/.exec(posix.normalize(path))?.[0] ?? null;
 }
 
-/** "c:" or "//server/share"; empty for a path of another system. */
+/** "c:" or "//server/share"; empty for other paths. */
 function windowsRoot(path: string): string {
   const plainPath = path.replace(/^\\\\\?\\UNC\\/i, '\\\\').replace(/^\\\\\?\\/, '');
   const { root } = win32.parse(plainPath);

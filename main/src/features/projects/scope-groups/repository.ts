@@ -15,7 +15,10 @@ type Row = Omit<ScopeGroupRecord, 'selectedTargets'> & { selectedTargets: string
 
 export type ScopeGroupRepo = ReturnType<typeof createScopeGroupRepo>;
 
-/** The groups of each project and user, and which one is active. Deleting a group also ends its being active. */
+/**
+ * Stores the scope groups of each project and user, and which one is active. Deleting the active group
+ * deactivates it.
+ */
 export function createScopeGroupRepo({ db }: { db: DatabaseSync }) {
   db.exec(`
     CREATE TABLE IF NOT EXISTS scope_group (
@@ -63,7 +66,7 @@ export function createScopeGroupRepo({ db }: { db: DatabaseSync }) {
       DO UPDATE SET active_group_id = excluded.active_group_id, updated_at = excluded.updated_at
   `);
 
-  /** The oldest first. */
+  /** Oldest first. */
   function listGroups(projectId: number, userId: number): ScopeGroupRecord[] {
     const rows = selectGroups.all({ projectId, userId }) as unknown as Row[];
     return rows.map((row) => ({ ...row, selectedTargets: parseTargets(row.selectedTargets) }));
@@ -83,7 +86,7 @@ export function createScopeGroupRepo({ db }: { db: DatabaseSync }) {
       return { ...group, id: Number(insert.run(row).lastInsertRowid), selectedTargets };
     },
 
-    /** Null when there is no such group. */
+    /** Null if the group does not exist. */
     updateGroup(group: Owner & GroupContent & { groupId: number }): ScopeGroupRecord | null {
       const selectedTargets = JSON.stringify(normalizeTargets(group.selectedTargets));
       update.run({ ...group, selectedTargets });

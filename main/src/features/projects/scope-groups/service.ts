@@ -18,7 +18,7 @@ export interface ScopeGroupServiceOptions {
 
 export type ScopeGroupService = ReturnType<typeof createScopeGroupService>;
 
-/** The signed-in user's groups of folders, and which of a project's groups narrows its questions. */
+/** Groups of subfolders that limit which documents a question covers. */
 export function createScopeGroupService(options: ScopeGroupServiceOptions) {
   const { storage, auth, scopeSelectionFileEntriesLoader } = options;
 
@@ -30,7 +30,7 @@ export function createScopeGroupService(options: ScopeGroupServiceOptions) {
     });
   }
 
-  /** A group of another project, or one that has gone, is none. */
+  /** Null if the group was deleted or belongs to another project. */
   function existingGroupId(projectId: number, userId: number, groupId: number | null): number | null {
     return groupId !== null && storage.findGroup(projectId, userId, groupId) ? groupId : null;
   }
@@ -40,7 +40,7 @@ export function createScopeGroupService(options: ScopeGroupServiceOptions) {
       return storage.listGroups(projectId, requireUserId());
     },
 
-    /** The new group is the active one from now on. */
+    /** Also activates the new group. */
     createGroup(input: NewScopeGroup): ScopeGroupRecord {
       const userId = requireUserId();
       const { projectId, selectedTargets, selectedDocumentCount } = input;
@@ -99,7 +99,7 @@ export function createScopeGroupService(options: ScopeGroupServiceOptions) {
       storage.setActiveGroupId(projectId, userId, existingGroupId(projectId, userId, groupId));
     },
 
-    /** What the user chooses folders from. */
+    /** The files and folders to choose from. */
     async loadScopeSelectionFileEntries(
       projectPath: string,
       { forceRefresh = false }: { forceRefresh?: boolean } = {},
@@ -114,7 +114,7 @@ export function createScopeGroupService(options: ScopeGroupServiceOptions) {
   };
 }
 
-/** The name as given, or the prefix with the first number that is free. */
+/** The given name, or the prefix with the first unused number. */
 function resolveScopeGroupName(
   { name, defaultNamePrefix }: NewScopeGroup,
   groups: readonly ScopeGroupRecord[],

@@ -1,4 +1,4 @@
-/** Keeps the entries with the highest scores, best first; of equal ones those that came first. */
+/** Keeps the entries with the highest scores, best first. Equal scores keep their order. */
 export class BestList<Entry extends { score: number }> {
   readonly entries: Entry[] = [];
   readonly #limit: number;

@@ -4,7 +4,7 @@ import { NameFolder } from './name-folder.ts';
 import { PatternDistance } from './pattern-distance.ts';
 
 const MIN_QUERY_LENGTH = 2;
-/** How much shorter and longer than the query the compared part of a name may be. */
+/** How much the length of the compared part may differ from the query. */
 const MAX_SHORTER = 1;
 const MAX_LONGER = 2;
 
@@ -15,7 +15,7 @@ export interface FileNameSearch {
   threshold?: number;
 }
 
-/** Ranks file names by the part of each that comes closest to what was typed. */
+/** Ranks file names by their best-matching part. */
 export class FileNameMatcher {
   searchVariants({ items, searchText, limit = 30, threshold = 0.45 }: FileNameSearch): FileNameMatch[] {
     const name = new NameFolder();
@@ -38,7 +38,7 @@ export class FileNameMatcher {
   }
 }
 
-/** How far from the query a part may be whose score is wanted; -1 when not even the query itself is. */
+/** The maximum edit distance for a given score; -1 if even an exact match scores lower. */
 function greatestDistance(queryLength: number, isWanted: (score: number) => boolean): number {
   let distance = queryLength;
   while (distance >= 0 && !isWanted(1 - distance / (queryLength + Math.min(distance, MAX_LONGER))))
@@ -46,7 +46,7 @@ function greatestDistance(queryLength: number, isWanted: (score: number) => bool
   return distance;
 }
 
-/** Looks closely only where it can find a part within `maxDistance`; other names score 0. */
+/** Skips the exact comparison if no part can be within `maxDistance`; the score is then 0. */
 function scoreCandidate(
   query: PatternDistance,
   name: Uint16Array,

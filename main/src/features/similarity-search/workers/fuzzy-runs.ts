@@ -5,12 +5,12 @@ const GRAM_LENGTH = 3;
 const MAX_RESULTS = 20;
 
 /**
- * The runs that share the most groups of three characters with a passage, best first. It only counts, so
- * it is quick where a page has many runs, and leaves the last word to a real comparison.
+ * Finds the runs that share the most trigrams with a passage, best first. A fast pre-selection for long
+ * pages; the caller compares the candidates exactly.
  */
 export function findFuzzyRuns(passage: string, runs: readonly Run[], page: PageText): Run[] {
   const grams = new Set(Array.from({ length: passage.length }, (_, index) => gramAt(passage, index)));
-  /** How many groups of the passage begin before each place of the page. */
+  /** Prefix sums of matching trigrams. */
   const found = new Uint32Array(page.text.length + 1);
   for (let place = 0; place < page.text.length; place++) {
     const isShared = place + GRAM_LENGTH <= page.text.length && grams.has(gramAt(page.text, place));

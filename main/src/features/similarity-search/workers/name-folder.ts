@@ -1,19 +1,19 @@
 const UNKNOWN = 255;
-/** One character may stand for a whole phrase of Arabic; none stands for more than this. */
+/** Maximum length of one character after normalisation; some Arabic characters expand to whole phrases. */
 const MAX_CODES_PER_CHARACTER = 18;
 
 /**
- * Turns file names into what is compared: letters and digits only, without accents and case, Hangul as
- * its single letters. It learns what becomes of each character once, which makes long lists quick.
+ * Normalises file names for comparison: letters and digits only, without accents and case, Hangul decomposed.
+ * Caches the result for each character, which speeds up long lists.
  */
 export class NameFolder {
-  /** The character codes of the last folded text, and beyond them what is left of longer ones. */
+  /** Character codes of the last text. The rest of the array may contain older data. */
   codes = new Uint16Array(4096);
   readonly #counts = new Uint8Array(0x10000).fill(UNKNOWN);
   readonly #starts = new Uint32Array(0x10000);
   readonly #learned: number[] = [];
 
-  /** Puts the folded text into `codes` and answers its length. */
+  /** Writes the normalised text to `codes`; answers its length. */
   fold(text: string): number {
     if (this.codes.length < text.length * MAX_CODES_PER_CHARACTER) {
       this.codes = new Uint16Array(text.length * MAX_CODES_PER_CHARACTER);

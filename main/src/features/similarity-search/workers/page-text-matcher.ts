@@ -6,13 +6,13 @@ import { normalize, PageText, type Run } from './page-text.ts';
 export interface PageSearch {
   items: readonly string[];
   searchText: string;
-  /** How much longer or shorter than the passage a run may be, in characters. */
+  /** How much the length of a run may differ from the passage, in characters. */
   jitter?: number;
 }
 
 const noMatch: PageMatch = { method: 'fuzzy', score: 0, timeMs: 0, startIndex: -1, endIndex: -1, text: '' };
 
-/** Finds the run of a page's items that comes closest to a passage. */
+/** Finds the part of a page that matches a passage best. */
 export class PageTextMatcher {
   searchVariants({ items, searchText, jitter = 10 }: PageSearch): [PageMatch] {
     const passage = normalize(searchText);
@@ -44,7 +44,7 @@ function computeJitter(length: number, jitter: number): number {
   return clamp(Math.round(Math.max(share, jitter) * 2), 10, 240);
 }
 
-/** Of a passage that is longer than the page, the page may hold the beginning, the middle or the end. */
+/** If the passage is longer than the page, its beginning, middle and end are searched. */
 function buildQueryWindows(passage: string, length: number): string[] {
   const rest = passage.length - length;
   const starts = [0, Math.floor(rest / 2), rest];
@@ -66,7 +66,7 @@ function findMostSimilar(
   return match && { ...match, timeMs: performance.now() - startedAt };
 }
 
-/** The first with the highest score. */
+/** The first match with the highest score. */
 function bestOf(matches: readonly (PageMatch | undefined)[]): PageMatch | undefined {
   return matches.reduce(
     (best, match) => (match && match.score > (best?.score ?? -1) ? match : best),

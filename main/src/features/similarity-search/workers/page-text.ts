@@ -1,14 +1,14 @@
-/** Neighbouring items of a page. */
+/** A range of consecutive text items. */
 export interface Run {
   startIndex: number;
-  /** One past the last item. */
+  /** Exclusive. */
   endIndex: number;
 }
 
-/** The text of a page, made of items in reading order and reduced to letters and digits. */
+/** The text of a page in reading order, reduced to letters and digits. */
 export class PageText {
   readonly text: string;
-  /** Where each item begins, and where the last one ends. */
+  /** Start of each item, plus the end of the last one. */
   readonly #offsets: readonly number[];
 
   constructor(items: readonly string[]) {
@@ -19,7 +19,7 @@ export class PageText {
     this.#offsets = offsets;
   }
 
-  /** The runs whose text has between these lengths. */
+  /** All runs whose length is within these limits. */
   runsOf(minLength: number, maxLength: number): Run[] {
     const runs: Run[] = [];
     for (let startIndex = 0; startIndex < this.#offsets.length - 1; startIndex++) {

@@ -1,14 +1,14 @@
 const WORD_BITS = 32;
 
 /**
- * Edit distances between one pattern and many texts, by Myers' bit vectors: a column of the distance
- * table is a few words, whose bits say where the distance grows or shrinks by one.
+ * Edit distance between one pattern and many texts with Myers' bit-parallel algorithm: each column of the
+ * distance table is stored as bits for +1 and -1 steps.
  */
 export class PatternDistance {
   readonly length: number;
-  /** By character: its row in `#places`. Row 0 is for characters that the pattern lacks. */
+  /** Maps a character to its row in `#places`. Row 0 is for characters that the pattern does not contain. */
   readonly #rows = new Uint16Array(0x10000);
-  /** By row and word: the places of the character in the pattern. */
+  /** For each row, a bit mask of the positions of the character in the pattern. */
   readonly #places: Int32Array;
   readonly #words: number;
   #steps = new Int8Array(1024);
@@ -25,7 +25,7 @@ export class PatternDistance {
     });
   }
 
-  /** Where parts of the text end that are at most this far from the pattern: the first and the last place. */
+  /** The first and last end position of substrings within this distance of the pattern. */
   findEnds(
     text: Uint16Array,
     length: number,
@@ -44,7 +44,7 @@ export class PatternDistance {
     return last > 0 ? { first, last } : undefined;
   }
 
-  /** The highest similarity to a part of the text that begins at `start` and has between these lengths. */
+  /** The best similarity of a substring that starts at `start` and whose length is within these limits. */
   similarityFrom(text: Uint16Array, start: number, minLength: number, maxLength: number): number {
     const steps = this.#compare(text, start, start + maxLength, 1);
     let distance = this.length;
@@ -59,8 +59,8 @@ export class PatternDistance {
   }
 
   /**
-   * Tells for each character of the text by how much it changes the distance. `topStep` is what a
-   * character costs in front of the pattern: nothing where the part may begin anywhere.
+   * Calls back with the change of the distance for each character. `topStep` is the cost of skipping a
+   * character before the pattern: 0 if the match may start anywhere.
    */
   #compare(text: Uint16Array, start: number, end: number, topStep: 0 | 1): Int8Array {
     if (this.#steps.length < end) this.#steps = new Int8Array(end * 2);
