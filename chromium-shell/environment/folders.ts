@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
 import type { App } from 'electron';
@@ -54,7 +54,19 @@ function defaultFolder(name: FolderName): string {
     case 'assets':
       return programInfo.folder;
     default:
-      return path.join(homedir(), name[0]?.toUpperCase() + name.slice(1));
+      return namedFolder(name) ?? path.join(homedir(), name[0]?.toUpperCase() + name.slice(1));
+  }
+}
+
+/** On Linux they have names in the user's language, which stand in a file as `XDG_DOCUMENTS_DIR="$HOME/문서"`. */
+function namedFolder(name: FolderName): string | undefined {
+  try {
+    const file = path.join(process.env.XDG_CONFIG_HOME ?? path.join(homedir(), '.config'), 'user-dirs.dirs');
+    const key = name === 'downloads' ? 'DOWNLOAD' : name.toUpperCase();
+    const [, folder] = new RegExp(`^XDG_${key}_DIR="(.+)"$`, 'm').exec(readFileSync(file, 'utf8')) ?? [];
+    return folder?.replace('$HOME', homedir());
+  } catch {
+    return undefined;
   }
 }
 

@@ -21,6 +21,9 @@ const environment = () => ({ ...process.env, NODE_COMPILE_CACHE: getCompileCache
 /** Of the browsers that show dialogs now; a second one with the same profile would hand over to the first. */
 const usedProfiles = new Set<string>();
 
+/** Where somebody has chosen something, the next dialog begins. */
+let lastFolder = '';
+
 /** Lets nothing else happen in this process until the dialog is answered. */
 export function askInWindowSync(question: DialogQuestion): DialogAnswer {
   const order = orderFor(question);
@@ -31,7 +34,7 @@ export function askInWindowSync(question: DialogQuestion): DialogAnswer {
     stdio: ['pipe', 'pipe', 'inherit'],
   });
   usedProfiles.delete(order.profileFolder);
-  return toAnswer(stdout);
+  return receive(stdout);
 }
 
 export async function askInWindow(question: DialogQuestion, signal?: AbortSignal): Promise<DialogAnswer> {
@@ -47,7 +50,7 @@ export async function askInWindow(question: DialogQuestion, signal?: AbortSignal
   const answer = await text(program.stdout);
   await ended;
   usedProfiles.delete(order.profileFolder);
-  return toAnswer(answer);
+  return receive(answer);
 }
 
 function orderFor(question: DialogQuestion): DialogOrder {
@@ -56,8 +59,10 @@ function orderFor(question: DialogQuestion): DialogOrder {
   const profile = () => path.join(getShellFolder(), `${kind}-${number}`);
   while (usedProfiles.has(profile())) number += 1;
   usedProfiles.add(profile());
+  const { defaultPath } = question;
+  const start = path.isAbsolute(defaultPath) ? defaultPath : path.join(lastFolder, defaultPath);
   return {
-    question,
+    question: { ...question, defaultPath: start },
     applicationName: programInfo.name,
     language: commandLine.getSwitchValue('lang') || new Intl.DateTimeFormat().resolvedOptions().locale,
     executable: findChromium() ?? '',
@@ -67,6 +72,9 @@ function orderFor(question: DialogQuestion): DialogOrder {
 }
 
 /** A program that was ended has answered nothing. */
-function toAnswer(printed: string): DialogAnswer {
-  return printed ? JSON.parse(printed) : {};
+function receive(printed: string): DialogAnswer {
+  const answer: DialogAnswer = printed ? JSON.parse(printed) : {};
+  const [chosen] = answer.paths ?? [];
+  if (chosen) lastFolder = path.dirname(chosen);
+  return answer;
 }
