@@ -1,8 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
 import type { DevToolsSession } from './devtools-connection.ts';
 
 type Bounds = Protocol.Browser.Bounds;
+type State = NonNullable<Bounds['windowState']>;
 
 /** Some window managers never do what they are asked for, and there may be none. */
 const ANSWER_TIME_LIMIT_MS = 1000;
@@ -13,6 +15,10 @@ export class PageWindow {
   readonly #targetId: string;
   readonly #page: DevToolsSession;
   readonly #browser: DevToolsSession;
+  /** What the window was told last; since then the user may have moved it. */
+  #bounds: Bounds | undefined;
+  /** It only looks maximised, since nobody does it. */
+  #isStretched = false;
 
   constructor(targetId: string, page: DevToolsSession, browser: DevToolsSession) {
     this.#targetId = targetId;
@@ -29,20 +35,38 @@ export class PageWindow {
     return (bounds.height ?? 0) - cssLayoutViewport.clientHeight;
   }
 
+  /** The screen without the bars that the desktop keeps on it. */
+  async workArea(): Promise<Required<Omit<Bounds, 'windowState'>>> {
+    const { result } = await this.#page.send('Runtime.evaluate', {
+      expression: `({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })`,
+      returnByValue: true,
+    });
+    return result.value;
+  }
+
   /**
-   * Resolves once the window is there. Chromium takes a size or another state for a window in its normal state alone,
-   * and learns of its states from the window manager, which comes to it later.
+   * Resolves once the window is there, with these bounds in its normal state. Chromium takes bounds and other states for
+   * a window in that state alone, and learns of its states from the window manager, which comes to it later.
    */
-  async place(wanted: Bounds): Promise<void> {
+  async place(state: State, wanted: Bounds): Promise<void> {
     const { windowId, bounds } = await this.#find();
-    if (bounds.windowState !== 'normal' && bounds.windowState !== wanted.windowState) {
+    const current = bounds.windowState;
+    if (current === state && state !== 'normal') return;
+    if (current !== 'normal') {
       await this.#set(windowId, { windowState: 'normal' });
       await this.#reaches(windowId, 'normal');
     }
-    await this.#set(windowId, wanted);
-    if (wanted.windowState !== 'maximized' || (await this.#reaches(windowId, 'maximized'))) return;
+    if (!isDeepStrictEqual(wanted, this.#bounds) || (this.#isStretched && state === 'normal')) {
+      await this.#set(windowId, wanted);
+      this.#bounds = wanted;
+      this.#isStretched = false;
+    }
+    if (state === 'normal') return;
+    await this.#set(windowId, { windowState: state });
+    if (state === 'minimized' || (await this.#reaches(windowId, state))) return;
     // Refused where the window manager has done it in this moment.
-    await this.#set(windowId, await this.#workArea()).catch(() => {});
+    await this.#set(windowId, await this.workArea()).catch(() => {});
+    this.#isStretched = true;
   }
 
   #find(): Promise<Protocol.Browser.GetWindowForTargetResponse> {
@@ -53,22 +77,17 @@ export class PageWindow {
     await this.#browser.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
-  async #reaches(windowId: number, state: Bounds['windowState']): Promise<boolean> {
+  async #stateOf(windowId: number): Promise<State | undefined> {
+    const { bounds } = await this.#browser.send('Browser.getWindowBounds', { windowId });
+    return bounds.windowState;
+  }
+
+  async #reaches(windowId: number, state: State): Promise<boolean> {
     const deadline = performance.now() + ANSWER_TIME_LIMIT_MS;
     while (performance.now() < deadline) {
-      const { bounds } = await this.#browser.send('Browser.getWindowBounds', { windowId });
-      if (bounds.windowState === state) return true;
+      if ((await this.#stateOf(windowId)) === state) return true;
       await sleep(PAUSE_MS);
     }
     return false;
-  }
-
-  /** The screen without the bars that the desktop keeps on it. */
-  async #workArea(): Promise<Bounds> {
-    const { result } = await this.#page.send('Runtime.evaluate', {
-      expression: `({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })`,
-      returnByValue: true,
-    });
-    return result.value;
   }
 }

@@ -1,5 +1,5 @@
 /// <reference path="./x11.d.ts" />
-import { type Client, createClient, eventMask, type WindowEvent } from 'x11';
+import type { Client, WindowEvent } from 'x11';
 
 interface Area {
   x: number;
@@ -7,6 +7,9 @@ interface Area {
   width: number;
   height: number;
 }
+
+/** What a program wants to hear of a window. */
+const EVENTS = { focus: 0x200000, newWindows: 0x80000, properties: 0x400000 };
 
 /** What a window manager knows of the windows on an X display, and what it may be told of them. */
 export class XDisplay {
@@ -16,6 +19,8 @@ export class XDisplay {
   /** Undefined where the desktop has none. */
   static async connect(display = process.env.DISPLAY): Promise<XDisplay | undefined> {
     if (!display) return undefined;
+    // Not there before it is needed, since most runs have no display.
+    const { createClient } = await import('x11');
     return new Promise((resolve) => {
       createClient({ display }, (_error, found) =>
         resolve(found && new XDisplay(found.client, found.screen[0].root)),
@@ -36,11 +41,10 @@ export class XDisplay {
 
   /** Hears of each window, and its process, right before the window manager does. */
   onNewWindow(listener: (window: number, processId: number) => void): void {
-    this.#client.ChangeWindowAttributes(this.root, { eventMask: eventMask.SubstructureNotify });
+    this.#client.ChangeWindowAttributes(this.root, { eventMask: EVENTS.newWindows });
     const known = new Set<number>();
     this.#client.on('event', async ({ name, wid, atom }: WindowEvent) => {
-      if (name === 'CreateNotify')
-        this.#client.ChangeWindowAttributes(wid, { eventMask: eventMask.PropertyChange });
+      if (name === 'CreateNotify') this.#client.ChangeWindowAttributes(wid, { eventMask: EVENTS.properties });
       // The last that a program says of a window before it shows it.
       if (name !== 'PropertyNotify' || atom !== (await this.#atom('WM_NORMAL_HINTS')) || known.has(wid))
         return;
@@ -61,7 +65,7 @@ export class XDisplay {
   }
 
   onFocus(window: number, listener: () => void): void {
-    this.#client.ChangeWindowAttributes(window, { eventMask: eventMask.FocusChange });
+    this.#client.ChangeWindowAttributes(window, { eventMask: EVENTS.focus });
     this.#client.on('event', ({ name, wid }: WindowEvent) => {
       if (name === 'FocusIn' && wid === window) listener();
     });

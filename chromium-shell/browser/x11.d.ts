@@ -47,6 +47,5 @@ declare module 'x11' {
     atom: number;
   }
 
-  const eventMask: { SubstructureNotify: number; PropertyChange: number; FocusChange: number };
   function createClient(options: { display: string }, reply: Reply<Display | undefined>): void;
 }

@@ -50,8 +50,22 @@ export class WindowFrame {
 
   async attach(page: Page): Promise<void> {
     if (isHeadless()) this.#toolbarHeight = await page.window.measureToolbar();
+    else await this.#center(page);
     this.#page = page;
     await this.#follow();
+  }
+
+  /** As Electron does with windows that are not told where to stand. */
+  async #center(page: Page): Promise<void> {
+    const { x, y, width = 0, height = 0 } = this.#bounds;
+    if (x !== undefined && y !== undefined) return;
+    const area = await page.window.workArea();
+    const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
+    this.#bounds = {
+      ...size,
+      x: x ?? area.left + Math.round((area.width - size.width) / 2),
+      y: y ?? area.top + Math.round((area.height - size.height) / 2),
+    };
   }
 
   /** One change after the other, each to what is wanted by then. */
@@ -64,7 +78,7 @@ export class WindowFrame {
         // What the application says in one go counts as a whole.
         await undefined;
         this.#isOutdated = false;
-        await this.#page.window.place(this.#wantedBounds());
+        await this.#page.window.place(this.#wantedState(), this.#wantedBounds());
       }
     } catch (error) {
       if (!this.#page.isClosed) console.error('A window did not take its place:', error);
@@ -73,18 +87,21 @@ export class WindowFrame {
     }
   }
 
-  #wantedBounds(): Protocol.Browser.Bounds {
+  #wantedState(): Protocol.Browser.WindowState {
     const { isShown, isMinimized, isMaximized, isFullScreen } = this.#state;
-    const isLarge = isMaximized || isFullScreen;
-    const { x: left, y: top, width, height = 0 } = isLarge && isHeadless() ? headlessScreen : this.#bounds;
-    const normal = { windowState: 'normal', left, top, width, height: height + this.#toolbarHeight } as const;
-    if (isMinimized) return { windowState: 'minimized' };
+    if (isMinimized) return 'minimized';
     // Nobody sees it, and one that comes back from elsewhere would forget the size that it was given.
-    if (isHeadless()) return normal;
+    if (isHeadless()) return 'normal';
     // Chromium has no windows that are open but not there. One that waits to be shown for the first time stands
     // there empty; to put it aside and bring it back would take longer than it waits.
-    if (!isShown) return this.#hasBeenShown ? { windowState: 'minimized' } : normal;
-    if (isFullScreen) return { windowState: 'fullscreen' };
-    return isMaximized ? { windowState: 'maximized' } : normal;
+    if (!isShown) return this.#hasBeenShown ? 'minimized' : 'normal';
+    if (isFullScreen) return 'fullscreen';
+    return isMaximized ? 'maximized' : 'normal';
+  }
+
+  #wantedBounds(): Protocol.Browser.Bounds {
+    const isLarge = this.#state.isMaximized || this.#state.isFullScreen;
+    const { x: left, y: top, width, height = 0 } = isLarge && isHeadless() ? headlessScreen : this.#bounds;
+    return { left, top, width, height: height + this.#toolbarHeight };
   }
 }

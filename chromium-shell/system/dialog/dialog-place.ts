@@ -97,6 +97,7 @@ export class DialogPlace {
   }
 }
 
+/** As Linux tells it. */
 function parentOf(processId: number): number | undefined {
   try {
     const description = readFileSync(`/proc/${processId}/stat`, 'utf8');
