@@ -42,6 +42,8 @@ interface Studio {
 interface TakeOptions {
   /** Also in a small window and in a large one. */
   everySize?: boolean;
+  /** The pointer is part of the state, as while something is dragged. */
+  keepPointer?: boolean;
 }
 
 export const studio = test.extend<Studio, { studioApplication: Application }>({
@@ -97,9 +99,9 @@ export const studio = test.extend<Studio, { studioApplication: Application }>({
     }),
 
   take: ({ language }, use, { titlePath: [file = ''] }) =>
-    use(async (page, state, { everySize } = {}) => {
+    use(async (page, state, { everySize, keepPointer } = {}) => {
       // Nothing shall look touched by chance.
-      await page.mouse.move(0, 0);
+      if (!keepPointer) await page.mouse.move(0, 0);
       const takeAs = async (name: string) => {
         for (const theme of ['dark', 'light'] as const) {
           await showTheme(page, theme);

@@ -5,6 +5,7 @@ import { ComponentsPage } from './components-page.tsx';
 import { FilesPage } from './files/files-page.tsx';
 import { ScopeGroupsPage } from './scope-groups-page.tsx';
 import { publishStandInBridge } from './stand-in-bridge.ts';
+import { TablesPage } from './tables-page.tsx';
 import { ViewersPage } from './viewers-page.tsx';
 import { WorkbooksPage } from './workbooks-page.tsx';
 
@@ -16,6 +17,7 @@ const pages = {
   files: FilesPage,
   'scope-groups': ScopeGroupsPage,
   approvals: ApprovalsPage,
+  tables: TablesPage,
 };
 
 publishStandInBridge();

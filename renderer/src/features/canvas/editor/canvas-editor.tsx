@@ -15,6 +15,7 @@ import { CanvasAskBubble } from '../selection/canvas-ask-bubble.tsx';
 import { useCanvasAskAction } from '../selection/use-canvas-ask-action.ts';
 import { canvasView } from '../service/canvas-views.ts';
 import type { CanvasViewState } from '../service/contract.ts';
+import { TableTools } from '../table/table-tools.tsx';
 import { EditorToolbar } from '../toolbar/editor-toolbar.tsx';
 import styles from './canvas-editor.module.css';
 import { CanvasNotices, CanvasReloadFailure } from './canvas-notices.tsx';
@@ -57,11 +58,14 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
         >
           <EditorPage editor={editor} />
           {view.editable && (
-            <CanvasAskBubble
-              editor={editor}
-              scrollContainerRef={scrollContainerRef}
-              onAsk={() => void ask()}
-            />
+            <>
+              <CanvasAskBubble
+                editor={editor}
+                scrollContainerRef={scrollContainerRef}
+                onAsk={() => void ask()}
+              />
+              <TableTools editor={editor} scrollContainerRef={scrollContainerRef} />
+            </>
           )}
         </div>
         {find.isOpen && <CanvasFindBar find={find} />}

@@ -1,3 +1,6 @@
+import type { Node } from '@tiptap/pm/model';
+import { TableMap } from '@tiptap/pm/tables';
+
 /** What the shares of a table's columns add up to. */
 export const COLUMN_WIDTH_TOTAL = 10_000;
 
@@ -5,6 +8,19 @@ export const COLUMN_WIDTH_TOTAL = 10_000;
 export const MIN_COLUMN_WIDTH_PX = 24;
 
 export type ColumnWidths = readonly number[];
+
+export function columnCount(table: Node): number {
+  try {
+    return TableMap.get(table).width;
+  } catch {
+    return table.firstChild?.childCount ?? 0;
+  }
+}
+
+/** The shares of a table's columns, or null where they are even. */
+export function columnWidthsOf(table: Node): number[] | null {
+  return validateColumnWidths(table.attrs.canvasColWidths, columnCount(table));
+}
 
 /** The shares of `count` columns, or null when the list does not fit them. */
 export function validateColumnWidths(widths: ColumnWidths | null, count: number): number[] | null {

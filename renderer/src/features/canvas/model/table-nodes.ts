@@ -1,9 +1,10 @@
 import type { Attributes } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import type { Node } from '@tiptap/pm/model';
-import { TableMap } from '@tiptap/pm/tables';
+import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state';
 import { type CellStyle, parseCellStyle, readDeclarations, renderCellStyle } from './cell-style.ts';
-import { columnWidthPercent, readColumnWidths, validateColumnWidths } from './column-widths.ts';
+import { columnWidthPercent, columnWidthsOf, readColumnWidths } from './column-widths.ts';
+import { tableView } from './table-view.ts';
 
 /** Each flag of a cell with the one value that it can have, and how that looks. */
 const tableFlagAttributes = {
@@ -32,14 +33,6 @@ export function tableFlagValue(flag: TableFlag): string {
   return tableFlagAttributes[flag][1];
 }
 
-export function columnCount(table: Node): number {
-  try {
-    return TableMap.get(table).width;
-  } catch {
-    return table.firstChild?.childCount ?? 0;
-  }
-}
-
 export const canvasTable = Table.extend({
   addAttributes: () => ({
     canvasColWidths: {
@@ -49,7 +42,7 @@ export const canvasTable = Table.extend({
     },
   }),
   renderHTML({ node, HTMLAttributes }) {
-    const widths = validateColumnWidths(node.attrs.canvasColWidths, columnCount(node));
+    const widths = columnWidthsOf(node);
     const attributes = {
       ...HTMLAttributes,
       ...asWritten(TABLE_STYLE),
@@ -60,7 +53,32 @@ export const canvasTable = Table.extend({
     const columns = widths.map((width) => ['col', asWritten(`width: ${columnWidthPercent(width)}`)]);
     return ['table', attributes, ['colgroup', {}, ...columns], body];
   },
+  addNodeView: () => tableView,
+  addProseMirrorPlugins() {
+    return [...(this.parent?.() ?? []), new Plugin({ appendTransaction: dropOutdatedWidths })];
+  },
 }).configure({ resizable: false, renderWrapper: false });
+
+/** Widths that don't fit the columns any more are never written. They would come back as a change made elsewhere. */
+function dropOutdatedWidths(
+  _: readonly Transaction[],
+  { doc: before }: EditorState,
+  { doc, tr }: EditorState,
+): Transaction | null {
+  if (doc === before) return null;
+  doc.forEach((block, start, index) => {
+    if (block === before.maybeChild(index)) return;
+    const check = (node: Node, position: number) => {
+      if (node.type.name !== 'table') return;
+      if (node.attrs.canvasColWidths && !columnWidthsOf(node)) {
+        tr.setNodeAttribute(position, 'canvasColWidths', null);
+      }
+    };
+    check(block, start);
+    block.descendants((node, offset) => check(node, start + 1 + offset));
+  });
+  return tr.docChanged ? tr : null;
+}
 
 export const canvasTableRow = TableRow;
 

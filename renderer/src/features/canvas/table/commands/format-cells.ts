@@ -1,0 +1,146 @@
+import type { Editor } from '@tiptap/core';
+import {
+  type CellStyle,
+  type CellStyleKey,
+  getCellStyleValue,
+  setCellStyleValue,
+} from '../../model/cell-style.ts';
+import { getEditorView } from '../../model/documents.ts';
+import {
+  commonValue,
+  getTableContext,
+  type SelectedCell,
+  selectedCells,
+  type TableContext,
+} from './table-context.ts';
+
+const EMPHASIZED_BORDER = '2px solid #6b7280';
+
+const borderSides = {
+  top: 'borderTop',
+  right: 'borderRight',
+  bottom: 'borderBottom',
+  left: 'borderLeft',
+} as const satisfies Record<string, CellStyleKey>;
+
+type Side = keyof typeof borderSides;
+
+/** In the order in which they are offered. */
+export const borderKinds = [
+  'all',
+  'inner',
+  'outer',
+  'top',
+  'horizontal',
+  'bottom',
+  'left',
+  'vertical',
+  'right',
+] as const;
+
+export type BorderKind = (typeof borderKinds)[number];
+
+/** Lines between two cells belong to the one before them; the one after keeps its own. */
+function sidesOf(kind: BorderKind, { rect }: SelectedCell, { selectionRect }: TableContext): Side[] {
+  const outer: Record<Side, boolean> = {
+    top: rect.top <= selectionRect.top,
+    right: rect.right >= selectionRect.right,
+    bottom: rect.bottom >= selectionRect.bottom,
+    left: rect.left <= selectionRect.left,
+  };
+  const all = Object.keys(borderSides) as Side[];
+  if (kind === 'all') return all;
+  if (kind === 'outer') return all.filter((side) => outer[side]);
+  if (kind === 'inner') return (['right', 'bottom'] as const).filter((side) => !outer[side]);
+  if (kind === 'horizontal') return outer.bottom ? [] : ['bottom'];
+  if (kind === 'vertical') return outer.right ? [] : ['right'];
+  return outer[kind] ? [kind] : [];
+}
+
+/** The sides that a kind is about, of the cells that have any. */
+function concerned(kind: BorderKind, context: TableContext) {
+  return selectedCells(context)
+    .map((cell) => ({ cell, keys: sidesOf(kind, cell, context).map((side) => borderSides[side]) }))
+    .filter(({ keys }) => keys.length > 0);
+}
+
+function isEmphasized(found: ReturnType<typeof concerned>): boolean {
+  const isKeyEmphasized = (cell: SelectedCell) => (key: CellStyleKey) =>
+    getCellStyleValue(styleOf(cell), key) === EMPHASIZED_BORDER;
+  return found.length > 0 && found.every(({ cell, keys }) => keys.every(isKeyEmphasized(cell)));
+}
+
+export function activeBorderKinds(context: TableContext): BorderKind[] {
+  return borderKinds.filter((kind) => isEmphasized(concerned(kind, context)));
+}
+
+export function toggleCellBorder(editor: Editor, kind: BorderKind): boolean {
+  const context = getTableContext(editor);
+  if (!context) return false;
+  const found = concerned(kind, context);
+  const value = isEmphasized(found) ? null : EMPHASIZED_BORDER;
+  return setAttributes(
+    editor,
+    'canvasCellStyle',
+    found.map(({ cell, keys }) => [
+      cell,
+      keys.reduce((style, key) => setCellStyleValue(style, key, value), styleOf(cell)),
+    ]),
+  );
+}
+
+export type CellAlign = 'left' | 'center' | 'right';
+
+export function commonAlign(cells: readonly SelectedCell[]): CellAlign | null {
+  return commonValue(cells, ({ attrs }) => attrs.align);
+}
+
+export function cycleCellAlign(editor: Editor): boolean {
+  const context = getTableContext(editor);
+  if (!context) return false;
+  const cells = selectedCells(context);
+  const align = commonAlign(cells);
+  const next = align === 'center' ? 'right' : align === 'right' ? 'left' : 'center';
+  return setAttributes(
+    editor,
+    'align',
+    cells.map((cell) => [cell, next]),
+  );
+}
+
+export function commonBackground(cells: readonly SelectedCell[]): string | null {
+  return commonValue(cells, ({ attrs }) => getCellStyleValue(attrs.canvasCellStyle, 'backgroundColor'));
+}
+
+/** White is the paper's: such cells have no background of their own. */
+export function setCellBackground(editor: Editor, color: string | null): boolean {
+  const context = getTableContext(editor);
+  if (!context) return false;
+  const value = color?.trim().toLowerCase() === '#ffffff' ? null : color;
+  return setAttributes(
+    editor,
+    'canvasCellStyle',
+    selectedCells(context).map((cell) => [cell, setCellStyleValue(styleOf(cell), 'backgroundColor', value)]),
+  );
+}
+
+function styleOf({ node }: SelectedCell): CellStyle | null {
+  return node.attrs.canvasCellStyle;
+}
+
+function setAttributes(
+  editor: Editor,
+  name: 'align' | 'canvasCellStyle',
+  values: readonly (readonly [cell: SelectedCell, value: unknown])[],
+): boolean {
+  const view = getEditorView(editor);
+  if (!view) return false;
+  const { tr } = view.state;
+  for (const [{ node, position }, value] of values) {
+    const isSame = JSON.stringify(value) === JSON.stringify(node.attrs[name]);
+    if (!isSame) tr.setNodeAttribute(position, name, value);
+  }
+  view.focus();
+  view.dispatch(tr.scrollIntoView());
+  return true;
+}

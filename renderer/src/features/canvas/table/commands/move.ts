@@ -1,0 +1,148 @@
+import type { Editor } from '@tiptap/core';
+import { Fragment, type Node } from '@tiptap/pm/model';
+import { CellSelection, TableMap } from '@tiptap/pm/tables';
+import { columnWidthsOf } from '../../model/column-widths.ts';
+import { getEditorView } from '../../model/documents.ts';
+import { type TableFlag, tableFlagValue } from '../../model/table-nodes.ts';
+
+export type Axis = 'column' | 'row';
+
+interface Move {
+  from: number;
+  to: number;
+  /** Where the table stands. */
+  tablePos: number;
+}
+
+export function moveColumn(editor: Editor, move: Move): boolean {
+  return moveAlong('column', editor, move);
+}
+
+export function moveRow(editor: Editor, move: Move): boolean {
+  return moveAlong('row', editor, move);
+}
+
+/**
+ * Columns (or rows) that a merged cell holds together move as one. The look of the table stays in its place: the first
+ * row is the header, whichever row that is.
+ */
+function moveAlong(axis: Axis, editor: Editor, { from, to, tablePos }: Move): boolean {
+  const view = getEditorView(editor);
+  const table = view?.state.doc.nodeAt(tablePos);
+  if (!view || table?.type.spec.tableRole !== 'table') return false;
+  const order = orderAfter(axis, TableMap.get(table), from, to);
+  if (!order) return false;
+  const moved = reordered(axis, table, order);
+  const { tr } = view.state;
+  tr.replaceWith(tablePos, tablePos + table.nodeSize, moved);
+  tr.setSelection(selectionOf(axis, tr.doc, tablePos, order.indexOf(from)));
+  view.focus();
+  view.dispatch(tr.scrollIntoView());
+  return true;
+}
+
+/** The former indices in their new order, or null where nothing would move. */
+function orderAfter(axis: Axis, map: TableMap, from: number, to: number): number[] | null {
+  const count = axis === 'column' ? map.width : map.height;
+  if (![from, to].every((index) => index >= 0 && index < count)) return null;
+  const [start, end] = groupAround(axis, map, from);
+  if (to >= start && to < end) return null;
+  const [targetStart, targetEnd] = groupAround(axis, map, to);
+  const indices = Array.from({ length: count }, (_, index) => index);
+  const others = indices.toSpliced(start, end - start);
+  return others.toSpliced(
+    to > from ? targetEnd - (end - start) : targetStart,
+    0,
+    ...indices.slice(start, end),
+  );
+}
+
+function groupAround(axis: Axis, map: TableMap, index: number): [start: number, end: number] {
+  const count = axis === 'column' ? map.width : map.height;
+  let [start, end] = [index, index + 1];
+  while (start > 0 && isJoined(axis, map, start)) start -= 1;
+  while (end < count && isJoined(axis, map, end)) end += 1;
+  return [start, end];
+}
+
+/** Whether a cell reaches over the boundary before the index. */
+function isJoined(axis: Axis, { map, width, height }: TableMap, index: number): boolean {
+  const [step, start, across, count] =
+    axis === 'column' ? [1, index, width, height] : [width, index * width, 1, width];
+  for (let other = 0; other < count; other += 1) {
+    const slot = start + other * across;
+    if (map[slot] === map[slot - step]) return true;
+  }
+  return false;
+}
+
+function reordered(axis: Axis, table: Node, order: readonly number[]): Node {
+  const map = TableMap.get(table);
+  const { tableHeader, tableCell } = table.type.schema.nodes;
+  const flags = flagsOf(table, map);
+  const inPlace = Array.from({ length: axis === 'column' ? map.height : map.width }, (_, index) => index);
+  const [rows, columns] = axis === 'column' ? [inPlace, order] : [order, inPlace];
+  const newRows = rows.map((row, newRow) => {
+    const cells = columns.flatMap((column, newColumn) => {
+      const cell = cellAt(table, map, row, column);
+      if (!cell) return [];
+      const type = newRow === 0 ? tableHeader : tableCell;
+      const attrs = { ...cell.attrs, ...flags(newRow, newColumn) };
+      return type ? [type.create(attrs, cell.content, cell.marks)] : [];
+    });
+    return table.child(row).copy(Fragment.from(cells));
+  });
+  const widths = columnWidthsOf(table);
+  const attrs = widths && axis === 'column' ? { canvasColWidths: order.map((index) => widths[index]) } : {};
+  return table.type.create({ ...table.attrs, ...attrs }, newRows, table.marks);
+}
+
+/** The cell that begins there, if one does. */
+function cellAt(table: Node, { map, width }: TableMap, row: number, column: number): Node | null {
+  const slot = row * width + column;
+  const offset = map[slot] as number;
+  const isGoneOn = (column > 0 && map[slot - 1] === offset) || (row > 0 && map[slot - width] === offset);
+  return isGoneOn ? null : table.nodeAt(offset);
+}
+
+const headerFlags: readonly TableFlag[] = [
+  'canvasHeaderAlign',
+  'canvasHeaderBackground',
+  'canvasHeaderBorderBottom',
+];
+const firstColumnFlags: readonly TableFlag[] = [
+  'canvasFirstColumnBackground',
+  'canvasFirstColumnBorderRight',
+];
+
+/** The look that the whole first row has and the one of the whole first column, for each place. */
+function flagsOf(table: Node, map: TableMap) {
+  const cellsOf = (rect: { right: number; bottom: number }) =>
+    map.cellsInRect({ left: 0, top: 0, ...rect }).map((offset) => table.nodeAt(offset) as Node);
+  const [firstRow, firstColumn] = [
+    cellsOf({ right: map.width, bottom: 1 }),
+    cellsOf({ right: 1, bottom: map.height }),
+  ];
+  const isSet = (flag: TableFlag, cells: readonly Node[]) =>
+    cells.every(({ attrs }) => attrs[flag] === tableFlagValue(flag));
+  const [header, first] = [
+    headerFlags.filter((flag) => isSet(flag, firstRow)),
+    firstColumnFlags.filter((flag) => isSet(flag, firstColumn)),
+  ];
+  return (row: number, column: number) => {
+    const here = [...(row === 0 ? header : []), ...(column === 0 ? first : [])];
+    return Object.fromEntries(
+      [...headerFlags, ...firstColumnFlags].map((flag) => [
+        flag,
+        here.includes(flag) ? tableFlagValue(flag) : null,
+      ]),
+    );
+  };
+}
+
+function selectionOf(axis: Axis, doc: Node, tablePos: number, index: number): CellSelection {
+  const { map, width, height } = TableMap.get(doc.nodeAt(tablePos) as Node);
+  const [first, last] =
+    axis === 'column' ? [index, (height - 1) * width + index] : [index * width, index * width + width - 1];
+  return CellSelection.create(doc, tablePos + 1 + (map[first] ?? 0), tablePos + 1 + (map[last] ?? 0));
+}

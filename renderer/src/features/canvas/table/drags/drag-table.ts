@@ -1,0 +1,63 @@
+import type { Editor } from '@tiptap/core';
+import type { Transaction } from '@tiptap/pm/state';
+import { TableMap } from '@tiptap/pm/tables';
+import type { TableContext } from '../commands/table-context.ts';
+
+interface TableDrag {
+  move(event: PointerEvent): void;
+  /** Told where the table stands by now: the text before it may have grown. */
+  release(tablePos: number): void;
+  /** Nothing shall come of it. */
+  cancel(): void;
+}
+
+/**
+ * Follows the pointer from a press in a table to its release. Answers what ends it early, without a word. It is off
+ * when its user does something else in the text, and when the table has become another one.
+ */
+export function dragTable(editor: Editor, { tablePos, map }: TableContext, drag: TableDrag): () => void {
+  const listeners = new AbortController();
+  let position = tablePos;
+
+  const end = () => {
+    listeners.abort();
+    editor.off('transaction', follow);
+  };
+  const cancel = () => {
+    end();
+    drag.cancel();
+  };
+  const follow = ({ transaction }: { transaction: Transaction }) => {
+    const { pos, deleted } = transaction.mapping.mapResult(position);
+    position = pos;
+    if (deleted || transaction.selectionSet || !isLike(map, transaction, pos)) cancel();
+  };
+
+  const on = <Type extends keyof WindowEventMap>(type: Type, react: (event: WindowEventMap[Type]) => void) =>
+    window.addEventListener(type, react, { signal: listeners.signal, capture: true });
+  editor.on('transaction', follow);
+  on('pointermove', (event) => {
+    event.preventDefault();
+    drag.move(event);
+  });
+  on('pointerup', () => {
+    end();
+    drag.release(position);
+  });
+  on('pointercancel', cancel);
+  on('blur', ({ target }) => target === window && cancel());
+  on('keydown', (event) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    cancel();
+  });
+  return end;
+}
+
+function isLike({ width, height }: TableMap, { doc }: Transaction, position: number): boolean {
+  const table = doc.nodeAt(position);
+  if (table?.type.spec.tableRole !== 'table') return false;
+  const map = TableMap.get(table);
+  return map.width === width && map.height === height;
+}

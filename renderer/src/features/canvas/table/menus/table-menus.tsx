@@ -1,0 +1,100 @@
+import type { Editor } from '@tiptap/core';
+import {
+  BetweenHorizontalStart,
+  BetweenVerticalStart,
+  GripHorizontal,
+  GripVertical,
+  Trash2,
+} from 'lucide-react';
+import { createPortal } from 'react-dom';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import {
+  addColumnRight,
+  deleteTableColumn,
+  selectTableColumn,
+  selectTableRow,
+} from '../commands/columns-and-rows.ts';
+import { useTableMoveDrag } from '../drags/use-table-move-drag.ts';
+import type { TableMenuAnchors } from '../measures/table-menu-anchors.ts';
+import { CellMenu } from './cell-menu.tsx';
+import { FloatingBar } from './floating-bar.tsx';
+import styles from './table-menus.module.css';
+
+const GAP = 8;
+
+interface Props {
+  editor: Editor;
+  anchors: TableMenuAnchors;
+}
+
+/** The bars around the table in which the selection stands: for its column, its row and its cells. */
+export function TableMenus({ editor, anchors }: Props) {
+  const { t } = useTranslation();
+  const drag = useTableMoveDrag(editor);
+  const { column, row, viewport } = anchors;
+  const selectUnlessMoved = (select: () => boolean) => () => {
+    if (!drag.consumeSuppressedClick()) select();
+  };
+  return (
+    <>
+      <FloatingBar
+        viewport={viewport}
+        place={({ height }) => ({ left: column.anchorX, top: column.anchorY - GAP - height })}
+      >
+        <IconButton
+          label={t('canvas.table.selectColumn')}
+          icon={<GripHorizontal size={14} />}
+          className={styles.grip}
+          onPointerDown={(press) => drag.startColumnDrag(press, column.index)}
+          onClick={selectUnlessMoved(() => selectTableColumn(editor, column.index))}
+        />
+        <IconButton
+          label={t(column.canAddColumn ? 'canvas.table.addColumnAfter' : 'canvas.table.addColumnDisabled')}
+          icon={<BetweenVerticalStart size={14} />}
+          disabled={!column.canAddColumn}
+          onClick={() => addColumnRight(editor)}
+        />
+        <IconButton
+          label={t('canvas.table.deleteColumn')}
+          icon={<Trash2 size={14} />}
+          className={styles.danger}
+          onClick={() => deleteTableColumn(editor)}
+        />
+      </FloatingBar>
+      <FloatingBar
+        viewport={viewport}
+        place={({ width }) => ({ left: row.anchorX - GAP - width, top: row.anchorY })}
+        className={styles.upright}
+      >
+        <IconButton
+          label={t('canvas.table.selectRow')}
+          icon={<GripVertical size={14} />}
+          className={styles.grip}
+          onPointerDown={(press) => drag.startRowDrag(press, row.index)}
+          onClick={selectUnlessMoved(() => selectTableRow(editor, row.index))}
+        />
+        <IconButton
+          label={t('canvas.table.addRowAfter')}
+          icon={<BetweenHorizontalStart size={14} />}
+          onClick={() => editor.chain().focus().addRowAfter().run()}
+        />
+        <IconButton
+          label={t('canvas.table.deleteRow')}
+          icon={<Trash2 size={14} />}
+          className={styles.danger}
+          onClick={() => editor.chain().focus().deleteRow().run()}
+        />
+      </FloatingBar>
+      <CellMenu editor={editor} anchors={anchors} />
+      {drag.overlay &&
+        createPortal(
+          <>
+            <div className={styles.ghost} style={drag.overlay.box} />
+            <div className={styles.drop} style={drag.overlay.line} />
+          </>,
+          document.body,
+        )}
+    </>
+  );
+}
