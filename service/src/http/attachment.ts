@@ -1,4 +1,4 @@
-/** The Content-Disposition of an answer that is to be kept as a file of this name. */
+/** A Content-Disposition header that makes browsers save the answer under this name. */
 export function attachment(filename: string): string {
   return `attachment; filename*=UTF-8''${encodeURIComponent(filename).replace(/['()*]/g, escape)}`;
 }

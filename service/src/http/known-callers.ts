@@ -1,18 +1,18 @@
 import { createMiddleware } from 'hono/factory';
 import { HTTPException } from 'hono/http-exception';
 
-/** A web site can give this machine a name of its own, by which browsers take the service for a part of it. */
+/** Rejects other host names, as protection against DNS rebinding. */
 const SERVICE_HOST = /^(127\.0\.0\.1|localhost)(:\d+)?$/;
 
 /**
- * Of the application's pages: on Electron, and on another Chromium, which shows `app://local` as this port. Only the
- * machine's administrator could let another program listen there.
+ * Origins of the application's pages: on Electron, and on Chromium, which serves `app://local` from this
+ * port. The port is privileged, so no ordinary program can use it.
  */
 const PAGE_ORIGINS = ['app://local', 'http://localhost:759'];
 
 /**
- * Answers the application's pages and the few that the service shows itself. Any other, on this machine too, could sign
- * in as anyone and read along.
+ * Accepts requests only from the application's pages and the service's own. Other web pages on this machine
+ * could otherwise use the user's session.
  */
 export const knownCallers = createMiddleware(async (c, next) => {
   const host = c.req.header('Host') ?? '';

@@ -13,13 +13,13 @@ export interface ReceivedFile {
   content: BusboyFileStream;
   filename: string;
   contentType: string;
-  /** The form's fields ahead of the file. */
+  /** Fields that precede the file. */
   fields: ReadonlyMap<string, string>;
 }
 
 /**
- * Reads a multipart form and hands its file over as it arrives. The form is read to its end whatever
- * the handler does, so that the client gets to see the answer.
+ * Parses a multipart form and streams its file to the handler. Always reads the whole form, because clients
+ * only read the answer after sending everything.
  */
 export async function receiveFile<Result>(
   request: IncomingMessage,
@@ -33,7 +33,7 @@ export async function receiveFile<Result>(
     const form = new Busboy({ headers: request.headers as BusboyHeaders, limits });
     form.on('field', (name, value) => fields.set(name, value));
     form.on('file', (_name, content, filename, _encoding, contentType) => {
-      // Whoever reads the file learns of a break; until then it must not end the process.
+      // The reader of the file gets the error as well; this listener keeps it from ending the process.
       content.on('error', () => {});
       received = { content, result: handle({ content, filename, contentType, fields }) };
       received.result.catch(() => {}).finally(() => content.resume());
@@ -49,8 +49,8 @@ export async function receiveFile<Result>(
 }
 
 /**
- * Writes a file to disk and answers its MD5 digest. The content outlives a failure: only who has sent all of it
- * listens to the answer.
+ * Writes a file to disk and answers its MD5 digest. Reads the whole content even after an error, because
+ * clients only read the answer after sending everything.
  */
 export async function saveFile(content: Readable, path: string): Promise<string> {
   const hash = createHash('md5');

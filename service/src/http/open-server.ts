@@ -4,12 +4,14 @@ import type { AddressInfo } from 'node:net';
 
 export interface OpenServer {
   address: string;
-  /** Answers what has come meanwhile, too. */
+  /** Also answers the requests that have arrived so far. */
   answerWith(listener: RequestListener): void;
   close(): Promise<void>;
 }
 
-/** Takes requests from now on, so that clients can start together with the service. Port 0 lets the system choose. */
+/**
+ * Accepts connections immediately, so that clients can start at the same time. Port 0 selects a free port.
+ */
 export async function openServer(port: number): Promise<OpenServer> {
   const { promise: listener, resolve: answerWith } = Promise.withResolvers<RequestListener>();
   const server = createServer(async (request, response) => (await listener)(request, response));

@@ -34,13 +34,13 @@ export interface PageHead {
   wide?: boolean;
 }
 
-/** One of the few pages that the service shows in a browser. */
+/** An HTML page of the service itself. */
 export function page(
   c: Context,
   { language, title, wide }: PageHead,
   content: Content,
 ): Response | Promise<Response> {
-  // Forms say where they come from; other sites, whose addresses a page may show, learn nothing of its own.
+  // Forms need the referrer; other sites must not see the address.
   c.header('Referrer-Policy', 'same-origin');
   return c.html(html`<!doctype html>
     <html lang="${language}">

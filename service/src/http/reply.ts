@@ -2,14 +2,14 @@ import type { Context } from 'hono';
 import type { z } from 'zod';
 import { Empty } from '#shared/service-api/answers.ts';
 
-/** Answers what the contract describes and nothing beyond it, whatever else the value carries. */
+/** Sends only the fields that the schema defines. */
 export function reply<Schema extends z.ZodType>(
   c: Context,
   schema: Schema,
   value: z.input<Schema>,
 ): Response {
   const text = JSON.stringify(schema.parse(value));
-  // Short answers are not worth compressing, which only their length tells.
+  // The compression middleware skips short answers by their Content-Length.
   const headers = { 'Content-Type': 'application/json', 'Content-Length': `${Buffer.byteLength(text)}` };
   return c.body(text, { headers });
 }

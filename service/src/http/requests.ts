@@ -2,10 +2,10 @@ import type { Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { z } from 'zod';
 
-/** The longest bodies list the documents of a folder: 35 bytes for each of 300,000. */
+/** Enough for the hashes of 300,000 documents, 35 bytes each. */
 const MAX_BODY_BYTES = 10 * 1024 * 1024;
 
-/** The request's body; one that would fill the memory is answered with 413. */
+/** Reads the body; answers 413 if it is too large. */
 export async function readBytes(c: Context): Promise<Buffer> {
   const chunks: Uint8Array[] = [];
   let length = 0;
@@ -13,12 +13,12 @@ export async function readBytes(c: Context): Promise<Buffer> {
     length += chunk.length;
     if (length <= MAX_BODY_BYTES) chunks.push(chunk);
   }
-  // Read to its end all the same, so that the client gets to see the answer.
+  // Reads the rest as well, because clients only read the answer after sending everything.
   if (length > MAX_BODY_BYTES) throw new HTTPException(413, { message: 'The request is too large' });
   return Buffer.concat(chunks);
 }
 
-/** The request's JSON body as the contract has it; anything else is answered with 422. */
+/** Parses and validates a JSON body; answers 422 if it is invalid. */
 export async function readBody<Schema extends z.ZodType>(
   c: Context,
   schema: Schema,
@@ -36,19 +36,19 @@ function parseJson(text: string): unknown {
   }
 }
 
-/** A field of the form that a page of the service has sent. */
+/** A field of a form on one of the service's own pages. */
 export async function readField(c: Context, name: string): Promise<string | null> {
   return new URLSearchParams(`${await readBytes(c)}`).get(name);
 }
 
-/** The parameters after the address's question mark, likewise. */
+/** Parses and validates the query parameters; answers 422 if they are invalid. */
 export function readQuery<Schema extends z.ZodType>(c: Context, schema: Schema): z.output<Schema> {
   const result = schema.safeParse(c.req.query());
   if (!result.success) throw new HTTPException(422, { message: z.prettifyError(result.error) });
   return result.data;
 }
 
-/** Ids in paths are numbers; with any other text there is nothing to find. */
+/** Ids in paths are numbers; anything else answers 404. */
 export function idParam(c: Context, name: string): number {
   const text = c.req.param(name) ?? '';
   if (!/^\d{1,15}$/.test(text)) throw new HTTPException(404, { message: 'Not found' });

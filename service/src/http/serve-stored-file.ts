@@ -2,7 +2,7 @@ import { serveStatic } from '@hono/node-server/serve-static';
 import type { Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 
-/** Serves what came from people, which must not act with the rights of a page of the service. */
+/** Serves uploaded content with a sandbox policy, so that its scripts can't act as a page of the service. */
 export function serveStoredFile(c: Context, path: string, contentType: string) {
   c.header('Content-Security-Policy', 'sandbox');
   const notFound = async () => {

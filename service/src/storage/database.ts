@@ -5,7 +5,7 @@ import { schema } from './schema.ts';
 type Query = [text: TemplateStringsArray, ...values: SQLInputValue[]];
 type AnyRow = Record<string, SQLOutputValue>;
 
-/** Queries whose callers say of what type their rows are. */
+/** Queries with typed rows. */
 interface Sql extends Pick<SQLTagStore, 'run'> {
   get<Row = AnyRow>(...query: Query): Row | undefined;
   all<Row = AnyRow>(...query: Query): Row[];
@@ -13,15 +13,15 @@ interface Sql extends Pick<SQLTagStore, 'run'> {
 
 export interface Database {
   readonly sql: Sql;
-  /** Runs the work as a whole or not at all. */
+  /** Runs the work in a transaction. */
   transaction<Result>(work: () => Result): Result;
   close(): void;
 }
 
 export function openDatabase(folder: string): Database {
   const connection = new DatabaseSync(join(folder, 'service.db'), { timeout: 5000 });
-  // The exclusive lock keeps a second service off the same folder. Without waiting for the disk at each change, all that
-  // was stored still outlives the process, and a power cut takes the latest at most.
+  // The exclusive lock prevents a second service in the same folder. Without syncing after every change, a
+  // crash of the process loses nothing and a power failure only the latest changes.
   connection.exec('pragma locking_mode = exclusive; pragma journal_mode = wal; pragma synchronous = normal;');
   connection.exec(schema);
   return {
@@ -31,7 +31,7 @@ export function openDatabase(folder: string): Database {
   };
 }
 
-/** Runs the work as a whole or not at all. */
+/** Runs the work in a transaction. */
 export function inTransaction<Result>(connection: DatabaseSync, work: () => Result): Result {
   connection.exec('begin');
   try {
@@ -39,7 +39,7 @@ export function inTransaction<Result>(connection: DatabaseSync, work: () => Resu
     connection.exec('commit');
     return result;
   } catch (error) {
-    // A full disk may have ended it already.
+    // SQLite may already have rolled back, for instance on a full disk.
     if (connection.isTransaction) connection.exec('rollback');
     throw error;
   }

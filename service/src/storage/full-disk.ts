@@ -1,16 +1,19 @@
 import { setTimeout as delay } from 'node:timers/promises';
 
-/** Failures further apart are not of one and the same full disk. */
+/** Errors further apart than this are logged as separate incidents. */
 const APART_MS = 60_000;
 const RETRY_MS = 2000;
 
-/** What the parts do when the disk is full: they say so once, and go on when there is room again. */
+/**
+ * Coordinates all parts of the service while the disk is full: the problem is logged once, and work resumes
+ * when there is space again.
+ */
 export class FullDisk {
   #lastFailure = Number.NEGATIVE_INFINITY;
 
-  /** Whether work failed for want of room. */
+  /** Whether the error was caused by a full disk. */
   isReasonOf(error: unknown): boolean {
-    // Errors out of threads have lost all but their text.
+    // Errors from worker threads only keep their message.
     if (!/\b(ENOSPC|EDQUOT)\b|database or disk is full/.test(String(error))) return false;
     if (performance.now() - this.#lastFailure > APART_MS) {
       console.error('The disk is full. What needs room is refused or waits until there is some.');
@@ -19,7 +22,7 @@ export class FullDisk {
     return true;
   }
 
-  /** Until it is worth trying again; rejects when there is no use in waiting any longer. */
+  /** Waits until a retry makes sense; rejects when aborted. */
   pause(signal: AbortSignal): Promise<void> {
     return delay(RETRY_MS, undefined, { signal });
   }

@@ -1,4 +1,4 @@
-/** Run at every start: each statement leaves what is there already as it is. */
+/** Runs at every start, so each statement must be safe to repeat. */
 export const schema = `
   create table if not exists secrets (
     name text primary key,

@@ -1,7 +1,7 @@
 import { mkdir, mkdtempDisposable, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-/** Where files lie on disk. Each is written elsewhere first, so it is whole or not there. */
+/** Paths of stored files. Files are written under a temporary name first, so they are always complete. */
 export class StoredFiles {
   readonly #folder: string;
   readonly #temporary: string;
@@ -11,7 +11,7 @@ export class StoredFiles {
     this.#temporary = join(dataFolder, 'temporary');
   }
 
-  /** Forgets what an earlier run left half done. */
+  /** Deletes unfinished files of an earlier run. */
   async open(): Promise<void> {
     await rm(this.#temporary, { recursive: true, force: true });
     await mkdir(this.#temporary, { recursive: true });
@@ -29,12 +29,12 @@ export class StoredFiles {
     return join(this.#folder, 'images', id);
   }
 
-  /** The folder of all files that a conversation's runs made. */
+  /** The folder of all artifacts of a conversation. */
   artifacts(conversationId: number): string {
     return join(this.#folder, 'artifacts', `${conversationId}`);
   }
 
-  /** A folder, too: the file, its content and its preview. */
+  /** The folder of one artifact: the file, its content and its preview. */
   artifact({ conversation_id, id }: { conversation_id: number; id: number }): string {
     return join(this.artifacts(conversation_id), `${id}`);
   }
@@ -43,7 +43,7 @@ export class StoredFiles {
     return join(this.#folder, 'diagnostics', objectKey);
   }
 
-  /** An empty folder that goes with its owner's scope, or else at the next start. */
+  /** A temporary folder. It is deleted with `await using`, or at the next start after a crash. */
   workFolder(): Promise<AsyncDisposable & { path: string }> {
     return mkdtempDisposable(join(this.#temporary, 'work-'));
   }

@@ -3,7 +3,7 @@ import { sign, verify } from 'hono/jwt';
 import type { z } from 'zod';
 import type { Database } from './database.ts';
 
-/** Signed texts that carry their content and their expiry, each good for one purpose only. */
+/** Signed tokens with content and expiry. Each is valid for one purpose only. */
 export class Tokens {
   readonly #key: string;
 
@@ -17,7 +17,7 @@ export class Tokens {
     return sign({ ...content, aud: purpose, exp: expiry }, this.#key, 'HS256');
   }
 
-  /** The content of a good token; undefined for any other. */
+  /** The content of a valid token, otherwise undefined. */
   read<Schema extends z.ZodType>(
     purpose: string,
     schema: Schema,
@@ -26,7 +26,7 @@ export class Tokens {
     return this.check(purpose, schema, token).catch(() => undefined);
   }
 
-  /** Rejects with hono's `JwtTokenExpired` or another of its errors. */
+  /** Rejects with an error of hono, such as `JwtTokenExpired`. */
   async check<Schema extends z.ZodType>(
     purpose: string,
     schema: Schema,

@@ -1,8 +1,8 @@
 const SLICE_MS = 8;
 
 /**
- * Divides long work: `if (slices.isOver) await slices.next()` within its loop lets whatever else waits have
- * its turn, so that a page is drawn and answers its user.
+ * Splits long loops into tasks, so that the event loop stays responsive: call `if (slices.isOver) await
+ * slices.next()` in the loop.
  */
 export class TimeSlices {
   #endsAt = performance.now() + SLICE_MS;
@@ -17,10 +17,10 @@ export class TimeSlices {
   }
 }
 
-/** Pages don't have it. Elsewhere the first message of a channel is a pause by itself: it loads a whole library. */
+/** Only Node.js has it. There the first use of a `MessageChannel` is slow, because it loads a library. */
 const { setImmediate } = globalThis as { setImmediate?: (callback: () => void) => void };
 
-/** A timer would wait for a second where the window is hidden. */
+/** Timers are throttled to one per second in hidden windows. */
 async function nextTask(): Promise<void> {
   if (setImmediate) return new Promise((resolve) => setImmediate(resolve));
   const { port1, port2 } = new MessageChannel();

@@ -1,13 +1,13 @@
 import type { ErrorEvent } from '@sentry/core';
 import { withoutSecrets } from './without-secrets.ts';
 
-/** From a report to the attached data of a single stack frame, and what a caller has attached below it. */
+/** Limits how deep attached data is copied. */
 const MAX_DEPTH = 12;
 
-/** How the spreadsheet viewer refuses an edit. */
+/** Thrown by the spreadsheet viewer when users edit a read-only cell. */
 const IGNORED_ERROR = 'ReadonlyModeBlock';
 
-/** Troubles of the network and of pages that are no errors of the application. */
+/** Errors of the network and of pages that are no faults of the application. */
 export const ignoredReportTexts: readonly string[] = [
   'net::ERR_INTERNET_DISCONNECTED',
   'net::ERR_FILE_NOT_FOUND',
@@ -15,12 +15,12 @@ export const ignoredReportTexts: readonly string[] = [
   'does not exist',
 ];
 
-/** What an error report is about. */
+/** The text to match against `ignoredReportTexts`. */
 export function textOfReport({ message, exception }: ErrorEvent): string {
   return message || exception?.values?.[0]?.value || '';
 }
 
-/** The report as it may be sent, or nothing where it would help nobody. */
+/** Removes secrets from a report; undefined if it should not be sent. */
 export function prepareErrorReport(
   report: ErrorEvent,
   ignoredTexts: readonly string[] = ignoredReportTexts,

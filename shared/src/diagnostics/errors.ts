@@ -6,7 +6,7 @@ export interface ErrorSummary {
   stackPreview?: string;
 }
 
-/** The form in which errors go into payloads. */
+/** Converts an error to a payload. */
 export function summarizeError(value: unknown): ErrorSummary {
   if (!(value instanceof Error)) return { message: plainText(value) };
   return {
@@ -22,7 +22,7 @@ export function summarizeRejection(reason: unknown): ErrorSummary | { reason: un
   return reason instanceof Error ? summarizeError(reason) : { reason };
 }
 
-/** A value without a text form of its own, such as one without prototype, must not break the logging. */
+/** Some values can't be converted to text, such as objects without a prototype. */
 function plainText(value: unknown): string {
   try {
     return String(value);

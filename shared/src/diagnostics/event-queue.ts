@@ -10,14 +10,14 @@ export interface QueueLimits {
 interface Entry {
   event: DiagnosticEvent;
   bytes: number;
-  /** Rises with every event, so that the lines together keep the order of arrival. */
+  /** Increases with every event, so that events of all queues can be merged in order. */
   order: number;
   next?: Entry;
 }
 
 /**
- * Events that wait to be written or sent. When it is full, the least valuable ones go first; events of
- * one value wait in a line of their own, so neither taking nor evicting ever searches.
+ * A bounded queue of events. When it is full, the least important events are dropped first. Each importance
+ * has a queue of its own, so adding and removing take constant time.
  */
 export class EventQueue {
   readonly #limits: QueueLimits;
@@ -43,7 +43,7 @@ export class EventQueue {
     return this.#dropCounts.size > 0;
   }
 
-  /** Appends an event; what has to go for it is counted. */
+  /** Adds an event. Events that are dropped for it are counted. */
   add(event: DiagnosticEvent): void {
     const bytes = measureEventBytes(event);
     while (this.#isOver(bytes)) {
@@ -57,8 +57,8 @@ export class EventQueue {
   }
 
   /**
-   * Takes the oldest events that fit together, and one that alone is too large on its own.
-   * `already` is what the batch holds before.
+   * Takes the oldest events that fit into a batch; an event that is larger than a batch is taken alone.
+   * `already` is what the batch contains so far.
    */
   take(batch: QueueLimits, already: readonly DiagnosticEvent[] = []): DiagnosticEvent[] {
     const taken = [...already];
@@ -82,7 +82,7 @@ export class EventQueue {
     this.#dropCounts.set(key, (this.#dropCounts.get(key) ?? 0) + 1);
   }
 
-  /** The drops since the last call, by key, in the order in which the keys first came up. */
+  /** Numbers of dropped events since the last call, by key in order of first occurrence. */
   takeDropCounts(): ReadonlyMap<string, number> {
     const counts = this.#dropCounts;
     this.#dropCounts = new Map();
@@ -102,7 +102,7 @@ export class EventQueue {
   }
 }
 
-/** The lower, the sooner an event has to go when room is needed. */
+/** Events with a lower rank are dropped first. */
 function evictionRankOf(event: DiagnosticEvent): number {
   if (event.level === 'debug') return event.channel === 'loops' ? 0 : 1;
   if (event.level === 'info' && event.channel !== 'diagnostic') return 2;

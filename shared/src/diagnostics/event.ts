@@ -1,4 +1,4 @@
-/** Of the record's form; a record of another version is not understood. */
+/** Version of the record format. Records of other versions are rejected. */
 export const DIAGNOSTIC_SCHEMA_VERSION = 1;
 
 export const diagnosticLevels = ['debug', 'info', 'warn', 'error', 'fatal'] as const;
@@ -24,7 +24,7 @@ export type DiagnosticChannel = (typeof diagnosticChannels)[number];
 export type DiagnosticProcess = (typeof diagnosticProcesses)[number];
 export type DiagnosticUploadKind = (typeof diagnosticUploadKinds)[number];
 
-/** What happened, as every process records it and as it is stored. */
+/** A log event as it is stored. */
 export interface DiagnosticEvent {
   schemaVersion: typeof DIAGNOSTIC_SCHEMA_VERSION;
   /** Milliseconds since the epoch. */
@@ -32,34 +32,34 @@ export interface DiagnosticEvent {
   level: DiagnosticLevel;
   channel: DiagnosticChannel;
   process: DiagnosticProcess;
-  /** The operating system's name as the main process reports it. */
+  /** As reported by `process.platform`. */
   platform?: string;
-  /** The component that logs, such as "local-db". */
+  /** The component, such as "local-db". */
   module: string;
-  /** What happened, in snake_case. */
+  /** Name of the event in snake_case. */
   event: string;
   message?: string;
-  /** Of the multi-step operation that the event belongs to. */
+  /** Groups the events of one operation. */
   operationId?: string;
   requestId?: string;
   uploadKind?: DiagnosticUploadKind;
   diagnosticRunId?: string;
-  /** The caller's grouping key; events that had to be dropped are counted under it. */
+  /** Groups equal events. Dropped events are counted by it. */
   fingerprint?: string;
-  /** How many occurrences this one event stands for. */
+  /** Number of occurrences that this event stands for. */
   repeatCount?: number;
   sampled?: boolean;
-  /** Any value with a JSON form. It is stored as it is: secrets never belong here. */
+  /** Any JSON value. It is stored as it is and must not contain secrets. */
   payload?: unknown;
   payloadBytes: number;
   payloadTruncated: boolean;
-  /** In summaries: how many events were dropped. */
+  /** Number of dropped events, in summaries. */
   droppedCount?: number;
 }
 
-/** What a caller hands in; the rest is filled in on the way to the store. */
+/** An event as callers pass it; missing fields are filled in before it is stored. */
 export type DiagnosticRecord = Partial<DiagnosticEvent> &
   Pick<DiagnosticEvent, 'level' | 'channel' | 'module' | 'event'>;
 
-/** A record whose level comes from the logging method. */
+/** A record without its level, which the logging method provides. */
 export type DiagnosticDetails = Omit<DiagnosticRecord, 'level'>;

@@ -4,7 +4,7 @@ const HOUR = 60 * MINUTE;
 const KIB = 1024;
 const MIB = 1024 * KIB;
 
-/** The limits that every process keeps; the ones of the stores on disk are the main process's own. */
+/** Limits that apply in every process. Those for the stores on disk are in the main process. */
 export const diagnosticsRuntimeLimits = {
   mainPreInitBufferMaxCount: 100,
   rendererFlushIntervalMs: 500,

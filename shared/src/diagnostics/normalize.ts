@@ -10,7 +10,7 @@ import {
 import { diagnosticsRuntimeLimits } from './limits.ts';
 import { isTruncationRecord, truncatePayload } from './payload.ts';
 
-/** What comes from outside: any field may be missing or hold anything. */
+/** Unvalidated: any field may be missing or of another type. */
 export type DiagnosticInput = { readonly [Field in keyof DiagnosticEvent]?: unknown };
 
 export type DiagnosticEventError =
@@ -32,7 +32,7 @@ export type NormalizeResult =
 
 const MAX_DATE_MS = 8.64e15;
 
-/** Judges a record by the rules that hold in every process, and brings it into the stored form. */
+/** Validates a record and converts it to the stored form. */
 export function normalizeDiagnosticEvent(input: DiagnosticInput, context: NormalizeContext): NormalizeResult {
   const process = input.process ?? context.defaultProcess;
   const error = findError(input, process);
@@ -79,7 +79,10 @@ function findError(input: DiagnosticInput, process: unknown): DiagnosticEventErr
   return undefined;
 }
 
-/** An event may pass here twice, first in its page; what the first pass found out about the size stays true. */
+/**
+ * Events of pages pass here twice. The second time their payload is already truncated, and its original size
+ * is kept.
+ */
 function limitPayload(input: DiagnosticInput) {
   const payload = truncatePayload(input.payload, diagnosticsRuntimeLimits.eventPayloadMaxBytes);
   const wasTruncatedBefore =

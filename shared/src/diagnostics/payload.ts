@@ -11,9 +11,8 @@ export interface LimitedPayload {
 const encoder = new TextEncoder();
 
 /**
- * Keeps a payload that fits and replaces any other by a record that says so. What is kept is a copy in
- * plain JSON values: events wait in queues and cross process borders, and what their caller changes in
- * the meantime must not reach them.
+ * Replaces payloads that are too large by a description. Others are copied as plain JSON, so that later
+ * changes by the caller don't affect queued events.
  */
 export function truncatePayload(payload: unknown, maxBytes: number): LimitedPayload {
   let json: string | undefined;
@@ -35,7 +34,7 @@ export function truncatePayload(payload: unknown, maxBytes: number): LimitedPayl
   };
 }
 
-/** Whether a payload is what `truncatePayload` left of another one. */
+/** Whether the payload was replaced by `truncatePayload`. */
 export function isTruncationRecord(payload: unknown): boolean {
   return (
     typeof payload === 'object' &&

@@ -4,7 +4,7 @@ const SECRET_KEY = /authorization|cookie|password|secret|credential|signature|ve
 const SECRET_PARAMETER =
   /([?&#](?:access_token|refresh_token|id_token|token|verification_code|X-Amz-Credential|X-Amz-Signature)=)[^&#\s]*/gi;
 
-/** Whether a field's value must not be written in plain text. Flags about tokens stay readable. */
+/** Whether the value must be masked. Booleans such as `hasToken` are not secret. */
 export function isSecretKey(key: string, value: unknown): boolean {
   if (key === 'tokenName') return false;
   if (SECRET_KEY.test(key)) return true;

@@ -1,17 +1,17 @@
 import type { DiagnosticEvent } from './event.ts';
 
-/** What a page hands to the main process at once. */
+/** Log events that a page sends in one message. */
 export interface RendererLogBatch {
   schemaVersion: 1;
   source: 'renderer';
-  /** Made anew on every load of the page. */
+  /** A new id for every load of the page. */
   windowId: string;
-  /** The events of one page load are numbered from 1, across its batches. */
+  /** Events are numbered from 1 for each page load. */
   seqStart: number;
-  /** One less than `seqStart` when the batch only tells of dropped events. */
+  /** `seqStart` - 1 if the batch only reports dropped events. */
   seqEnd: number;
   sentAt: number;
   events: DiagnosticEvent[];
-  /** How many events the page dropped since its previous batch, by drop key. */
+  /** Number of events dropped since the previous batch, by key. */
   droppedSummary?: Record<string, number>;
 }

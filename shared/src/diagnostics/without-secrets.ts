@@ -2,7 +2,10 @@ import { isSecretKey, REDACTED, redactUrlSecrets } from './redact.ts';
 
 const MAX_LIST_LENGTH = 50;
 
-/** A value as it may leave the application or stand in a plain text file: masked, and of limited depth. */
+/**
+ * Masks secrets and limits the depth of a value, before it leaves the application or is written to a text
+ * file.
+ */
 export function withoutSecrets(value: unknown, depthLeft = 6): unknown {
   if (depthLeft < 0) return '[max-depth]';
   if (typeof value === 'string') return redactUrlSecrets(value);

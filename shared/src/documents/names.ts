@@ -1,15 +1,12 @@
 /**
- * The form in which names are compared. The same Korean or accented name reaches us both whole and taken apart
- * into letters, as by Finder. Files are opened by the name that their folder gives them, never by this one.
+ * Normalises a name for comparison. Korean and accented names exist in composed and decomposed form, for
+ * instance from Finder. Never open a file by the result: use the name from its folder.
  */
 export function comparableName(name: string): string {
   return name.normalize('NFC');
 }
 
-/**
- * The form in which names are compared with what is typed: Korean syllables in their letters, so that an
- * unfinished one finds the name already.
- */
+/** Normalises a name for search. Hangul is decomposed, so that an unfinished syllable already matches. */
 export function searchForm(text: string): string {
   return text.normalize('NFKD').toLowerCase();
 }

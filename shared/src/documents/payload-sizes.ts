@@ -1,6 +1,6 @@
 import type { FileTreeEntry, JobStage, ProjectDocument } from '../ipc/namespaces/doc-sync.ts';
 
-/** Rough counts for the log: two bytes a character and something for what is around them. */
+/** Rough estimates for the log: two bytes per character plus overhead. */
 
 const BASE = 32;
 const HASH_LENGTH = 32;

@@ -1,4 +1,4 @@
-/** The kinds of documents that people work with, by the endings of their names. */
+/** Supported document types by file extension. */
 export const DOCUMENT_TYPE_GROUPS = {
   PDF: ['pdf'],
   WORD: ['doc', 'docx', 'docm', 'dot', 'dotx', 'dotm', 'odt', 'ott', 'fodt', 'rtf'],
@@ -18,10 +18,10 @@ export const DOCUMENT_TYPE_GROUPS = {
   CAD: ['dwg', 'dxf'],
 } as const satisfies Record<string, readonly string[]>;
 
-/** What a build reads beyond the documents that every build does. */
+/** Extensions that only some builds synchronise. */
 const FURTHER_SYNCED_EXTENSIONS = ['csv', 'tsv'];
 
-/** The documents that are found, uploaded and can be asked about. */
+/** Extensions of documents that are uploaded. */
 export const SYNC_SUPPORTED_EXTENSIONS: readonly string[] = [
   ...['pdf', 'doc', 'docx', 'ppt', 'pptx', 'txt', 'md', 'html', 'htm', 'hwp', 'hwpx', 'dwg', 'dxf'],
   ...['xls', 'xlsx', 'xlsb'],
@@ -29,10 +29,10 @@ export const SYNC_SUPPORTED_EXTENSIONS: readonly string[] = [
   ...['jpg', 'jpeg', 'png'],
 ];
 
-/** Of a file whose ending is not in the table. */
+/** For extensions that are not in the table. */
 export const UNKNOWN_CONTENT_TYPE = 'application/octet-stream';
 
-/** The media types that documents are uploaded with, by ending with its dot. */
+/** Content types for uploads, by extension including the dot. */
 export const CONTENT_TYPE_BY_EXTENSION: Readonly<Record<string, string>> = {
   '.pdf': 'application/pdf',
 

@@ -10,8 +10,8 @@ export interface AppErrorFields {
 }
 
 /**
- * The one error type of all processes: a code path that names the area and the failure, a message
- * for people, and free context in `meta`.
+ * The common error type: a code path that names area and failure, a message, and additional context in
+ * `meta`.
  */
 export class AppError extends Error {
   readonly code: ErrorCode | undefined;
@@ -27,12 +27,12 @@ export class AppError extends Error {
     else captureStack(this, new.target);
   }
 
-  /** Turns anything thrown into an `AppError`; one that already is comes back as it is. */
+  /** Converts any thrown value to an `AppError`; returns an existing one unchanged. */
   static from(value: unknown): AppError {
     return toAppError(value, AppError.from);
   }
 
-  /** Adds the context of the layer that the error passes through; the inner error stays as it was. */
+  /** Returns a new error with additional context; the original one is not changed. */
   static wrap(context: AppErrorFields, value: unknown): AppError {
     const inner = toAppError(value, AppError.wrap);
     const { code, message, stack: _stack, cause: _cause, ...meta } = context;
@@ -51,7 +51,7 @@ export class AppError extends Error {
   }
 }
 
-/** The parts of a code path; a list inside the list is spread one level only. */
+/** The parts of a code path; nested lists are flattened by one level. */
 export function codePartsOf(code: ErrorCode | null | undefined): ErrorCodePart[] {
   if (code === undefined || code === null) return [];
   return Array.isArray(code) ? (code.flat() as ErrorCodePart[]) : [code as ErrorCodePart];
@@ -76,7 +76,7 @@ function normalizeError(value: unknown, boundary: Boundary): Error {
   return error;
 }
 
-/** Leaves the frames of the conversion itself out, where the runtime can. */
+/** Omits the frames of the conversion from the stack trace, if the engine supports it. */
 function captureStack(error: Error, boundary: unknown): void {
   (Error as { captureStackTrace?: (target: Error, boundary: unknown) => void }).captureStackTrace?.(
     error,

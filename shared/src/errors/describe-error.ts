@@ -19,7 +19,7 @@ export function messageOf(value: unknown): string {
   return value instanceof Error ? value.message : String(value);
 }
 
-/** One line a cause, at most three. */
+/** One line per cause, at most three. */
 export function formatCauseChain(cause: unknown): string | undefined {
   if (cause === undefined || cause === null) return undefined;
   const lines: string[] = [];

@@ -1,7 +1,7 @@
 import { AppError, codePartsOf, errorKeyOf } from './app-error.ts';
 import { formatCauseChain } from './describe-error.ts';
 
-/** Prints errors to the console, each kind of error a limited number of times. */
+/** Prints errors to the console, and each kind only a limited number of times. */
 export class ErrorConsoleLogger {
   readonly #maxPerKey: number;
   readonly #counts = new Map<string, number>();
@@ -48,7 +48,7 @@ export class ErrorConsoleLogger {
 
 export const errorConsoleLogger = new ErrorConsoleLogger();
 
-/** Context fields are free, so they may hold what JSON cannot. */
+/** `meta` may contain values that JSON can't represent. */
 function toJson(meta: Record<string, unknown>): string {
   const path: object[] = [];
   return JSON.stringify(meta, function (this: unknown, _key, value: unknown) {

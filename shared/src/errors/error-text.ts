@@ -2,11 +2,11 @@ import type { TranslationKey } from '../i18n/keys.ts';
 import { AppError, errorKeyOf } from './app-error.ts';
 import { messageOf } from './describe-error.ts';
 
-/** The disk of this machine, met by the file system or by SQLite. */
+/** The local disk is full, as reported by the file system or by SQLite. */
 export const DISK_FULL = 'DiskFull';
 const SQLITE_FULL = 13;
 
-/** What people read of an error, by its code. */
+/** Translated messages by error code. */
 const texts: Readonly<Record<string, TranslationKey>> = {
   [DISK_FULL]: 'errors:diskFull',
   'APIClient:Network': 'errors:noConnection',
@@ -37,8 +37,8 @@ const texts: Readonly<Record<string, TranslationKey>> = {
 };
 
 /**
- * In the language of `translate`, with what the error itself knows in the places that its text has for it. What has no
- * text may bring a message that was written for people.
+ * Translates an error; its `meta` fills the placeholders of the text. Errors without a translation give
+ * `otherwise`.
  */
 export function textOfError(
   error: unknown,
@@ -49,7 +49,7 @@ export function textOfError(
   return textKey ? translate(textKey, error instanceof AppError ? error.meta : {}) : otherwise;
 }
 
-/** Errors are wrapped on their way up, so the innermost code with a text says what happened. */
+/** The innermost code that has a translation, since outer errors only add context. */
 export function codeOfError(error: unknown): string | undefined {
   if (!(error instanceof Error)) return undefined;
   if (isDiskFull(error)) return DISK_FULL;

@@ -3,37 +3,37 @@ import { APIError } from './api-error.ts';
 import { type RequestTarget, readEventStream } from './event-stream.ts';
 import { readBeginning } from './read-beginning.ts';
 
-/** Nobody may be there who would give up on an answer that never comes, and somebody may wait for it. */
+/** Ends requests that never get an answer. */
 const TIME_LIMIT_MS = 30_000;
-/** Pictures take their time on a slow line. */
+/** Leaves time for uploading images on slow connections. */
 const FORM_TIME_LIMIT_MS = 300_000;
 
 export type FetchFunction = (url: string, init: RequestInit) => Promise<Response>;
 
 export interface RequestOptions extends RequestInit {
-  /** A list gives one pair an element. Ignored when the path has a query of its own. */
+  /** Arrays are sent as repeated parameters. Ignored if the path already has a query. */
   searchParams?: Record<string, unknown>;
-  /** Never sent again while an earlier answer may only have been lost: the service would do the work twice. */
+  /** Disables retries after network errors, because the service may already have processed the request. */
   sendOnce?: boolean;
-  /** For a short answer to be there and read, all tries included; by default half a minute. */
+  /** Limit for the whole request including retries; 30 seconds by default. */
   timeLimitMs?: number;
 }
 
 export interface BlobOptions extends RequestOptions {
-  /** Fetches only the beginning. */
+  /** Stops reading after this many bytes. */
   maxBytes?: number;
   onResponseHeaders?(headers: Headers): void;
 }
 
 /**
- * Calls of the service, by paths below its address. Who calls is known by the session's cookies alone.
- * Every failure is an error: `APIError` for an answer that is no success, `AppError` for anything else.
+ * Client of the service's HTTP API. It is authenticated by the cookies of the session. Throws an `APIError`
+ * for any status other than 2xx, and an `AppError` for all other failures.
  */
 export class APIClient {
   readonly #baseURL: string | (() => string);
   readonly #fetch: FetchFunction;
 
-  /** The address may be known only when the first call is made. */
+  /** A function, because the address may only be known at the first call. */
   constructor(
     baseURL: string | (() => string),
     fetchFunction: FetchFunction = (url, init) => fetch(url, init),

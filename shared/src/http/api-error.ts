@@ -8,11 +8,11 @@ export interface APIErrorOptions {
 }
 
 export interface APIErrorFromResponseOptions extends APIErrorOptions {
-  /** Joins the details, whatever the service answered. */
+  /** Added to the details of the error. */
   attach?: unknown;
 }
 
-/** The service answered, but not with a 2xx status. `details` is the answer's body. */
+/** An answer with another status than 2xx. `details` is its body. */
 export class APIError extends AppError {
   readonly status: number;
   readonly details: unknown;
@@ -60,7 +60,7 @@ export class APIError extends AppError {
     return { name, status, message: this.#messageWithoutStatus(), url, method, requestId, details };
   }
 
-  /** What Node.js prints for the error. */
+  /** Custom output for `console.log` in Node.js. */
   [Symbol.for('nodejs.util.inspect.custom')](): Record<string, unknown> {
     return this.toJSON();
   }

@@ -4,14 +4,14 @@ const DATA_PREFIX = 'data: ';
 const END_OF_EVENTS = '[DONE]';
 
 export interface RequestTarget {
-  /** The path, without the service's address. */
+  /** The path without the base address. */
   url: string;
   method: string;
 }
 
 /**
- * The events of an answer, one JSON value each. A stream that stays silent longer than `idleLimitMs`
- * ends as if the service had closed it.
+ * Yields the JSON events of a server-sent event stream. A stream without data for `idleLimitMs` ends as if it
+ * was closed.
  */
 export function readEventStream<Event>(
   response: Response,
@@ -60,7 +60,7 @@ async function* eventsOf<Event>(
       }
     }
   } finally {
-    // A stream that is only released would keep its connection open.
+    // Closes the connection; releasing the reader would leave it open.
     reader.cancel().catch(() => {});
     reader.releaseLock();
   }

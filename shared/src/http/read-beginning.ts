@@ -1,4 +1,4 @@
-/** The first `maxBytes` of a body; the rest is not fetched. */
+/** Reads at most `maxBytes` of a body and cancels the rest. */
 export async function readBeginning(
   body: ReadableStream<Uint8Array<ArrayBuffer>>,
   maxBytes: number,

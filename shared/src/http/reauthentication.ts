@@ -1,6 +1,6 @@
 /**
- * Renews the sign-in once for all requests that were refused under the old one, however their answers
- * are spread over time.
+ * Renews the sign-in once for all requests that failed with the same expired session, no matter when their
+ * answers arrive.
  */
 export class Reauthentication {
   readonly #renew: () => Promise<void>;
@@ -12,12 +12,12 @@ export class Reauthentication {
     this.#renew = renew;
   }
 
-  /** To be noted before a request is sent. */
+  /** Read it before sending a request. */
   get round(): number {
     return this.#round;
   }
 
-  /** Gives the outcome of the renewal that came after that round, and starts it where there was none yet. */
+  /** The result of the renewal after that round; starts one if there was none yet. */
   renewSince(round: number): Promise<void> {
     if (round === this.#round && !this.#running) {
       this.#running = true;

@@ -1,7 +1,7 @@
 import type { koreanResources } from './resources.ts';
 
 declare module 'i18next' {
-  /** A text that no table holds does not compile. */
+  /** Makes unknown translation keys a compile-time error. */
   interface CustomTypeOptions {
     defaultNS: 'common';
     resources: typeof koreanResources;

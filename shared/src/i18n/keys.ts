@@ -11,8 +11,8 @@ type TextPath<Node> = {
 }[keyof Node & string];
 
 /**
- * A text's full name, as in `menu:jumpList.newWindow`. The Korean tables tell: English has further
- * names for its plural forms, which nobody looks up.
+ * Full name of a translation, such as `menu:jumpList.newWindow`. Taken from the Korean tables, because the
+ * English ones have additional keys for plurals.
  */
 export type TranslationKey = {
   [Namespace in keyof Tables]: `${Namespace}:${TextPath<Tables[Namespace]>}`;

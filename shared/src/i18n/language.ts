@@ -4,7 +4,7 @@ export const supportedLanguages: readonly LanguageCode[] = ['ko', 'en'];
 export const defaultLanguage: LanguageCode = 'ko';
 export const languageLabels: Record<LanguageCode, string> = { ko: '한국어', en: 'English' };
 
-/** Every language that enters the system, stored, detected or chosen, passes through here. */
+/** Converts any stored, detected or selected language to a supported one. */
 export function normalizeLanguage(value: unknown): LanguageCode {
   if (typeof value !== 'string') return defaultLanguage;
   const code = value.trim().toLowerCase().split('-', 1)[0];

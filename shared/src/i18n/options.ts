@@ -2,7 +2,7 @@ import type { InitOptions } from 'i18next';
 import { defaultLanguage, supportedLanguages } from './language.ts';
 import { englishResources, koreanResources } from './resources.ts';
 
-/** The same in every process; the language detector is the process's own. */
+/** Shared by all processes; each detects the language in its own way. */
 export const i18nOptions = {
   fallbackLng: defaultLanguage,
   supportedLngs: supportedLanguages,
@@ -10,7 +10,7 @@ export const i18nOptions = {
   defaultNS: 'common',
   load: 'languageOnly',
   lowerCaseLng: true,
-  // An empty text is a text: some sentences need nothing where the other language has a word.
+  // Some texts are intentionally empty in one language.
   returnEmptyString: true,
   interpolation: { escapeValue: false },
   missingInterpolationHandler: () => '',

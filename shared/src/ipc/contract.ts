@@ -1,20 +1,20 @@
 type AnyFunction = (...args: never[]) => unknown;
 
-/** A call from a page to the main process; its signature lives in the type alone. */
+/** A call from a page to the main process. Its signature exists only in the type. */
 export interface IpcMethod<Signature extends AnyFunction = AnyFunction> {
   readonly kind: 'method';
   readonly signature?: Signature;
 }
 
-/** News from the main process to one page. */
+/** A message from the main process to a page. */
 export interface IpcEvent<Args extends unknown[] = unknown[]> {
   readonly kind: 'event';
-  /** Each message adds to those before it, so that a page that still loads may miss none. */
+  /** Every message counts. Otherwise a page that is still loading only gets the latest one. */
   readonly addsUp: boolean;
   readonly args?: Args;
 }
 
-/** Output that may be long: each piece is sent once the page has taken the one before it. */
+/** Output of any length. The next message is sent after the page has processed the previous one. */
 export interface IpcStream<Args extends unknown[] = unknown[]> {
   readonly kind: 'stream';
   readonly addsUp: true;
@@ -23,37 +23,39 @@ export interface IpcStream<Args extends unknown[] = unknown[]> {
 
 export type IpcMembers = Readonly<Record<string, IpcMethod | IpcEvent | IpcStream>>;
 
-/** A namespace of the messages between pages and the main process. */
+/** A namespace of messages between pages and the main process. */
 export interface IpcContract<Name extends string = string, Members extends IpcMembers = IpcMembers> {
   readonly name: Name;
   readonly members: Members;
   readonly methods: readonly string[];
-  /** Streams included. */
+  /** Includes streams. */
   readonly events: readonly string[];
 }
 
-/** Failures arrive as values: a text for people, and the code by which a page can tell what to do. */
+/** Errors are returned, not thrown: a translated message, and a code that pages can check. */
 export interface IpcFailure {
   ok: false;
   error: string;
   code?: string;
 }
 
-/** The answer to every call of a page. */
+/** The result of every call from a page. */
 export type IpcResult<T> = { ok: true; data: T } | IpcFailure;
 
 export function ipcMethod<Signature extends AnyFunction>(): IpcMethod<Signature> {
   return { kind: 'method' };
 }
 
-/** A page that still loads gets the latest message of each event, or all of one that adds up. */
+/**
+ * With `addsUp` a page that is still loading gets all earlier messages later, otherwise only the latest one.
+ */
 export function ipcEvent<Args extends unknown[]>({ addsUp = false } = {}): IpcEvent<Args> {
   return { kind: 'event', addsUp };
 }
 
 /**
- * A sender answers a promise that is fulfilled once the listeners of the page are done, or the page has gone.
- * `PageStream` sends whole outputs so.
+ * Its sender returns a promise that resolves once the listeners of the page have finished, or the page is
+ * gone. Use `PageStream` for whole outputs.
  */
 export function ipcStream<Args extends unknown[]>(): IpcStream<Args> {
   return { kind: 'stream', addsUp: true };
@@ -77,8 +79,8 @@ export function ipcChannel(namespace: string, key: string): string {
   return `${namespace}:${key}`;
 }
 
-/** How a page says that it has taken a piece of a stream. */
+/** Channel on which pages acknowledge messages of a stream. */
 export const STREAM_TAKEN_CHANNEL = 'stream:taken';
 
-/** One-way batches of page log events; outside the contract list. */
+/** Channel for log events of pages; not part of the contract. */
 export const DIAGNOSTICS_LOG_BATCH_CHANNEL = 'diagnostics:log-batch';

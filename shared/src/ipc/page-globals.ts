@@ -1,12 +1,12 @@
 import type { RendererLogBatch } from '../diagnostics/renderer-log-batch.ts';
 import type { PageBridge } from './types.ts';
 
-/** What the preload script publishes into every page of the application. */
+/** Global variables that the preload script adds to every page. */
 export interface PageGlobals {
   torvan: PageBridge;
-  /** One way and without an answer. */
+  /** Sends without waiting for an answer. */
   diagnostics: { logBatch(batch: RendererLogBatch): void };
-  /** The path of a file that the page received by a drop or a picker; empty when it has none on disk. */
+  /** Path of a dropped or selected file; empty if it does not exist on disk. */
   files: { getPath(file: File): string };
   platform: string;
 }

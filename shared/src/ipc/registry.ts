@@ -13,8 +13,8 @@ import { updater } from './namespaces/updater.ts';
 import { window } from './namespaces/window.ts';
 
 /**
- * Every message between pages and the main process, compiled into both sides. Neither side discovers names
- * at run time: a name exists only when its namespace stands here.
+ * All message namespaces, compiled into both sides. A namespace that is missing here does not exist at run
+ * time.
  */
 export const ipcContractRegistry = underTheirNames({
   app,

@@ -4,14 +4,14 @@ import type { ipcContractRegistry } from './registry.ts';
 type Registry = typeof ipcContractRegistry;
 export type IpcNamespace = keyof Registry;
 
-/** The signatures of a namespace's methods. */
+/** Method signatures of a namespace. */
 export type MethodsOf<Contract extends IpcContract> = {
   [Key in keyof Contract['members'] as Contract['members'][Key] extends IpcMethod
     ? Key
     : never]: Contract['members'][Key] extends IpcMethod<infer Signature> ? Signature : never;
 };
 
-/** The arguments of a namespace's events. */
+/** Event arguments of a namespace. */
 type EventsOf<Contract extends IpcContract> = {
   [Key in keyof Contract['members'] as Contract['members'][Key] extends IpcEvent | IpcStream
     ? Key
@@ -34,8 +34,8 @@ type BridgeListeners<Events> = [keyof Events] extends [never]
   ? unknown
   : {
       /**
-       * Returns a function that removes exactly this subscription. A stream waits for the promise that its
-       * listener answers.
+       * Returns a function that removes this subscription. For streams, the next message waits for the
+       * promise that the listener returns.
        */
       setListener<Key extends keyof Events & string>(
         event: Key,
@@ -43,13 +43,13 @@ type BridgeListeners<Events> = [keyof Events] extends [never]
       ): () => void;
     };
 
-/** The object that the preload script publishes into every page as `torvan`. */
+/** The API of the main process that pages see as `window.torvan`. */
 export type PageBridge = {
   [Namespace in IpcNamespace]: BridgeMethods<MethodsOf<Registry[Namespace]>> &
     BridgeListeners<IpcEvents<Namespace>>;
 };
 
-/** Sends the contract's events to one window; never fails when the window has gone. */
+/** Sends events to one window. Does nothing if the window is gone. */
 export type IpcSenders = {
   [Namespace in IpcNamespace]: {
     [Key in keyof IpcEvents<Namespace>]: (

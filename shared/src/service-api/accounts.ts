@@ -17,14 +17,14 @@ export const Language = z.enum(['ko', 'en']);
 export const LoginRequest = z.object({ email: z.string().trim(), password: z.string() });
 export type LoginRequest = z.infer<typeof LoginRequest>;
 
-/** Also answers a changed profile. */
+/** Also the answer after changing the profile. */
 export const UserAnswer = z.object({ user: User });
 export type UserAnswer = z.infer<typeof UserAnswer>;
 
 export const UpdateUserRequest = z.object({ username: z.string().trim().min(1) });
 export type UpdateUserRequest = z.infer<typeof UpdateUserRequest>;
 
-/** Comes back unchanged in the link that ends a sign-in, by which a client knows its own. */
+/** Returned unchanged in the link that completes a sign-in, so that the client can verify it. */
 export const SignInState = z.string().regex(/^[\w-]{1,128}$/);
 
 export const GoogleLoginAnswer = z.object({ authorization_url: z.url() });

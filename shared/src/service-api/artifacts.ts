@@ -1,26 +1,26 @@
 import { z } from 'zod';
 
-/** A file that an answer produced. The answer's text refers to it as `[name](artifact:<artifact_id>)`. */
+/** A file created by an answer. The answer's text links to it as `[name](artifact:<artifact_id>)`. */
 export const Artifact = z.object({
   artifact_id: z.number().int(),
-  /** The first of its versions. */
+  /** Id of its first version. */
   root_artifact_id: z.number().int(),
   version_number: z.number().int(),
   filename: z.string(),
   kind: z.enum(['pdf', 'docx', 'xlsx', 'csv', 'html', 'txt', 'image']),
   size_bytes: z.number().int(),
-  /** A path of the service; it wants the session's cookies. */
+  /** A path of the service; requires the session cookies. */
   download_url: z.string(),
 });
 export type Artifact = z.infer<typeof Artifact>;
 
-/** How to show an artifact. The paths are the service's and want the session's cookies. */
+/** How to preview an artifact. The paths belong to the service and require the session cookies. */
 export const ArtifactPreview = z.object({
   status: z.enum(['pending', 'processing', 'ready', 'failed', 'unavailable']),
   kind: z.enum(['text', 'table', 'excel', 'html', 'image', 'pdf']),
   text_content: z.string().optional(),
   text_format: z.enum(['markdown', 'plain']).optional(),
-  /** Only the beginning is shown. */
+  /** The preview contains only the beginning. */
   truncated: z.boolean().optional(),
   table_url: z.string().optional(),
   excel_url: z.string().optional(),
@@ -31,10 +31,10 @@ export const ArtifactPreview = z.object({
 });
 export type ArtifactPreview = z.infer<typeof ArtifactPreview>;
 
-/** The file at `table_url`. Rows count from 1, the header being the first. */
+/** The content of `table_url`. Row numbers start at 1 with the header. */
 export const ArtifactTable = z.object({
   rows: z.array(z.array(z.string())),
-  /** The last rows of a table that is not shown whole. */
+  /** The last rows, if the table is not shown completely. */
   tail: z.array(z.array(z.string())),
   tail_start_row: z.number().int().nullable(),
   rows_total: z.number().int(),

@@ -1,7 +1,7 @@
 import type { Message } from './conversations.ts';
 import type { RunRequest } from './runs.ts';
 
-/** A question as its conversation keeps it, with what it takes to ask it once more. */
+/** Creates the message that a conversation stores for a question, with everything needed to ask it again. */
 export function askedMessage({
   content,
   selected_content,

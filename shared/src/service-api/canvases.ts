@@ -1,11 +1,11 @@
 import { z } from 'zod';
 
-/** `revision` counts every change, `current_version` the states that were kept to go back to. */
+/** `revision` increases with every change, `current_version` with every saved version. */
 export const Canvas = z.object({
   canvas_id: z.number().int(),
   conversation_id: z.number().int(),
   title: z.string(),
-  /** HTML whose blocks carry ids in `data-nid`. */
+  /** HTML whose blocks have ids in `data-nid`. */
   content: z.string(),
   revision: z.number().int(),
   current_version: z.number().int(),
@@ -23,13 +23,13 @@ export const SaveCanvasAnswer = z.object({
 });
 export type SaveCanvasAnswer = z.infer<typeof SaveCanvasAnswer>;
 
-/** How the canvas stands, after a restored version or beside the `detail` of a conflict (409). */
+/** The current state of a canvas, returned after restoring a version and with a conflict (409). */
 export const CanvasState = Canvas.pick({ content: true, revision: true, current_version: true });
 export type CanvasState = z.infer<typeof CanvasState>;
 
 export const CanvasVersion = z.object({
   version: z.number().int(),
-  /** `ai_mirror` is a document that the agent wrote, `ai` one that it changed. */
+  /** `ai_mirror`: created by the agent; `ai`: changed by the agent. */
   source: z.enum(['ai', 'ai_mirror', 'restore', 'user']),
   created_at: z.string(),
   previous_version: z.number().int().nullable(),
@@ -39,7 +39,7 @@ export const CanvasVersion = z.object({
 });
 export type CanvasVersion = z.infer<typeof CanvasVersion>;
 
-/** Newest first; `next_before` is there while older ones follow. */
+/** Newest first; `next_before` is set if there are older ones. */
 export const CanvasVersionListing = z.object({
   versions: z.array(CanvasVersion),
   current_version: z.number().int(),
@@ -59,7 +59,7 @@ export type KeepVersionAnswer = z.infer<typeof KeepVersionAnswer>;
 export const RestoreVersionRequest = z.object({ expected_version: z.number().int() });
 export type RestoreVersionRequest = z.infer<typeof RestoreVersionRequest>;
 
-/** Without a version the canvas as it stands; the title becomes the file's name. */
+/** Without a version the current state is exported. The title becomes the file name. */
 export const ExportCanvasQuery = z.object({
   format: z.enum(['pdf', 'docx', 'md']),
   version: z.coerce.number().int().optional(),
@@ -71,20 +71,20 @@ const NodeId = z.number().int().positive();
 const Offset = z.number().int().min(0);
 
 /**
- * A place in a canvas by the ids of its blocks. Offsets count UTF-16 units of a block's text, in which inner blocks stand
- * on lines of their own; rows and columns count from 0.
+ * A selection in a canvas by block ids. Offsets count UTF-16 units of a block's text, in which nested blocks
+ * are separated by line breaks. Rows and columns start at 0.
  */
 export const CanvasSelectionTarget = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('block'), nid: NodeId }),
   z.object({ kind: z.literal('offset'), nid: NodeId, start_offset: Offset, end_offset: Offset }),
-  /** From a point in one block to a point in a later one beside it; by default all of both. */
+  /** From one block to a later sibling. Without offsets both are included completely. */
   z.object({
     kind: z.literal('block_range'),
     start: z.object({ nid: NodeId, offset: Offset.optional() }),
     end: z.object({ nid: NodeId, offset: Offset.optional() }),
   }),
   z.object({ kind: z.literal('cell'), nid: NodeId, row: Offset, col: Offset }),
-  /** Without columns: whole rows. */
+  /** Without columns, whole rows. */
   z.object({
     kind: z.literal('cell_range'),
     nid: NodeId,
@@ -96,10 +96,10 @@ export const CanvasSelectionTarget = z.discriminatedUnion('kind', [
 ]);
 export type CanvasSelectionTarget = z.infer<typeof CanvasSelectionTarget>;
 
-/** What a question refers to in a canvas, to be changed or only asked about. */
+/** The part of a canvas that a question refers to, either to change it or to ask about it. */
 export const CanvasContext = z.object({
   canvas_id: z.number().int(),
-  /** As its user saw it. */
+  /** The text of the selection as the user saw it. */
   selectedContent: z.string(),
   targets: z.array(CanvasSelectionTarget).min(1),
 });

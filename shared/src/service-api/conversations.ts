@@ -1,15 +1,15 @@
 import { z } from 'zod';
 import { Artifact } from './artifacts.ts';
 
-/** Fractions of the page or image, measured from its top left corner. */
+/** Fractions of the page or image size, from the top left corner. */
 export const Region = z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() });
 export type Region = z.infer<typeof Region>;
 
-/** Offsets into the text that `decodeText` gives, in bytes of UTF-8; the end exclusive. */
+/** UTF-8 byte offsets into the text that `decodeText` returns; the end is exclusive. */
 export const TextRange = z.object({ start_byte: z.number().int(), end_byte: z.number().int() });
 export type TextRange = z.infer<typeof TextRange>;
 
-/** Rows and columns count from 1, both ends included. */
+/** Rows and columns start at 1; the end is inclusive. */
 export const CellRange = z.object({
   sheet_name: z.string(),
   row_start: z.number().int(),
@@ -19,12 +19,12 @@ export const CellRange = z.object({
 });
 export type CellRange = z.infer<typeof CellRange>;
 
-/** By what a viewer finds the cited passage in the document. */
+/** How a viewer locates the cited passage. */
 export const HighlightStrategy = z.enum(['page_text', 'text_range', 'cell_range', 'image_region']);
 export type HighlightStrategy = z.infer<typeof HighlightStrategy>;
 
 export const Citation = z.object({
-  /** Unique in its conversation; the answer's text refers to it as `[1](cite:<ref_id>)`. */
+  /** Unique within the conversation. The answer's text refers to it as `[1](cite:<ref_id>)`. */
   ref_id: z.string(),
   chunk_id: z.string(),
   document_id: z.number().int(),
@@ -37,16 +37,16 @@ export const Citation = z.object({
 });
 export type Citation = z.infer<typeof Citation>;
 
-/** What the agent needs to know before it can answer; the user's next message is the reply. */
+/** A question of the agent to the user. The user's next message is the reply. */
 export const AskUser = z.object({
-  /** Replies to choose from; chosen, one is sent as it stands. */
+  /** Suggested replies, sent as they are. */
   options: z.array(z.string()),
-  /** Whether any other reply will do, too. */
+  /** Whether free text is accepted as well. */
   accepts_text: z.boolean(),
 });
 export type AskUser = z.infer<typeof AskUser>;
 
-/** A step of the agent's work on an answer. */
+/** A step of the agent while it prepares an answer. */
 export const Activity = z.object({
   id: z.string(),
   tool: z.string(),
@@ -60,7 +60,7 @@ export const Message = z.object({
   /** Markdown. */
   content: z.string(),
   selected_content: z.string().optional(),
-  /** What else a question came with, as in its run's request. */
+  /** The other parameters of the question, as in its run request. */
   files: z.array(z.number().int()).optional(),
   images: z.array(z.string()).optional(),
   instructions: z.string().optional(),
@@ -69,7 +69,7 @@ export const Message = z.object({
   ask_user: AskUser.optional(),
   scheduled_run: z.boolean().optional(),
   interrupted: z.boolean().optional(),
-  /** How the answer came about, and how long that took. */
+  /** The steps that led to the answer, and their duration. */
   activities: z.array(Activity).optional(),
   duration_ms: z.number().int().optional(),
 });
@@ -109,7 +109,7 @@ export type Conversation = z.infer<typeof Conversation>;
 export const RenameConversationRequest = z.object({ title: z.string().trim().min(1).max(100) });
 export type RenameConversationRequest = z.infer<typeof RenameConversationRequest>;
 
-/** Where a conversation goes in the list of its project. */
+/** The new position of a conversation in the list. */
 export const MoveConversationRequest = z.object({
   target_id: z.number().int(),
   position: z.enum(['before', 'after']),

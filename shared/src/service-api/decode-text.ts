@@ -1,9 +1,9 @@
-// The runtimes disagree about older encodings: Node.js lacks most of the Windows code page 949.
+// Node.js lacks most of code page 949.
 import { TextDecoder } from '@exodus/bytes/encoding.js';
 
 /**
- * The text of a file in one of the encodings that Korean and English programs save; it throws for others. Both
- * sides read texts with it, since citations count in what it gives.
+ * Decodes a file in the encodings that Korean and English programs use; throws for others. Client and service
+ * share it, because citations count offsets in its result.
  */
 export function decodeText(bytes: Uint8Array): string {
   const [first, second] = bytes;
@@ -12,17 +12,20 @@ export function decodeText(bytes: Uint8Array): string {
   try {
     return decode('utf-8', bytes);
   } catch {
-    // "euc-kr" is the standard's name for the whole of code page 949.
+    // The WHATWG name for code page 949.
     return isWestern(bytes) ? decodeWestern(bytes) : decode('euc-kr', bytes);
   }
 }
 
-/** A byte order mark stays: citations count it, too. */
+/** Keeps the byte order mark, because citations count it. */
 function decode(encoding: string, bytes: Uint8Array): string {
   return new TextDecoder(encoding, { fatal: true, ignoreBOM: true }).decode(bytes);
 }
 
-/** Accented letters and curly quotes stand alone among plain letters, where Korean ones take two bytes each. */
+/**
+ * Distinguishes Western from Korean text: accented letters are single bytes between ASCII letters, Korean
+ * ones come in pairs.
+ */
 function isWestern(bytes: Uint8Array): boolean {
   let alone = 0;
   let paired = 0;
@@ -40,7 +43,7 @@ function isHigh(byte = 0): boolean {
 
 function decodeWestern(bytes: Uint8Array): string {
   const text = decode('windows-1252', bytes);
-  // Every byte has a sign in this encoding, but no text has these.
+  // This encoding accepts every byte, but control characters don't occur in text.
   if (/[\0\x80-\x9f]/.test(text)) throw new Error('The file holds no text');
   return text;
 }

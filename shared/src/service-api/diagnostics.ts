@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { diagnosticUploadKinds } from '../diagnostics/event.ts';
 
-/** Whether the service wants the recent events of the signed-in user. */
+/** Whether the service requests the recent log events of the user. */
 export const CollectionRequestAnswer = z.object({ shouldCollect: z.boolean() });
 export type CollectionRequestAnswer = z.infer<typeof CollectionRequestAnswer>;
 

@@ -40,7 +40,7 @@ export type UploadTicketResult = z.infer<typeof UploadTicketResult>;
 export const UploadTicketsAnswer = z.object({ results: z.array(UploadTicketResult) });
 export type UploadTicketsAnswer = z.infer<typeof UploadTicketsAnswer>;
 
-/** The hashes that questions may use from now on. */
+/** Hashes of the documents that questions may use. */
 export const ActiveHashesRequest = z.object({ md5_hashes: z.array(ContentHash) });
 export type ActiveHashesRequest = z.infer<typeof ActiveHashesRequest>;
 

@@ -1,13 +1,13 @@
 import { Parser } from 'htmlparser2';
 
 export interface TextTable {
-  /** The texts of the cells, by row and column; empty ones may be left out. */
+  /** Cell texts by row and column; empty cells may be missing. */
   rows: string[][];
-  /** Areas that are shown as one cell. */
+  /** Merged cells. */
   merges: MergedArea[];
 }
 
-/** Counts from 0; the ends are part of it. */
+/** Zero-based; the end is inclusive. */
 export interface MergedArea {
   startRow: number;
   startColumn: number;
@@ -17,20 +17,20 @@ export interface MergedArea {
 
 const IGNORED = new Set(['title', 'script', 'style', 'xml']);
 const LINES = new Set(['br', 'p', 'div', 'tr', 'li', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'table']);
-/** What workbooks have room for. */
+/** The maximum number of rows in a workbook. */
 const MOST_ROWS = 1_048_576;
 const MOST_COLUMNS = 16_384;
-/** The parser takes time by the square of it. */
+/** The parser takes quadratic time in the depth. */
 const MAX_DEPTH = 5000;
 
 /**
- * The tables of a web page one below the other, with the lines between them, as spreadsheet programs open it. A table
- * within a cell is text of that cell.
+ * Converts all tables of a web page to one sheet, with the text between them, like spreadsheet programs do.
+ * Nested tables become text of their cell.
  */
 export function readHtmlTable(source: string): TextTable {
   const rows: string[][] = [];
   const merges: MergedArea[] = [];
-  /** How many more rows a cell above reaches into, by column. */
+  /** For each column, the number of further rows that a cell above spans. */
   let occupied: number[] = [];
   let column = 0;
   let span = { rows: 1, columns: 1 };

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-/** An outside source that the agent may read for the user. Each connecting makes a record of its own. */
+/** A connected external source that the agent can read. Every connection creates a new record. */
 export const Integration = z.object({
   id: z.number().int(),
   provider: z.enum(['notion', 'kelbrin']),
@@ -14,6 +14,6 @@ export type Integration = z.infer<typeof Integration>;
 export const IntegrationListing = z.object({ integrations: z.array(Integration) });
 export type IntegrationListing = z.infer<typeof IntegrationListing>;
 
-/** Where the user agrees, in a browser. */
+/** The page where the user grants access. */
 export const ConnectIntegrationAnswer = z.object({ authorization_url: z.url() });
 export type ConnectIntegrationAnswer = z.infer<typeof ConnectIntegrationAnswer>;

@@ -7,41 +7,41 @@ export const RunRequest = z.object({
   content: z.string().trim().min(1),
   selected_content: z.string().optional(),
   model: z.string().optional(),
-  /** Documents to look in; none means all of the project. */
+  /** Limits the search to these documents; empty means the whole project. */
   files: z.array(z.number().int()),
   images: z.array(z.string()),
-  /** How to answer, in words to the agent: what a quick action stands for. No part of the question. */
+  /** Additional instructions for the agent, for instance of a quick action. Not part of the question. */
   instructions: z.string().optional(),
-  /** Whether the client can open canvases. Others get drafts as files. */
+  /** Whether the client supports canvases. Otherwise drafts are created as files. */
   shows_canvases: z.boolean().optional(),
-  /** A `CanvasContext`, and whatever else the client keeps with it. */
+  /** A `CanvasContext` and further data of the client. */
   canvas_context: z.record(z.string(), z.unknown()).optional(),
-  /** What the user's machine offers, by family of tools. */
+  /** Tools that the user's machine provides, by family. */
   client_tools: z.record(z.string(), z.unknown()),
   language: Language,
 });
 export type RunRequest = z.infer<typeof RunRequest>;
 
-/** A tool that runs on the user's machine. The run goes on when its result is reported. */
+/** A tool call that the client has to run. The run continues once its result is reported. */
 export const ToolCall = z.object({
   task_id: z.string(),
   conversation_id: z.number().int(),
   call_id: z.string(),
   tool_name: z.string(),
   input: z.record(z.string(), z.unknown()),
-  /** Where a file that the tool works with is fetched. */
+  /** Download address of a file that the tool needs. */
   download: z.string().optional(),
 });
 export type ToolCall = z.infer<typeof ToolCall>;
 
-/** How a tool call stands: it goes on, perhaps until the user decides something, or is over. */
+/** The state of a tool call: running, waiting for the user, or finished. */
 export const ToolCallReport = z.union([
   z.object({ status: z.enum(['running', 'awaiting_user']), reason: z.string().optional() }),
   z.object({ result: z.looseObject({ ok: z.boolean() }) }),
 ]);
 export type ToolCallReport = z.infer<typeof ToolCallReport>;
 
-/** A run that asked the user something is over as `awaiting_user`: the reply begins the next. */
+/** `awaiting_user`: the agent has asked the user something. The reply starts a new run. */
 export const TaskStatus = z.enum([
   'running',
   'canceling',
@@ -86,7 +86,7 @@ export const RunEvent = z.discriminatedUnion('type', [
     type: z.literal('canvas_revise'),
     canvas_id: z.number().int(),
     mode: z.enum(['patch', 'replace']),
-    /** The place to be changed is gone. */
+    /** The selected part no longer exists. */
     out_of_range: z.boolean().optional(),
     content: z.string().optional(),
     revision: z.number().int(),

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-/** What the agent runs on its own, at set times, for one project. */
+/** Tasks that the agent runs on a schedule for a project. */
 export const ScheduledRunStatus = z.enum([
   'queued',
   'dispatching',
@@ -16,7 +16,7 @@ export const ScheduledRun = z.object({
   id: z.number().int(),
   job_id: z.number().int(),
   job_title: z.string().nullable(),
-  /** `queued` waits until the conversation that it belongs to is free. */
+  /** `queued`: waits until its conversation is free. */
   status: ScheduledRunStatus,
   trigger: z.enum(['manual', 'schedule']),
   conversation_id: z.number().int().nullable(),
@@ -24,9 +24,9 @@ export const ScheduledRun = z.object({
   started_at: z.string().nullable(),
   finished_at: z.string().nullable(),
   seen_at: z.string().nullable(),
-  /** Above 1 when the service was ended in the middle and began again. */
+  /** Above 1 if the service was interrupted and started the run again. */
   attempt: z.number().int(),
-  /** Why it failed, for the user to read. */
+  /** Error message for the user. */
   error: z.string().nullable(),
 });
 export type ScheduledRun = z.infer<typeof ScheduledRun>;
@@ -45,7 +45,7 @@ export const ScheduledJob = z.object({
   latest_run: ScheduledRun.nullable(),
   unseen_runs: z.number().int(),
   consecutive_failures: z.number().int(),
-  /** Where each run adds a turn; without it each opens a conversation of its own. */
+  /** Each run continues this conversation; without it each run creates a new one. */
   source_conversation_id: z.number().int().nullable(),
 });
 export type ScheduledJob = z.infer<typeof ScheduledJob>;
@@ -56,7 +56,7 @@ export type ScheduledJobListing = z.infer<typeof ScheduledJobListing>;
 const Title = z.string().trim().min(1).max(80);
 const Prompt = z.string().trim().min(1).max(20_000);
 
-/** Either `cron`, of five fields read in the time zone, or `run_at`, a moment in ISO 8601. */
+/** Either `cron` (five fields, in the time zone) or `run_at` (ISO 8601). */
 export const CreateScheduledJobRequest = z.object({
   title: Title,
   prompt: Prompt,
@@ -79,14 +79,14 @@ export type UpdateScheduledJobRequest = z.infer<typeof UpdateScheduledJobRequest
 export const ScheduledRunListing = z.object({ runs: z.array(ScheduledRun) });
 export type ScheduledRunListing = z.infer<typeof ScheduledRunListing>;
 
-/** Without a time in `since`, the latest runs of all. */
+/** Without `since`, the latest runs. */
 export const ScheduledInboxQuery = z.object({
   since: z.string().optional(),
   limit: z.coerce.number().int().min(1).max(100).default(20),
 });
 export type ScheduledInboxQuery = z.input<typeof ScheduledInboxQuery>;
 
-/** The runs that are over, newest first; `unseen_count` counts all that nobody has looked at. */
+/** Finished runs, newest first. `unseen_count` includes runs that are not in the list. */
 export const ScheduledInbox = z.object({
   runs: z.array(ScheduledRun),
   unseen_count: z.number().int(),
@@ -97,7 +97,7 @@ export type ScheduledInbox = z.infer<typeof ScheduledInbox>;
 export const SeenRunsRequest = z.object({ run_ids: z.array(z.number().int()) });
 export type SeenRunsRequest = z.infer<typeof SeenRunsRequest>;
 
-/** The body of a refusal, beside `detail`. */
+/** Returned in addition to `detail`. */
 export const ScheduledJobsRefusal = z.object({
   error: z.enum([
     'SCHEDULED_JOBS_LIMIT',
@@ -106,7 +106,7 @@ export const ScheduledJobsRefusal = z.object({
     'HEADLESS_RUNS_UNAVAILABLE',
     'HEADLESS_RUN_START_FAILED',
   ]),
-  /** For the user to read. */
+  /** Message for the user. */
   message: z.string().optional(),
   data: z.object({ limit: z.number().int().optional() }).optional(),
 });

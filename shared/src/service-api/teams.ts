@@ -12,7 +12,7 @@ export type TeamMember = z.infer<typeof TeamMember>;
 export const TeamMemberListing = z.object({ total_count: z.number().int(), members: z.array(TeamMember) });
 export type TeamMemberListing = z.infer<typeof TeamMemberListing>;
 
-/** A team has one owner from its start; nobody else becomes one. */
+/** The owner is set when the team is created and can't be assigned. */
 export const AssignableRole = TeamRole.exclude(['owner']);
 export type AssignableRole = z.infer<typeof AssignableRole>;
 

@@ -1,14 +1,14 @@
 import type { LanguageCode } from '../i18n/language.ts';
 
-/** What a deployment decides, with no user interface. Read it through `buildSettings()` of the process. */
+/** Settings of a deployment that users can't change. Read them through `buildSettings()` of the process. */
 export const productionSettings = {
   apiBaseUrl: 'https://api.torvan.example',
   surveyListingPath: '/users/survey',
-  /** The browser session that every window, the page protocol and the main process's requests share. */
+  /** The session shared by all windows, the page protocol and the requests of the main process. */
   sharedSessionPartition: 'persist:torvan',
-  /** Keeps the user data of different services apart; empty for the product's own. */
+  /** Separates the user data of different services; empty for the default service. */
   backendStateNamespace: '',
-  /** Builds of different channels keep what they know of documents apart. */
+  /** Each channel has its own document databases. */
   releaseChannel: 'stable',
 
   googleSignInEnabled: true,
@@ -17,7 +17,7 @@ export const productionSettings = {
 
   autoUpdateEnabled: true,
   autoUpdateIntervalMs: 4 * 60 * 60 * 1000,
-  /** `{platform}` and `{arch}` stand for the machine's own. */
+  /** `{platform}` and `{arch}` are replaced. */
   updateFeedUrl: 'https://updates.torvan.example/{platform}/{arch}',
   onPremisesUpdateOrigin: null as string | null,
   differentialDownloadEnabled: true,
@@ -25,7 +25,7 @@ export const productionSettings = {
   downloadPageBaseUrl: 'https://torvan.example',
   docsBaseUrl: 'https://docs.torvan.example',
   assetsBaseUrl: 'https://assets.torvan.example',
-  /** Where people write to those who run the service. */
+  /** Support page of the operator. */
   customerChatUrl: 'https://torvan.example/contact',
   feedbackFormUrls: {
     ko: 'https://torvan.example/feedback/ko',
@@ -33,9 +33,9 @@ export const productionSettings = {
   } satisfies Record<LanguageCode, string>,
   learnMoreMenuEnabled: true,
 
-  /** The digest by which the service knows documents. */
+  /** The digest that identifies documents on the service. */
   hashMode: 'md5' as const,
-  /** Hashes that were stored under another version are discarded. */
+  /** Stored hashes of other versions are discarded. */
   hashAlgorithmVersion: '1',
 
   codeEnabled: true,
@@ -46,10 +46,10 @@ export const productionSettings = {
   errorReportingEnabled: false,
   errorReportingEndpoint: '',
   scopeGroupModeToggle: true,
-  /** Lets people set how often folders are scanned, and which files count, for all folders and for each. */
+  /** Shows settings for the scan interval and file patterns, globally and per folder. */
   customSyncConfig: false,
 
-  /** In development: a folder to offer to a user who has never connected one. */
+  /** In development: offered to users without any folder. */
   firstFolder: '',
 };
 

@@ -1,7 +1,7 @@
 import type { LanguageCode } from '../i18n/language.ts';
 import type { BuildSettings } from './build-settings.ts';
 
-/** Where the documentation begins. */
+/** Address of the first page of the documentation. */
 export function introductionAddress(
   { docsBaseUrl }: Pick<BuildSettings, 'docsBaseUrl'>,
   language: LanguageCode,

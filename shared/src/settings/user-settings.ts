@@ -2,7 +2,7 @@ import { z } from 'zod';
 
 interface Setting<Value> {
   schema: z.ZodType<Value>;
-  /** Holds while nothing is stored, and in place of a stored value of another form. */
+  /** Used if nothing is stored, or a value that does not match the schema. */
   fallback: Value;
 }
 
@@ -12,17 +12,17 @@ function setting<Value>(schema: z.ZodType<Value>, fallback: Value): Setting<Valu
 
 const patterns = z.array(z.string()).readonly();
 
-/** All that is stored for the user, by key; `<id>` stands for a project's number. */
+/** All stored settings; `<id>` stands for a project id. */
 const userSettings = {
-  /** Until one is stored, the system's counts. */
+  /** Null until the application has started once. */
   language: setting(z.string().nullable(), null),
-  /** The version that the user has put off, and on which day. */
+  /** The version that the user has skipped, and on which day. */
   lastUpdateCheckInfo: setting(z.object({ date: z.string(), skippedVersion: z.string() }).nullable(), null),
-  /** 0 turns scanning by the clock off. */
+  /** 0 disables periodic scans. */
   'sync.pollingIntervalSec': setting(z.number(), 10),
   'sync.includePatterns': setting(patterns, []),
   'sync.excludePatterns': setting(patterns, []),
-  /** Null follows the interval of all projects. */
+  /** Null uses `sync.pollingIntervalSec`. */
   'project.<id>.pollingIntervalSec': setting(z.number().nullable(), null),
   'project.<id>.includePatterns': setting(patterns, []),
   'project.<id>.excludePatterns': setting(patterns, []),
@@ -38,7 +38,7 @@ type NameOf<Key> = Key extends `project.${number}.${infer Rest}` ? `project.<id>
 export type SettingKey = KeyOf<keyof Declared>;
 export type SettingValue<Key extends SettingKey> = Declared[NameOf<Key> & keyof Declared]['fallback'];
 
-/** What a stored value means; null and undefined stand for none. */
+/** Validates a stored value; returns the default if it is missing or invalid. */
 export function settingValue<Key extends SettingKey>(key: Key, stored: unknown): SettingValue<Key> {
   const name = key.replace(/^project\.\d+\./, 'project.<id>.') as keyof Declared;
   const { schema, fallback } = userSettings[name];

@@ -1,6 +1,6 @@
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
-/** The conversation that a notification speaks of. */
+/** The conversation that a notification belongs to. */
 export interface ConversationTarget {
   conversationId: string;
   projectId: number | null;
@@ -9,12 +9,12 @@ export interface ConversationTarget {
 export interface ConversationNotification {
   title: string;
   body: string;
-  /** Handed back unchanged when the user clicks the notification. */
+  /** Returned unchanged when the user clicks the notification. */
   target: ConversationTarget;
   key?: NotificationKey;
 }
 
-/** The same in every window that tells of the same thing, so that it shows once. */
+/** Identifies the notification across windows, so that it is shown only once. */
 export type NotificationKey = string;
 
 export const app = defineIpcContract('app', {

@@ -6,7 +6,7 @@ export interface Credentials {
   password: string;
 }
 
-/** How it goes on for somebody on the way into the application. */
+/** The next step of a sign-in. */
 export type NextStep =
   | { next: 'application' }
   | { next: 'login' }
@@ -14,11 +14,14 @@ export type NextStep =
   | { next: 'survey' };
 
 export const auth = defineIpcContract('auth', {
-  /** The signed-in user, or null when the service refused the credentials. */
+  /** The signed-in user; null for wrong credentials. */
   login: ipcMethod<(credentials: Credentials) => User | null>(),
-  /** Opens the application unless something is left to do. The service may have kept no answer to the survey. */
+  /**
+   * Opens the application, or answers what is missing. `isSurveyDone`: the survey was just answered, but the
+   * service may not have stored it yet.
+   */
   onLoginSuccess: ipcMethod<(options?: { isSurveyDone?: boolean }) => NextStep>(),
-  /** Signs in whoever was when the application ended; fails while the service can't be asked. */
+  /** Restores the last sign-in; fails if the service can't be reached. */
   resumeSignIn: ipcMethod<() => NextStep>(),
   clearTokenAndRestart: ipcMethod<() => void>(),
   tryReauth: ipcMethod<() => void>(),

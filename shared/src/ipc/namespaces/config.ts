@@ -3,7 +3,7 @@ import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
 export interface ConfigChange {
   key: SettingKey;
-  /** Null after a delete. */
+  /** Null if the setting was deleted. */
   value: unknown;
 }
 

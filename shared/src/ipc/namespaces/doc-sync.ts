@@ -1,13 +1,13 @@
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
-/** One line of a project's file tree. Paths are relative to the project folder, with the platform's separator. */
+/** An entry of a project's file tree. The path is relative to the project, with the platform's separator. */
 export interface FileTreeEntry {
   path: string;
   isFolder: boolean;
-  /** Kept from the last complete scan: its folder could not be read this time. */
+  /** From an earlier scan: the folder could not be read this time. */
   deferred?: true;
-  /** A key of the file-status texts. */
+  /** Translation key of the file status. */
   errorKey?: string;
   errorParams?: Record<string, string | number>;
 }
@@ -17,7 +17,7 @@ export interface FileFailure {
   errorParams?: Record<string, string | number>;
 }
 
-/** Where a file stands on its way from the disk to the service. */
+/** Progress of a file from the disk to the service. */
 export type JobStage =
   'pending' | 'hashing' | 'upload_queued' | 'requesting_ticket' | 'uploading' | 'retrying';
 
@@ -27,20 +27,20 @@ interface EventMeta {
 }
 
 /**
- * Whose events these are. A window that changes its folder may still hear of the former one, and drops what
- * is not its own.
+ * Identifies the project of an event. After a window has switched to another folder it may still receive
+ * events of the previous one and has to ignore them.
  */
 interface OfProject {
   projectPath: string;
 }
 
 export interface FileTreeUpdate extends OfProject {
-  /** The whole tree, not a difference. */
+  /** The whole tree, not only changes. */
   entries: FileTreeEntry[];
-  /** Files of other kinds than documents. Paths alone, since a folder may hold very many of them. */
+  /** Files that are not supported documents. Only their paths, because there may be very many. */
   unsupportedPaths: readonly string[];
   meta: EventMeta;
-  /** Nothing could be read, and nothing is known from before: the tree says nothing of what the folder holds. */
+  /** The folder could not be read and there is no earlier scan, so the tree is not meaningful. */
   reconcileBlocked: boolean;
   /** Content hashes of the deferred entries, by path. */
   retainedHashes: Record<string, string>;
@@ -54,14 +54,14 @@ export interface HashUpdate extends OfProject {
 
 export interface JobProgressUpdate extends OfProject {
   updates: Record<string, JobStage>;
-  /** Paths without a job from now on. */
+  /** Paths whose jobs have ended. */
   removals: string[];
   meta: EventMeta;
 }
 
 export interface JobFailuresUpdate extends OfProject {
   failures: Record<string, FileFailure>;
-  /** Their earlier failure no longer holds. */
+  /** Paths whose earlier failure is resolved. */
   clearedPaths?: string[];
 }
 
@@ -78,7 +78,7 @@ export interface DocumentUpdate extends OfProject {
 }
 
 export interface ServiceReachUpdate extends OfProject {
-  /** The service does not answer: nothing gets on until it does. */
+  /** The service can't be reached, so synchronisation is paused. */
   isAway: boolean;
 }
 
@@ -87,15 +87,15 @@ export interface RefreshRequest {
   mode?: 'submit_all' | 'changed_only';
 }
 
-/** Which folders questions and synchronisation cover. */
+/** The folders that questions and synchronisation are limited to. */
 export interface ScopeGroupState {
   isEnabled: boolean;
-  /** Null without a group, 0 for the fixed folders of an integrated project. */
+  /** Null without a group, 0 for the source folders of an integrated project. */
   activeGroupId: number | null;
   folders: string[];
 }
 
-/** What the windows of a project cover from now on: all of them the same. */
+/** The new scope of a project, sent to all of its windows. */
 export interface ScopeUpdate extends OfProject {
   scope: ScopeGroupState;
 }
@@ -122,13 +122,13 @@ export interface ListProjectFolderInput {
 }
 
 export interface ProjectPathPage {
-  /** Paths with "/" between their parts. */
+  /** Paths with "/" as separator. */
   entries: { path: string; kind: ProjectPathKind }[];
   next_cursor: string | null;
   truncated: boolean;
 }
 
-/** What is wrong with a file that the service could not read. */
+/** Why the service could not process a file. */
 export type FileProblem = 'PasswordProtected' | 'DamagedFile';
 
 export const docSync = defineIpcContract('docSync', {
@@ -151,7 +151,7 @@ export const docSync = defineIpcContract('docSync', {
   jobProgress: ipcEvent<[update: JobProgressUpdate]>({ addsUp: true }),
   documentUpdate: ipcEvent<[update: DocumentUpdate]>(),
   serviceReach: ipcEvent<[update: ServiceReachUpdate]>(),
-  /** The folder is not there: the main process waits until somebody asks for it again. */
+  /** The folder does not exist. The main process stops scanning until the next request. */
   folderMissing: ipcEvent<[folder: OfProject]>(),
   scopeChanged: ipcEvent<[update: ScopeUpdate]>(),
 });

@@ -1,7 +1,7 @@
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
 export interface RecentProjects {
-  /** The last used first. */
+  /** Most recently used first. */
   projectPaths: string[];
   homePath: string;
 }
@@ -13,10 +13,10 @@ export interface NewFolderProjectResult {
 export type DroppedFolderValidation =
   { valid: true; folderPath: string } | { valid: false; reason: 'unsupportedOrPermission' | 'notFolder' };
 
-/** "missing" also stands for a folder whose drive is not there, "silent" for one whose drive doesn't answer. */
+/** "missing" includes disconnected drives; "silent" means that the drive does not respond. */
 export type FolderState = 'readable' | 'unreadable' | 'missing' | 'silent';
 
-/** One project made of links to several folders. */
+/** A project that consists of links to several folders. */
 export interface IntegratedProjectListing {
   projectId: number;
   projectPath: string;
@@ -36,7 +36,7 @@ export type IntegratedProjectCreateResult =
   { ok: true; projectPath: string; projectId: number } | { ok: false; reason: IntegratedProjectFailure };
 
 export const project = defineIpcContract('project', {
-  /** Null when the folder can't become a project. */
+  /** Null if it fails. */
   getProjectId: ipcMethod<(folderPath: string) => number | null>(),
   getRecentProjects: ipcMethod<(count: number) => RecentProjects>(),
   openWorkspaceWindow: ipcMethod<(folderPath: string | null) => void>(),
@@ -44,12 +44,12 @@ export const project = defineIpcContract('project', {
   createNewFolderProject: ipcMethod<(parentPath: string, name: string) => NewFolderProjectResult>(),
   validateDroppedFolderPath: ipcMethod<(path: string) => DroppedFolderValidation>(),
   getFolderState: ipcMethod<(folderPath: string) => FolderState>(),
-  /** Tells which folder the calling window shows. */
+  /** Sets the folder that the calling window shows. */
   registerProject: ipcMethod<(folderPath: string | null) => void>(),
   listIntegratedProjects: ipcMethod<() => IntegratedProjectListing[]>(),
   countSupportedDocuments: ipcMethod<(folderPath: string) => number>(),
   createIntegratedProject: ipcMethod<(request: IntegratedProjectRequest) => IntegratedProjectCreateResult>(),
 
-  /** The user chose this folder from the application's menu, for the window that receives the event. */
+  /** The user has chosen a folder in the menu. */
   openProject: ipcEvent<[folderPath: string]>(),
 });

@@ -2,11 +2,11 @@ import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 import type { FileTreeEntry } from './doc-sync.ts';
 
 export interface ScopeTargets {
-  /** Project-relative folder paths; "." stands for the whole project. */
+  /** Relative to the project; "." is the whole project. */
   folders: string[];
 }
 
-/** A named selection of folders that narrows what a question covers. */
+/** A named selection of folders that limits which documents a question covers. */
 export interface ScopeGroupRecord {
   id: number;
   projectId: number;
@@ -20,7 +20,7 @@ export interface ScopeGroupRecord {
 export interface NewScopeGroup {
   projectId: number;
   name: string;
-  /** For a group without a name: it is called by this and the next free number. */
+  /** If no name is given, the group gets this prefix and a number. */
   defaultNamePrefix: string;
   selectedTargets: ScopeTargets;
   selectedDocumentCount: number;
@@ -29,7 +29,7 @@ export interface NewScopeGroup {
 export interface ScopeGroupChange {
   id: number;
   projectId: number;
-  /** Left out, what is stored stays. */
+  /** Without it the stored value is kept. */
   name?: string;
   selectedTargets?: ScopeTargets;
   selectedDocumentCount: number;
@@ -45,6 +45,6 @@ export const scopeGroup = defineIpcContract('scopeGroup', {
   loadScopeSelectionFileEntries:
     ipcMethod<(projectPath: string, options?: { forceRefresh?: boolean }) => { entries: FileTreeEntry[] }>(),
 
-  /** Another window of the project has changed them. */
+  /** Another window has changed the groups of the project. */
   groupsChanged: ipcEvent<[projectId: number, groups: ScopeGroupRecord[]]>(),
 });

@@ -8,7 +8,7 @@ export interface PageMatch {
   score: number;
   timeMs: number;
   startIndex: number;
-  /** One past the last item of the run. */
+  /** Exclusive. */
   endIndex: number;
   text: string;
 }

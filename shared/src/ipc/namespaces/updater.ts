@@ -2,7 +2,7 @@ import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
 export interface UpdateCheckResult {
   updateAvailable: boolean;
-  /** Empty when the feed names none. */
+  /** Empty if the feed names none. */
   latestVersion: string;
   currentVersion: string;
   error?: string;

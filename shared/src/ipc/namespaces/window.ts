@@ -1,7 +1,7 @@
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 import type { DocSyncBusyState } from './doc-sync.ts';
 
-/** "app": the whole application quits; "window": one window closes. */
+/** "app": the application quits; "window": a single window closes. */
 export type CloseType = 'app' | 'window';
 
 export interface ClosePreparationRequest {
@@ -19,11 +19,11 @@ export const window = defineIpcContract('window', {
   forceQuitAll: ipcMethod<() => void>(),
   cancelClose: ipcMethod<() => void>(),
   completeClosePreparation: ipcMethod<(requestId: string, ok: boolean) => void>(),
-  /** Has every window save what it holds; false when its user would rather stay. */
+  /** Has all windows save; false if the user cancels. */
   prepareQuit: ipcMethod<() => boolean>(),
 
   requestClosePreparation: ipcEvent<[request: ClosePreparationRequest]>(),
   requestCloseConfirmation: ipcEvent<[request: CloseConfirmationRequest]>(),
-  /** Nothing is left that closing could interrupt. */
+  /** The work has finished, so the question is obsolete. */
   withdrawCloseConfirmation: ipcEvent<[]>(),
 });
