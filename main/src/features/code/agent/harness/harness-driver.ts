@@ -13,6 +13,7 @@ import { AgentEvents, type ServerEvent } from './agent-events.ts';
 import type { HarnessBinaries } from './binaries.ts';
 import { prependPath, scrubSecretEnv } from './environment.ts';
 import { readEventStream } from './event-stream.ts';
+import { FolderGuard, type Judgement } from './folder-guard.ts';
 import type { HarnessConfig } from './harness-config.ts';
 import { RequestError, ServerApi } from './server-api.ts';
 import { changesInMessages, historyToTranscript, type StoredMessage } from './transcript.ts';
@@ -20,6 +21,7 @@ import { changesInMessages, historyToTranscript, type StoredMessage } from './tr
 const READY_WITHIN_MS = 30_000;
 const STOP_WITHIN_MS = 5_000;
 const KEPT_ERROR_OUTPUT = 4000;
+const GUARDED = ['read', 'edit', 'glob', 'grep'];
 const PAGE_SIZE = 200;
 const MOST_PAGES = 10;
 
@@ -29,7 +31,7 @@ export interface Command {
 }
 
 export interface HarnessDriverOptions {
-  processes: Pick<Processes, 'start'>;
+  processes: Pick<Processes, 'start' | 'run'>;
   binaries: HarnessBinaries;
   /** Where the agent server keeps everything of this folder. */
   home: string;
@@ -58,7 +60,11 @@ export class HarnessDriver {
   readonly #prepared = new Set<string>();
   /** Sessions whose turn has not ended yet. */
   readonly #running = new Set<string>();
-  readonly #asked = new Set<string>();
+  /** Requests for approval that were dealt with, and what each of them is about. */
+  readonly #asked = new Map<string, string>();
+  /** Sessions in which the user lets the agent edit the folder's files. */
+  readonly #editable = new Set<string>();
+  readonly #guard: FolderGuard;
   #commandEnv: Record<string, string> = {};
   #server: RunningProcess | undefined;
   #api = new ServerApi('', '');
@@ -68,6 +74,8 @@ export class HarnessDriver {
   constructor(options: HarnessDriverOptions) {
     this.#options = options;
     this.#events = new AgentEvents(options.hostsForApproval ?? (() => []));
+    const { cwd: folder, binaries, processes } = options;
+    this.#guard = new FolderGuard({ folder, processes, ...binaries });
   }
 
   get hasExited(): boolean {
@@ -141,10 +149,13 @@ export class HarnessDriver {
 
   /** Answers false when nobody waits for it any more. */
   async respondApproval(sessionId: string, requestId: string, decision: ApprovalDecision): Promise<boolean> {
-    // With a reason the turn goes on, and the agent can say or do something else.
+    const action = this.#asked.get(requestId) ?? '';
+    if (decision === 'session' && action === 'edit') this.#editable.add(sessionId);
     const reply = {
       once: { decision: 'once' },
-      session: { decision: 'always' },
+      // The server must go on asking about files: it does not see where links lead.
+      session: { decision: GUARDED.includes(action) ? 'once' : 'always' },
+      // With a reason the turn goes on, and the agent can say or do something else.
       reject: { decision: 'reject', message: '사용자가 허락하지 않았습니다.' },
     }[decision];
     const path = pathOf(sessionId, 'permission', requestId, 'reply');
@@ -329,11 +340,31 @@ export class HarnessDriver {
   #tell(event: ServerEvent): void {
     const { type, data } = event;
     if (type === 'permission.asked') {
-      if (this.#asked.has(data.id)) return;
-      this.#asked.add(data.id);
+      void this.#weigh(data);
+      return;
     }
+    // A command in the background that ends begins a turn by itself.
+    if (type === 'session.step.started') this.#running.add(data.sessionID);
     if (type === 'session.execution.failed' && data.error?.status === 401) this.#isTokenRefused = true;
     for (const told of this.#events.of(event)) this.#emit(data.sessionID, told);
+  }
+
+  /** Only what needs the user reaches them. */
+  async #weigh(request: ServerEvent['data']): Promise<void> {
+    const { sessionID, id, action } = request;
+    if (this.#asked.has(id)) return;
+    this.#asked.set(id, action);
+    const judgement = await this.#guard.judge(request).catch((error): Judgement => {
+      console.warn('[CODE] 요청한 경로를 확인하지 못했습니다', error);
+      return {};
+    });
+    const isAllowed =
+      judgement === 'allow' || (action === 'edit' && !judgement.kind && this.#editable.has(sessionID));
+    if (isAllowed && (await this.respondApproval(sessionID, id, 'once').catch(() => false))) return;
+    // The turn may have ended meanwhile.
+    if (!this.#running.has(sessionID)) return;
+    for (const event of this.#events.of({ type: 'permission.asked', data: request }))
+      this.#emit(sessionID, { ...event, ...(judgement !== 'allow' && judgement) } as CodeAgentEvent);
   }
 
   #emit(sessionId: string, event: CodeAgentEvent): void {

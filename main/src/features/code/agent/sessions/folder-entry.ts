@@ -104,6 +104,11 @@ export class CodeFolderEntry {
     const run = this.#runs.get(sessionId);
     if (!run) return;
     switch (event.type) {
+      case 'step_started':
+        // The agent also goes on by itself, when a command in the background has ended.
+        run.runningSince ??= Date.now();
+        if (this.info.sessionId === sessionId) this.info.runningSince = run.runningSince;
+        break;
       case 'retrying':
         if ((event.waitMs ?? 0) <= MAX_RETRY_WAIT_MS || run.stopError) break;
         run.stopError = event.error || 'retry scheduled too far ahead';

@@ -1,0 +1,71 @@
+import { realpath } from 'node:fs/promises';
+import { basename, dirname, join, relative, resolve } from 'node:path';
+import type { ApprovalRequested } from '#shared/code/events.ts';
+import { isWithin } from '../../../../core/paths/is-within.ts';
+import type { Processes } from '../../../../core/processes/processes.ts';
+import type { ServerEvent } from './agent-events.ts';
+
+/** Projects keep their passwords in them. */
+const SECRET_FILE = /^\.env(?!\.example$)(\..*)?$/i;
+const SECRET_GLOBS = ['.env', '.env.*', '!.env.example'].map((glob) => `--iglob=${glob}`);
+
+interface GuardOptions {
+  folder: string;
+  ripgrep?: string;
+  processes: Pick<Processes, 'run'>;
+}
+
+/** "allow" needs nobody; otherwise the user is asked, about what is really meant. */
+export type Judgement = 'allow' | Partial<ApprovalRequested>;
+
+/**
+ * Judges what the agent wants to do with files by where they really lie. The agent server goes by their names: links of
+ * a repository would lead it out of the folder, or to its passwords, without a question.
+ */
+export class FolderGuard {
+  readonly #options: GuardOptions;
+
+  constructor(options: GuardOptions) {
+    this.#options = options;
+  }
+
+  /** Of other actions than those with files the user is asked as the server asks. */
+  async judge({ action, resources = [], metadata }: ServerEvent['data']): Promise<Judgement> {
+    if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
+    const isSearch = action === 'glob' || action === 'grep';
+    const named: string[] = isSearch ? [metadata?.path ?? '.'] : resources;
+    const root = await realpath(this.#options.folder);
+    const places = await Promise.all(named.map((path) => realPlace(resolve(root, path))));
+    const outside = places.filter((place) => !isWithin(root, place));
+    if (outside.length > 0) return { kind: 'outside_workspace', targets: outside, sessionPatterns: [] };
+    if (action === 'edit') return {};
+    const secrets = [
+      ...places.filter((place) => SECRET_FILE.test(basename(place))),
+      ...(action === 'grep' ? await this.#secretsWith(resources[0], places) : []),
+    ];
+    if (secrets.length === 0) return 'allow';
+    const targets = [...new Set(secrets)].map((place) => relative(root, place));
+    return { kind: 'other', targets, sessionPatterns: [] };
+  }
+
+  /** The files with passwords that a search would quote. */
+  async #secretsWith(pattern: string, places: readonly string[]): Promise<string[]> {
+    const { ripgrep, processes } = this.#options;
+    if (!ripgrep) return [];
+    const search = ['--files-with-matches', '--hidden', '--no-ignore', '--ignore-case', '--no-config'];
+    const args = [...search, '--glob=!**/{node_modules,.git}/**', ...SECRET_GLOBS];
+    const { stdout } = await processes.run(ripgrep, [...args, '-e', pattern, '--', ...places]);
+    return stdout.split('\n').filter(Boolean);
+  }
+}
+
+/** Where a path leads in the end, also one that is yet to be made. */
+async function realPlace(path: string): Promise<string> {
+  try {
+    return await realpath(path);
+  } catch (error) {
+    const folder = dirname(path);
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || folder === path) throw error;
+    return join(await realPlace(folder), basename(path));
+  }
+}
