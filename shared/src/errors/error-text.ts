@@ -27,6 +27,7 @@ const texts: Readonly<Record<string, TranslationKey>> = {
   'Updater:DownloadBroken': 'errors:downloadBroken',
   'Code:FolderMissing': 'code:problem.folderMissing',
   'Code:TooManyTerminals': 'code:problem.tooManyTerminals',
+  'Code:GitMissing': 'code:problem.gitMissing',
   'Code:GitFailed': 'code:problem.gitFailed',
   'Code:GitRefused': 'code:problem.gitRefused',
   'Code:NothingToCommit': 'code:git.clean',
