@@ -36,12 +36,11 @@ export class PageWindow {
   }
 
   /** The screen without the bars that the desktop keeps on it. */
-  async workArea(): Promise<Required<Omit<Bounds, 'windowState'>>> {
-    const { result } = await this.#page.send('Runtime.evaluate', {
-      expression: `({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })`,
-      returnByValue: true,
-    });
-    return result.value;
+  async workArea(): Promise<{ left: number; top: number; width: number; height: number }> {
+    const { screenInfos } = await this.#page.send('Emulation.getScreenInfos');
+    const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0];
+    const { availLeft = 0, availTop = 0, availWidth = 0, availHeight = 0 } = screen ?? {};
+    return { left: availLeft, top: availTop, width: availWidth, height: availHeight };
   }
 
   /**

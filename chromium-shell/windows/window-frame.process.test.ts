@@ -1,0 +1,33 @@
+import { BrowserWindow } from 'electron';
+import { expect, test } from 'vitest';
+import { hasDisplayPrograms } from '#scripts/lib/display-programs.ts';
+import { withDisplay } from '../testing/with-display.ts';
+
+const isAvailable = hasDisplayPrograms();
+const onDisplay = withDisplay(isAvailable);
+
+test.skipIf(!isAvailable)('a window is shown as the application wants it', async () => {
+  const display = onDisplay();
+  const window = new BrowserWindow({ show: false, width: 500, height: 400 });
+  const size = () => window.webContents.executeJavaScript('[innerWidth, innerHeight]') as Promise<number[]>;
+  await window.loadURL('data:text/html,<title>Shown</title>');
+  window.maximize();
+  window.show();
+  await display.untilActive('Shown');
+  // The title bar is the window manager's.
+  await expect.poll(size).toEqual([1280, expect.toSatisfy((height) => height > 700 && height < 800)]);
+  const maximized = await size();
+
+  window.setFullScreen(true);
+  await expect.poll(size).toEqual([1280, 800]);
+  window.setFullScreen(false);
+  await expect.poll(size).toEqual(maximized);
+
+  window.minimize();
+  await expect.poll(() => display.activeTitle()).toBe('');
+  window.restore();
+  await display.untilActive('Shown');
+  await expect.poll(size).toEqual(maximized);
+  window.unmaximize();
+  await expect.poll(size).toEqual([500, 400]);
+});
