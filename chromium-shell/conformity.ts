@@ -1,6 +1,6 @@
 /**
- * Holds the stand-in to Electron's own declarations: where a member of both differs in a way that a caller
- * could notice, this file does not compile and the error names the member.
+ * Compares the stand-in with Electron's type declarations. If a shared member differs in a way that callers
+ * would notice, this file does not compile and the error names it.
  */
 import type { EventEmitter } from 'node:events';
 import type * as Electron from 'electron';
@@ -15,7 +15,7 @@ import type { WebRequest } from './session/web-request.ts';
 type Session = InstanceType<typeof StandIn.session>;
 type NativeImage = ReturnType<typeof StandIn.nativeImage.createEmpty>;
 
-/** What stands for which of Electron's objects; the first that fits counts. */
+/** Pairs of Electron's types and ours; the first match counts. */
 type Counterparts = [
   [Electron.BaseWindow, StandIn.BrowserWindow],
   [Electron.WebContents, WebContents],
@@ -32,7 +32,7 @@ type Counterparts = [
   [Electron.CommandLine, typeof StandIn.app.commandLine],
 ];
 
-/** Electron's type, with the stand-in's objects in the place of its own. */
+/** Electron's type with its classes replaced by ours. */
 type AsStandIn<T, Pairs = Counterparts> = Pairs extends [[infer Theirs, infer Own], ...infer Others]
   ? T extends Theirs
     ? Own
@@ -47,7 +47,7 @@ type AsStandIn<T, Pairs = Counterparts> = Pairs extends [[infer Theirs, infer Ow
 
 type Shared<Own, Theirs> = Exclude<keyof Own & keyof Theirs, keyof EventEmitter | 'prototype'>;
 
-/** The members that callers would find different. */
+/** Members whose types are not compatible. */
 type Drift<Own, Theirs> = {
   [Name in Shared<Own, Theirs>]: Own[Name] extends AsStandIn<Theirs[Name]> ? never : Name;
 }[Shared<Own, Theirs>];

@@ -1,4 +1,4 @@
-/** Runs the main module as an application, with what surrounds its pages. */
+/** Runs the main module as an application. */
 import { registerHooks } from 'node:module';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { app } from './application/app.ts';
@@ -10,7 +10,7 @@ let isMainKnown = false;
 
 registerHooks({
   resolve(specifier, context, nextResolve) {
-    // The main module alone has no parent.
+    // Only the main module has no parent.
     if (!isMainKnown && !context.parentURL) {
       isMainKnown = true;
       setImmediate(() => app.launch(import(specifier)));
@@ -19,19 +19,19 @@ registerHooks({
   },
 });
 process.on('uncaughtException', ({ stack }) => {
-  // An application with a listener of its own decides for itself.
+  // A listener of the application replaces the default handling.
   if (process.listenerCount('uncaughtException') > 1) return;
   dialog.showErrorBox('A JavaScript error occurred in the main process', `Uncaught Exception:\n${stack}`);
 });
-// Whoever listens for them, too: they end nothing.
+// As in Electron, unhandled rejections don't end the process.
 process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason));
 windowList.on('created', ({ webContents }) => {
   webContents.on('unhandled-key', (input) => {
     if (!webContents.ignoresMenuShortcuts) Menu.getApplicationMenu()?.press(input);
   });
 });
-// As in Electron's own program when it is given an application to run.
+// Set by Electron when it runs an application from its sources.
 Object.assign(process, { defaultApp: true });
 app.prepare();
-// The browser's process begins now, before this one is busy with reading the program.
+// Lets the browser start before this process is busy loading the program.
 await nextTurn();

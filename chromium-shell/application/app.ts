@@ -17,7 +17,7 @@ type Phase = 'running' | 'quitting' | 'exiting';
 class App extends EventEmitter {
   readonly isPackaged = false;
   readonly commandLine = commandLine;
-  /** macOS alone has one. */
+  /** Exists on macOS only. */
   readonly dock = undefined;
   name = programInfo.name;
 
@@ -39,9 +39,8 @@ class App extends EventEmitter {
   }
 
   /**
-   * Lets this process be an application. Without it, as in a unit test, no browser starts and nothing happens
-   * by itself. The browser starts at once, while the program is still being read, unless another process
-   * uses it.
+   * Starts the browser while the program is still loading, unless another instance uses its profile. Unit
+   * tests don't call it, so they start no browser.
    */
   prepare(): void {
     readiness.isLaunched = true;
@@ -54,7 +53,7 @@ class App extends EventEmitter {
     if (this.#lock.take()) runningBrowser().catch(() => {});
   }
 
-  /** The program is ready once its main module has been evaluated. */
+  /** Emits `ready` once the main module has been evaluated. */
   async launch(mainModule: Promise<unknown>): Promise<void> {
     try {
       await mainModule;
@@ -83,7 +82,7 @@ class App extends EventEmitter {
     return this.#ready.promise;
   }
 
-  /** The windows are asked first, and each of them can stop it. */
+  /** Closes all windows first; each can prevent it. */
   quit(): void {
     if (this.#phase !== 'running' || !announce(this, 'before-quit')) return;
     this.#phase = 'quitting';
@@ -92,7 +91,7 @@ class App extends EventEmitter {
     for (const window of windows) if (!window.isDestroyed()) window.close();
   }
 
-  /** Asks nobody. */
+  /** Destroys all windows without asking them. */
   exit(exitCode = 0): void {
     if (this.#phase === 'exiting') return;
     this.#phase = 'exiting';
@@ -100,7 +99,7 @@ class App extends EventEmitter {
     void this.#end(exitCode);
   }
 
-  /** Takes effect when this process ends. */
+  /** Takes effect when the process exits. */
   relaunch(options: RelaunchOptions = {}): void {
     this.#relaunchOptions = options;
   }
@@ -111,7 +110,7 @@ class App extends EventEmitter {
 
   requestSingleInstanceLock(additionalData?: unknown): boolean {
     if (this.#lock.take()) return true;
-    // Chromium puts the switches first, and adds some of its own.
+    // Chromium puts switches first and adds some of its own.
     const [program = '', ...args] = process.argv;
     const isSwitch = (argument: string) => argument.startsWith('--');
     const switches = [...args.filter(isSwitch), `--original-process-start-time=${Date.now()}`];
@@ -140,7 +139,7 @@ class App extends EventEmitter {
     return getFolder(name);
   }
 
-  /** The lock and the browser lie in the user's data and move with them. */
+  /** The instance lock and the browser profile are in the user-data folder and move with it. */
   setPath(name: string, path: string): void {
     const shellFolder = getShellFolder();
     setFolder(name, path);
@@ -150,7 +149,7 @@ class App extends EventEmitter {
     void closeBrowsers();
   }
 
-  /** Not known before the application is ready. */
+  /** Empty before the application is ready, as in Electron. */
   getLocale(): string {
     if (readiness.isLaunched && !readiness.isReady) return '';
     return commandLine.getSwitchValue('lang') || this.getSystemLocale();
@@ -167,7 +166,7 @@ class App extends EventEmitter {
 
   setAppUserModelId(_id: string): void {}
 
-  /** A second launch with a link does the same here as one that the system starts for it. */
+  /** No registration is needed: a second launch with a link has the same effect. */
   setAsDefaultProtocolClient(_protocol: string, _path?: string, _args?: string[]): boolean {
     return true;
   }
@@ -176,7 +175,7 @@ class App extends EventEmitter {
     return { minItems: 0, removedItems: [] };
   }
 
-  /** Windows alone has one. */
+  /** Exists on Windows only. */
   setJumpList(_categories: JumpListCategory[] | null): 'ok' {
     return 'ok';
   }
@@ -213,8 +212,8 @@ class App extends EventEmitter {
   }
 
   /**
-   * Who repeats a signal does not want to wait for anybody's answer. One Ctrl+C may arrive twice, from the
-   * terminal and from the program that started this one.
+   * A repeated signal quits without asking the windows. Signals that follow each other immediately count as
+   * one: Ctrl+C can arrive from the terminal and from the parent process.
    */
   #obeySignal(): void {
     this.#signalledAt ??= performance.now();

@@ -19,8 +19,8 @@ interface Launch {
 }
 
 /**
- * Lets one process run per folder, which hears of the later launches. The lock is one that the system takes
- * from a file when its holder ends, however it ends; Node.js offers such locks through SQLite alone.
+ * Ensures a single instance per user-data folder and receives the arguments of later launches. Uses the file
+ * lock of SQLite, because Node.js has no other one that the system releases when the process dies.
  */
 export class InstanceLock {
   readonly #launchFolder: string;
@@ -37,7 +37,7 @@ export class InstanceLock {
     return this.#lock !== undefined;
   }
 
-  /** Answers whether this process holds the lock now. */
+  /** True if this process holds the lock now. */
   take(): boolean {
     if (this.#lock) return true;
     mkdirSync(this.#launchFolder, { recursive: true });
@@ -49,16 +49,16 @@ export class InstanceLock {
       return false;
     }
     this.#lock = lock;
-    // Launches that their process did not live to hear of.
+    // Launches that an earlier process did not handle.
     for (const file of this.#launchFiles()) rmSync(file);
     return true;
   }
 
-  /** Tells the process that holds the lock. */
+  /** Passes the launch to the process that holds the lock. */
   announce(launch: Launch): void {
     const file = path.join(this.#launchFolder, randomUUID());
     writeFileSync(file, JSON.stringify(launch), { mode: 0o600 });
-    // It appears under its name only once it is complete.
+    // Renamed when complete, so that no partial file is read.
     renameSync(file, `${file}.json`);
   }
 
@@ -68,7 +68,7 @@ export class InstanceLock {
     this.#lock = undefined;
   }
 
-  /** Reports the launches that came before, too. */
+  /** Also reports launches that are already waiting. */
   watch(onLaunch: (launch: Launch) => void): void {
     const receiveAll = () => {
       for (const file of this.#launchFiles()) onLaunch(this.#receive(file));

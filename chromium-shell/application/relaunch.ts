@@ -1,6 +1,6 @@
 import type { RelaunchOptions } from 'electron';
 
-/** Replaces this process by a new run of the program, so that whoever started it goes on watching it. */
+/** Replaces the process by a new run of the program, so that the parent process keeps waiting for it. */
 export function relaunch({
   args = process.argv.slice(1),
   execPath = process.execPath,
@@ -9,7 +9,7 @@ export function relaunch({
   process.execve?.(execPath, [execPath, ...all], process.env);
 }
 
-/** Electron takes switches anywhere, as those of a second launch; Node.js keeps what stands before the program. */
+/** Node.js only accepts its own switches before the program, Electron anywhere. */
 function programFirst(args: string[]): string[] {
   const [, program = ''] = process.argv;
   return args.includes(program) ? [program, ...args.filter((argument) => argument !== program)] : args;

@@ -2,23 +2,23 @@ import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'no
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** After that it is a browser that hangs, or another program with the number of one that was killed. */
+/** After this time the browser hangs, or the process id belongs to another program. */
 const HELD_TIME_LIMIT_MS = 20_000;
 
 const PREFERENCES = {
-  // Chromium would offer these in the middle of the application's windows.
+  // Disables prompts that would appear in the application's windows.
   translate: { enabled: false },
   credentials_enable_service: false,
-  // Electron's pages send cookies to every site that lets them.
+  // Electron does not block third-party cookies.
   profile: { password_manager_enabled: false, cookie_controls_mode: 0 },
-  // "Continue where you left off": otherwise cookies without an expiry end with the last window.
+  // Continue where you left off: otherwise Chromium deletes session cookies when the last window closes.
   session: { restore_on_startup: 1 },
 };
 
 export function prepareProfile(folder: string): void {
-  // Written anew once the browser listens; until then nobody shall find the port of an earlier run.
+  // Contains the port of an earlier run until the browser writes it again.
   rmSync(path.join(folder, 'DevToolsActivePort'), { force: true });
-  // The pages of an application that was killed, which Chromium would open again.
+  // Prevents Chromium from reopening the pages of a killed application.
   rmSync(path.join(folder, 'Default/Sessions'), { recursive: true, force: true });
   mkdirSync(path.join(folder, 'Default'), { recursive: true });
   const file = path.join(folder, 'Default/Preferences');
@@ -28,13 +28,13 @@ export function prepareProfile(folder: string): void {
   writeFileSync(file, JSON.stringify(preferences));
 }
 
-/** A browser that is still ending holds its profile; a further one would only hand over to it. */
+/** Waits for a browser that is still shutting down: a new one would only pass its arguments to it. */
 export async function untilProfileIsFree(folder: string): Promise<void> {
   const deadline = performance.now() + HELD_TIME_LIMIT_MS;
   while (isHeld(folder) && performance.now() < deadline) await sleep(20);
 }
 
-/** Chromium leaves a link there to a name that ends with the number of its process; on Windows it doesn't. */
+/** The profile contains a symbolic link whose target ends with the process id, except on Windows. */
 function isHeld(folder: string): boolean {
   try {
     const holder = readlinkSync(path.join(folder, 'SingletonLock'));

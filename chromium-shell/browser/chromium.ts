@@ -7,19 +7,19 @@ import { DevToolsConnection, type DevToolsSession } from './devtools-connection.
 import { headlessScreen } from './headless-screen.ts';
 import { Page } from './page.ts';
 
-/** For one that hangs: a busy machine needs a while to write down what its pages keep. */
+/** A busy machine needs a while to write the pages' data. After this time the browser is killed. */
 const CLOSE_TIME_LIMIT_MS = 15_000;
 const START_ATTEMPTS = 30;
 
-/** Each costs a process or a page of the browser's own for every window, and nothing here needs them. */
+/** Features that cost an additional process or page per window. */
 const UNUSED_FEATURES = ['SpareRendererForSitePerProcess', 'WebUIOmniboxAimPopup', 'WebUIOmniboxPopup'];
 
 const SWITCHES = [
-  // Every page may close its own window.
+  // Lets pages close windows that they did not open.
   '--blink-settings=allowScriptsToCloseWindows=true',
-  // No address above the page, no new tabs by their keys.
+  // Hides the address bar and disables the keys for new tabs.
   '--force-app-mode',
-  // Printing would wait for a preview that windows without an address cannot show.
+  // The print preview does not work in windows without an address bar.
   '--disable-print-preview',
   '--remote-debugging-pipe',
   '--no-first-run',
@@ -27,12 +27,12 @@ const SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-default-apps',
-  // While a dialog keeps the main process, a page may wait for it as long as the person takes.
+  // Pages block while the main process shows a dialog, which may take long.
   '--disable-hang-monitor',
   `--disable-features=${UNUSED_FEATURES}`,
   '--disable-popup-blocking',
   '--disable-search-engine-choice-screen',
-  // A page's frames live in its process, so that its session hears of all of them.
+  // Keeps frames in the process of their page, so that one DevTools session covers all of them.
   '--disable-site-isolation-trials',
   '--disable-sync',
   '--password-store=basic',
@@ -43,24 +43,24 @@ interface ChromiumOptions {
   executable: string;
   profileFolder: string;
   headless: boolean;
-  /** On a display a first window can come with the browser, sooner than a further one. */
+  /** On a display, opening the first window together with the browser is faster. */
   opensWindow?: boolean;
   switches: readonly string[];
 }
 
-/** One running Chromium. However this process ends, Chromium does too, since its pipes close then. */
+/** A running Chromium. It exits when its pipes close, so it never outlives this process. */
 export class Chromium extends EventEmitter<{ failed: [] }> {
   readonly #options: ChromiumOptions;
   readonly #process: ChildProcess;
   readonly #connection: DevToolsConnection;
   readonly #pages = new Map<string, Page>();
   readonly #awaitedPages = new Map<string, (page: Page) => void>();
-  /** Opened before it is asked for, where nobody sees it wait. */
+  /** Opened in advance, hidden from the user. */
   #firstPage: Promise<Page> | undefined;
   #createdPages = 0;
   #isClosing = false;
 
-  /** Waits while a browser that is still ending holds the profile. */
+  /** Waits until no other browser uses the profile. */
   static async start(options: ChromiumOptions): Promise<Chromium> {
     for (let attempt = 1; ; attempt += 1) {
       const chromium = new Chromium(options);
@@ -108,7 +108,7 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     return this.#connection.browser;
   }
 
-  /** Opens an empty page in a window of its own. */
+  /** Opens an empty page in a new window. */
   openPage(browserContextId?: string): Promise<Page> {
     if (browserContextId) return this.#createPage(browserContextId);
     const page = this.#firstPage ?? this.#createPage();
@@ -116,7 +116,7 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     return page;
   }
 
-  /** Lets the browser write down its cookies before it ends. */
+  /** Closes the browser normally, so that it saves its cookies. */
   async close(): Promise<void> {
     this.#isClosing = true;
     if (this.#process.exitCode !== null || this.#process.signalCode !== null) return;
@@ -130,27 +130,28 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     const hasTabs = this.#options.headless || browserContextId !== undefined;
     const { url, page } = this.#awaitPage(hasTabs);
     if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });
-    // Only a second launch opens windows without tabs and address bar; it hands over to the running browser.
+    // Windows without tabs and address bar can only be opened by a second launch, which passes its arguments
+    // to the running browser.
     else this.#spawn([`--app=${url}`], 'ignore').once('error', () => {});
     return page;
   }
 
   #awaitPage(hasTabs = false): { url: string; page: Promise<Page> } {
     this.#createdPages += 1;
-    // The number tells pages apart that open at the same time.
+    // The number identifies pages that are opened at the same time.
     const url = hasTabs ? `about:blank#${this.#createdPages}` : `data:text/html;${this.#createdPages},`;
     const { promise, resolve } = Promise.withResolvers<Page>();
     this.#awaitedPages.set(url, resolve);
     return { url, page: promise };
   }
 
-  /** Answers with the browser's complaint if it ends instead of starting. */
+  /** The error output of the browser if it exits instead of starting; otherwise undefined. */
   async #begin(): Promise<string | undefined> {
     let complaint = '';
     this.#process.stderr?.setEncoding('utf8').on('data', (text: string) => {
       complaint = (complaint + text).slice(-2000);
     });
-    // A page that the application refuses may have set out before this process learns of it.
+    // Holds all requests of a page until the application has decided whether it may open.
     this.devTools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }).catch(() => {});
     const notFound = new Promise<never>((_, reject) => this.#process.once('error', reject));
     const connected = this.devTools
@@ -169,7 +170,7 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
 
   #receivePage(sessionId: string, targetInfo: Protocol.Target.TargetInfo): void {
     if (targetInfo.url.startsWith('devtools:')) {
-      // The user's own tools, which need nothing but to begin.
+      // DevTools windows of the user only need to be resumed.
       this.#connection
         .session(sessionId)
         .send('Runtime.runIfWaitingForDebugger')
@@ -178,7 +179,7 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     }
     const page = new Page(targetInfo, this.#connection.session(sessionId), this.devTools);
     this.#pages.set(page.targetId, page);
-    // Chromium does not tell which page had a link that was pressed with a key or the middle button.
+    // Chromium does not name the opener for links opened with a modifier key or the middle button.
     const opener =
       this.#pages.get(targetInfo.openerId ?? '') ??
       [...this.#pages.values()].find((each) => each.wantsWindow);
@@ -186,7 +187,7 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     this.#awaitedPages.delete(page.initialUrl);
     if (welcome) welcome(page);
     else if (opener) opener.receivePopup(page);
-    // A window that the user opened by the browser's own means belongs to no application.
+    // Opened by the user through the browser itself, not by the application.
     else void page.refuse();
   }
 
@@ -194,13 +195,13 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     const { executable, profileFolder, headless } = this.#options;
     const mode = [
       `--user-data-dir=${profileFolder}`,
-      // Keeps the browser from remarking on unusual switches above the page.
+      // Hides the warning about unsupported switches.
       '--test-type',
       ...(headless ? ['--headless', `--screen-info={${headlessScreen.width}x${headlessScreen.height}}`] : []),
-      // Chromium's own sandbox refuses to run as root.
+      // The sandbox of Chromium does not run as root.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
-    // In a process group of its own, so that Ctrl+C reaches the application alone, which then ends the browser.
+    // A process group of its own: Ctrl+C only reaches the application, which then closes the browser.
     return spawn(executable, [...mode, ...args], { stdio, detached: true });
   }
 }

@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import type { DevToolsSession } from './devtools-connection.ts';
 
-/** Chromium deletes single cookies only by letting them expire. */
+/** The DevTools protocol can't delete single cookies, so they are set to expire. */
 export async function deleteCookies(
   devTools: DevToolsSession,
   isDeleted: (cookie: Protocol.Network.Cookie) => boolean,

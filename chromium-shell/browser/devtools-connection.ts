@@ -6,7 +6,7 @@ import { emitUnharmed } from '../environment/announce.ts';
 
 type Commands = ProtocolMapping.Commands;
 
-/** Chromium refuses commands in the moment when one document of a page takes the place of another. */
+/** Returned while one document replaces another; the command can be repeated. */
 const BETWEEN_DOCUMENTS = 'Not attached to an active page';
 const PAUSE_BEFORE_REPEAT_MS = 10;
 
@@ -27,11 +27,11 @@ interface IncomingMessage {
   error?: { message: string };
 }
 
-/** One conversation of the DevTools protocol: with the browser itself, or with one of its pages. */
+/** A session of the DevTools protocol, with the browser or with one page. */
 export class DevToolsSession extends EventEmitter<ProtocolMapping.Events> {
   readonly #connection: DevToolsConnection;
   readonly id: string | undefined;
-  /** Its page has closed. */
+  /** The page has closed. */
   isOver = false;
 
   constructor(connection: DevToolsConnection, id?: string) {
@@ -48,13 +48,13 @@ export class DevToolsSession extends EventEmitter<ProtocolMapping.Events> {
   }
 }
 
-/** Speaks the DevTools protocol over the browser's pair of pipes: JSON texts, each ended by a zero byte. */
+/** A connection of the DevTools protocol over two pipes. Messages are JSON, separated by zero bytes. */
 export class DevToolsConnection {
   readonly browser = new DevToolsSession(this);
   readonly #output: Writable;
   readonly #sessions = new Map<string, DevToolsSession>();
   readonly #pending = new Map<number, PendingCommand>();
-  /** In the order in which the browser sent them. */
+  /** In the order received. */
   readonly #received: IncomingMessage[] = [];
   #isReceiving = false;
   #lastId = 0;
@@ -62,7 +62,7 @@ export class DevToolsConnection {
 
   constructor(output: Writable, input: Readable) {
     this.#output = output;
-    // A write that the closing browser no longer takes is answered by the input's end.
+    // Write errors while the browser closes; the end of the input is handled instead.
     output.on('error', () => {});
     input.on('error', () => {});
     input.on('close', () => this.#close());
@@ -111,10 +111,7 @@ export class DevToolsConnection {
     this.#output.write(`${JSON.stringify({ id: this.#lastId, method, params, sessionId: session.id })}\0`);
   }
 
-  /**
-   * A busy process reads many messages at once. Whoever waits for an answer goes on before it hears what happened
-   * later, or would go by what is over already.
-   */
+  /** Yields after each answer, so that the code awaiting it resumes before later events are handled. */
   async #receiveAll(): Promise<void> {
     if (this.#isReceiving) return;
     this.#isReceiving = true;
@@ -129,7 +126,7 @@ export class DevToolsConnection {
     if (message.id === undefined) {
       const session = message.sessionId ? this.#sessions.get(message.sessionId) : this.browser;
       if (!session || !message.method) return;
-      // Nobody is left who could answer. The browser itself sends a page elsewhere.
+      // A crashed page answers nothing, so pending commands are rejected.
       if (message.method === 'Inspector.targetCrashed')
         this.#rejectPending(
           (command) => command.session === session && command.method !== 'Page.navigate',

@@ -1,12 +1,12 @@
 import { accessSync, constants } from 'node:fs';
 import path from 'node:path';
 
-/** The browser that `TORVAN_CHROMIUM` names, or the first known one that is installed. */
+/** The browser in `TORVAN_CHROMIUM`, or the first one found on the system. */
 export function findChromium(): string | undefined {
   return process.env.TORVAN_CHROMIUM || placesOfChromium(process.platform, process.env).find(isProgram);
 }
 
-/** Where each system has Chromium and the browsers that are built on it, the preferred one first. */
+/** Paths of Chromium-based browsers on each system, in order of preference. */
 export function placesOfChromium(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string[] {
   switch (platform) {
     case 'win32':

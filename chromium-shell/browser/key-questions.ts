@@ -1,10 +1,10 @@
 /**
- * Where pages ask what becomes of a key. Nothing is there: DevTools answers before the request reaches the network,
- * while the page waits as it would for the system. Its port is one that leads to this process alone.
+ * Pages send a synchronous request to this address to ask whether a key event is prevented. DevTools answers
+ * it before it reaches the network. The port is reserved for this process.
  */
 export const KEY_QUESTION_ADDRESS = 'http://localhost:700/key';
 
-/** Lets the documents under this Content-Security-Policy ask, and leaves everything else as it is. */
+/** Extends a Content-Security-Policy so that its documents may send key events to this address. */
 export function allowKeyQuestions(policies: string): string {
   return policies.split(',').map(allowInPolicy).join(',');
 }
@@ -19,6 +19,6 @@ function allowInPolicy(policy: string): string {
   const sources = sourcesOf('connect-src') ?? sourcesOf('default-src');
   if (!sources) return policy;
   const allowed = [...sources.filter((source) => source.toLowerCase() !== "'none'"), KEY_QUESTION_ADDRESS];
-  // Of a directive that stands there twice the first one counts.
+  // Of duplicate directives only the first one counts.
   return `connect-src ${allowed.join(' ')}; ${policy.trim()}`;
 }

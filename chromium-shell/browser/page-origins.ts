@@ -2,19 +2,22 @@ import { randomBytes } from 'node:crypto';
 import { crc32 } from 'node:zlib';
 
 /**
- * Chromium takes no schemes of an application's own, so each origin such as `app://local` appears to it as
- * a port of localhost, always the same one: what pages store belongs to their origin. Chromium is told
- * where these ports lead (see `PageServer`), nothing listens on them. They lie in a range that is free of
- * well-known services and of the ports that the system hands out. A service at 127.0.0.1 is another site to
- * these pages, as it is to those of an own scheme: they send it no cookies but those for other sites.
+ * Chromium supports no custom schemes, so each origin such as `app://local` is mapped to a fixed port of
+ * localhost; it has to stay the same, because stored data belongs to the origin. Nothing listens on these
+ * ports: Chromium is told to connect to `PageServer` instead. They are outside the ranges of well-known
+ * services and of dynamic ports. As with a custom scheme, a service at 127.0.0.1 is cross-site and only
+ * receives `SameSite=None` cookies.
  */
 const FIRST_PORT = 700;
 const PORT_COUNT = 100;
 export const PORT_PATTERN = '7??';
 
-/** Translates between the addresses of one session's pages and the form in which Chromium loads them. */
+/** Translates addresses between the application's form and the one that Chromium loads. */
 export class PageOrigins {
-  /** Begins the path of every address. Who doesn't know it is refused: other programs can ask this machine too. */
+  /**
+   * A secret at the start of every path. Requests without it are refused, because other programs can reach
+   * the server as well.
+   */
   readonly key = randomBytes(16).toString('hex');
   readonly #schemes = new Set<string>();
   readonly #origins = new Map<string, string>();
@@ -32,14 +35,14 @@ export class PageOrigins {
 
   toOriginal(address: string): string {
     const url = URL.parse(address);
-    // An object URL has an origin too, but no path in it.
+    // Object URLs have an origin but no path.
     const origin = url?.protocol === 'http:' && this.#origins.get(url.origin);
     if (!origin) return address;
     const path = url.href.slice(url.origin.length);
     return origin + (path.startsWith(`/${this.key}/`) ? path.slice(this.key.length + 1) : path);
   }
 
-  /** What a page tells, such as the stack of an error, names its addresses and paths among other text. */
+  /** Translates all addresses in a text, such as a stack trace. */
   textToOriginal(text: string): string {
     const named = [...this.#origins].reduce(
       (result, [servedOrigin, origin]) => result.replaceAll(`${servedOrigin}/${this.key}`, origin),
@@ -48,7 +51,7 @@ export class PageOrigins {
     return named.replaceAll(`/${this.key}`, '');
   }
 
-  /** Headers name origins (in security policies) and addresses (in redirects) among other text. */
+  /** Translates addresses in headers, such as security policies and redirects. */
   headerToServed(value: string): string {
     return value.replace(/[a-z][a-z0-9+.-]*:\/\/[^\s;,'"]*/gi, (address) => {
       const served = this.toServed(address);

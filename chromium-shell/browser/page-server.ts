@@ -13,7 +13,7 @@ interface Site {
   respond: RequestHandler;
 }
 
-/** Lets Chromium load what the application serves under schemes of its own. */
+/** An HTTP server through which Chromium loads the application's custom schemes. */
 export class PageServer {
   readonly #sites = new Map<string, Site>();
   readonly #server: Server;
@@ -34,7 +34,7 @@ export class PageServer {
     });
   }
 
-  /** Leads the ports that stand for the application's origins to this server. */
+  /** The switch that redirects the ports of the application's origins to this server. */
   get chromiumSwitch(): string {
     const { port } = this.#server.address() as AddressInfo;
     return `--host-resolver-rules=MAP localhost:${PORT_PATTERN} 127.0.0.1:${port}`;
@@ -59,7 +59,7 @@ export class PageServer {
     }
     const gone = new AbortController();
     outgoing.once('close', () => gone.abort());
-    // A page that gives up is no business of the request's signal: only the body hears of it.
+    // When the page cancels, the body is cancelled and not the signal of the request.
     const response = await site.respond(toRequest(url, incoming, site.origins));
     await send(response, outgoing, site.origins, gone.signal);
   }

@@ -5,17 +5,17 @@ import type { DevToolsSession } from './devtools-connection.ts';
 import { PageWindow } from './page-window.ts';
 
 export interface WantedWindow {
-  /** As Chromium knows it. */
+  /** The address in Chromium's form. */
   url: string;
   frameName: string;
   features: string;
   disposition: HandlerDetails['disposition'];
-  /** Chromium itself sends the new page there, which no application's scheme survives. */
+  /** Opened by a link. Chromium navigates the new page itself, which fails for custom schemes. */
   isLink: boolean;
 }
 
 interface PageEvents {
-  /** This page has opened another one, which waits for `resume()` too. */
+  /** The page has opened another one, which waits for `resume()` as well. */
   popup: [page: Page, wanted: WantedWindow];
   closed: [];
 }
@@ -28,16 +28,16 @@ const UNKNOWN_WINDOW: WantedWindow = {
   isLink: false,
 };
 
-/** Of links that are pressed with a key or the middle button. */
+/** For links opened with a modifier key or the middle button. */
 const LINK_DISPOSITIONS: Partial<
   Record<Protocol.Page.ClientNavigationDisposition, HandlerDetails['disposition']>
 > = { newTab: 'background-tab', newWindow: 'new-window' };
 
-/** A top-level page of the browser. A new one stands still until `resume()`, so that it can be prepared. */
+/** A top-level page of the browser. New pages are paused until `resume()`, so that they can be set up. */
 export class Page extends EventEmitter<PageEvents> {
-  /** Also the id of its main frame. */
+  /** Also the id of the main frame. */
   readonly targetId: string;
-  /** What it shows before it is sent anywhere. */
+  /** The address before the first navigation. */
   readonly initialUrl: string;
   readonly session: DevToolsSession;
   readonly window: PageWindow;
@@ -45,7 +45,7 @@ export class Page extends EventEmitter<PageEvents> {
   isRefused = false;
   isClosed = false;
   #standsStill = true;
-  /** What the page asked for right before the new page appears. */
+  /** The parameters of `window.open`, which arrive before the new page. */
   #wantedWindow: WantedWindow | undefined;
 
   constructor(
@@ -87,14 +87,14 @@ export class Page extends EventEmitter<PageEvents> {
     await this.session.send('Runtime.runIfWaitingForDebugger');
   }
 
-  /** Closes it without asking. It may have gone already. */
+  /** Closes the page without `beforeunload`. It may already be closed. */
   async close(): Promise<void> {
-    // One that still stands still holds up the page that opened it, for good if it closes like that.
+    // Closing a paused page would block its opener for ever.
     if (this.#standsStill) await this.resume().catch(() => {});
     await this.#browser.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
   }
 
-  /** Closes a new page; the browser asks no site for what it was to show. */
+  /** Closes a new page before it sends any request. */
   async refuse(): Promise<void> {
     this.isRefused = true;
     await this.close();

@@ -13,18 +13,18 @@ export interface RunningBrowser {
   pageServer: PageServer;
 }
 
-/** Switches of the application's own command line that are meant for Chromium. */
+/** Switches that are passed on to Chromium. */
 const FORWARDED_SWITCHES = ['remote-debugging-port', 'lang', 'force-device-scale-factor', 'proxy-server'];
 
-/** The one that every application has, in the shell's folder. */
+/** The default profile, in the shell's folder. */
 const MAIN_PROFILE = 'profile';
 
 const running = new Map<string, Promise<RunningBrowser>>();
 
-/** Hears when a browser did not start, and when one ends by itself. */
+/** Emits when a browser fails to start or exits unexpectedly. */
 export const browserTrouble = new EventEmitter<{ failed: [reason: string] }>();
 
-/** The browser of this profile; the first call starts it. */
+/** The browser of a profile; starts it if necessary. */
 export function runningBrowser(profile = MAIN_PROFILE): Promise<RunningBrowser> {
   const browser = running.get(profile) ?? startBrowser(path.join(getShellFolder(), profile));
   running.set(profile, browser);
@@ -67,7 +67,7 @@ async function startBrowser(profileFolder: string): Promise<RunningBrowser> {
       ],
     });
     chromium.once('failed', () => browserTrouble.emit('failed', 'Chromium has ended unexpectedly.'));
-    // Cookies without an expiry end with the process, but the profile keeps them for longer.
+    // Session cookies should end with the process, but the profile keeps them.
     await deleteCookies(chromium.devTools, (cookie) => cookie.session);
     return { chromium, pageServer };
   } catch (error) {

@@ -1,6 +1,6 @@
 import type { EventEmitter } from 'node:events';
 
-/** What Electron hands to listeners first: they can stop what it announces. */
+/** Passed to listeners as first argument; they can prevent the default action. */
 class CancellableEvent {
   defaultPrevented = false;
 
@@ -9,7 +9,7 @@ class CancellableEvent {
   }
 }
 
-/** Whether no listener objected. */
+/** True if no listener prevented it. */
 export function announce(
   emitter: EventEmitter,
   name: string,
@@ -25,7 +25,7 @@ export function emitUnharmed(emitter: EventEmitter, name: string, ...args: unkno
   callUnharmed(() => emitter.emit(name, ...args));
 }
 
-/** What the application's code throws is an uncaught exception, and keeps nobody else from going on. */
+/** Errors in the application's code become uncaught exceptions instead of reaching the caller. */
 export function callUnharmed<Result>(call: () => Result): Result | undefined {
   try {
     return call();

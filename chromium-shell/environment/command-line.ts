@@ -1,4 +1,4 @@
-/** Switches in the form `--name` or `--name=value`, as Chromium and Electron read them. */
+/** Switches like `--name` or `--name=value`. */
 class CommandLine {
   readonly #switches: readonly string[];
 
@@ -10,7 +10,7 @@ class CommandLine {
     return this.#switches.some((given) => isSwitch(given, name));
   }
 
-  /** Of a switch given twice the later one counts. */
+  /** The last occurrence counts. */
   getSwitchValue(name: string): string {
     return this.#switches.findLast((given) => isSwitch(given, name))?.slice(`--${name}=`.length) ?? '';
   }

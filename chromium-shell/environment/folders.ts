@@ -14,7 +14,7 @@ const appDataFolders: Partial<Record<NodeJS.Platform, string>> = {
 
 const chosenFolders = new Map<string, string>();
 
-/** The folder that the system or the user's settings give a purpose, unless the application chose another. */
+/** A standard folder of the system, unless the application has set another path. */
 export function getFolder(name: FolderName): string {
   return chosenFolders.get(name) ?? defaultFolder(name);
 }
@@ -25,7 +25,7 @@ export function setFolder(name: string, folder: string): void {
   chosenFolders.set(name, folder);
 }
 
-/** Everything that the stand-in itself keeps, the browser's profile included. */
+/** Data of the stand-in itself, such as the browser profile. */
 export function getShellFolder(): string {
   return path.join(getFolder('sessionData'), 'chromium-shell');
 }
@@ -58,7 +58,7 @@ function defaultFolder(name: FolderName): string {
   }
 }
 
-/** On Linux they have names in the user's language, which stand in a file as `XDG_DOCUMENTS_DIR="$HOME/문서"`. */
+/** On Linux these folders have localised names, stored as `XDG_DOCUMENTS_DIR="$HOME/문서"`. */
 function namedFolder(name: FolderName): string | undefined {
   try {
     const file = path.join(process.env.XDG_CONFIG_HOME ?? path.join(homedir(), '.config'), 'user-dirs.dirs');

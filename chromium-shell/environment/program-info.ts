@@ -7,7 +7,7 @@ interface ProgramInfo {
   version: string;
 }
 
-/** What the package.json nearest to the running program says about it. */
+/** Reads the package.json closest to the program. */
 function findProgramInfo(startFolder: string): ProgramInfo {
   for (let folder = startFolder; ; folder = path.dirname(folder)) {
     const description = readPackageJson(folder);

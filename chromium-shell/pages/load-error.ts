@@ -1,4 +1,4 @@
-/** Chromium's numbers for what keeps a page from loading. */
+/** Chromium's codes of network errors. */
 const CODES: Record<string, number> = {
   ERR_FAILED: -2,
   ERR_ABORTED: -3,
@@ -28,13 +28,13 @@ const CODES: Record<string, number> = {
   ERR_EMPTY_RESPONSE: -324,
 };
 
-/** What Electron rejects the load of a page with, and tells by `did-fail-load`. */
+/** The error of `loadURL` and `did-fail-load`. */
 export class LoadError extends Error {
   readonly errno: number;
   readonly code: string;
   readonly url: string;
 
-  /** The text is Chromium's, as in `net::ERR_FAILED`. */
+  /** For example `net::ERR_FAILED`. */
   constructor(errorText: string, url: string) {
     const code = errorText.replace('net::', '');
     const errno = CODES[code] ?? -2;

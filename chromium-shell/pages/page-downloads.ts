@@ -10,7 +10,7 @@ import type { Page } from '../browser/page.ts';
 import { DownloadItem, type DownloadStart } from '../session/download-item.ts';
 import type { Session } from '../session/session.ts';
 
-/** Announces the files that a page downloads, and those that the application downloads in its name. */
+/** Announces downloads started by the page, or by the application through `downloadURL`. */
 export class PageDownloads {
   readonly #session: Session;
   readonly #mayBegin: (item: DownloadItem) => boolean;
@@ -37,7 +37,7 @@ export class PageDownloads {
 
   async fetch(url: string): Promise<void> {
     const stop = new AbortController();
-    // One that gets no answer is announced like any other, and then fails.
+    // Failed requests are announced as well, and fail afterwards.
     const response = await this.#session.fetch(url, { signal: stop.signal }).catch(() => Response.error());
     const item = this.#announce({
       url,

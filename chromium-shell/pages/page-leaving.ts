@@ -5,17 +5,17 @@ import { announce } from '../environment/announce.ts';
 import type { PageMessages } from './page-messages.ts';
 import type { PageNavigation } from './page-navigation.ts';
 
-/** A page that hangs never answers; the browser goes on without it, too. */
+/** A page that hangs does not answer; it is then closed without it. */
 const ANSWER_TIME_LIMIT_MS = 10_000;
 
 interface PageLeavingOptions {
   navigation: PageNavigation;
   messages: PageMessages;
-  /** Hears `will-prevent-unload`, and `close-request` when the user closes the window. */
+  /** Emits `will-prevent-unload`, and `close-request` when the user closes the window. */
   events: EventEmitter;
 }
 
-/** Lets a page object to being left, by its `beforeunload` handlers. */
+/** Handles `beforeunload`, with which a page can prevent closing and navigation. */
 export class PageLeaving {
   readonly #page: Page;
   readonly #options: PageLeavingOptions;
@@ -34,7 +34,7 @@ export class PageLeaving {
     page.on('closed', () => this.#end());
   }
 
-  /** Closes the page unless it objects; answers whether it has closed. */
+  /** Closes the page unless it prevents that; answers whether it has closed. */
   async close(): Promise<boolean> {
     this.#closing = Promise.withResolvers();
     const { promise } = this.#closing;
@@ -60,8 +60,8 @@ export class PageLeaving {
   }
 
   /**
-   * In a visible window the preload world makes Chromium ask in any case, so that the application learns of a user who
-   * closes it. Chromium does not tell this from a reload by its own keys.
+   * In visible windows the preload script always prevents unloading, so that the application can handle the
+   * user's attempt to close the window. Chromium does not distinguish this from a reload by keyboard.
    */
   #decide(): void {
     const { navigation, messages, events } = this.#options;
@@ -83,7 +83,7 @@ export class PageLeaving {
   }
 
   #answer(accept: boolean): void {
-    // Another client of the browser may have answered already.
+    // Another DevTools client may already have answered.
     this.#page.session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
   }
 }

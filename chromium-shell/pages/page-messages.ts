@@ -19,17 +19,17 @@ interface PageMessagesOptions {
   preload: string | undefined;
   isVisible: boolean;
   origins: PageOrigins;
-  /** Hears `before-input-event`, `unhandled-key` and `focus`, and is the sender of messages. */
+  /** Emits `before-input-event`, `unhandled-key` and `focus`; also the `sender` of messages. */
   sender: EventEmitter;
 }
 
-/** Installs the preload script in a page and talks to its world. */
+/** Runs the preload script in a page and exchanges messages with it. */
 export class PageMessages {
   readonly #page: Page;
   readonly #options: PageMessagesOptions;
-  /** The preload world of the document that is there now. */
+  /** Execution context of the preload script in the current document. */
   #worldId: number | undefined;
-  /** The one that knows that the application closes the page. */
+  /** The context that was told that the application closes the page. */
   #informedWorldId: number | undefined;
   #asksFilePath = false;
   readonly #keySecret = randomBytes(16).toString('hex');
@@ -67,24 +67,24 @@ export class PageMessages {
     ]);
   }
 
-  /** Nobody hears it where there is no document yet. */
+  /** Messages are lost while there is no document. */
   send(channel: string, args: string): void {
     if (this.#worldId !== undefined) void this.#tell({ type: 'event', channel, args }, this.#worldId);
   }
 
-  /** From now on only the page itself objects to that. */
+  /** From now on only the page's own `beforeunload` handlers can prevent closing. */
   async announceClosing(): Promise<void> {
     this.#informedWorldId = this.#worldId;
     if (this.#options.isVisible && this.#worldId !== undefined)
       await this.#tell({ type: 'closing' }, this.#worldId);
   }
 
-  /** Another document may have come since, which objects in any case. */
+  /** False if a new document has been loaded since. */
   get knowsOfClosing(): boolean {
     return !this.#options.isVisible || this.#informedWorldId === this.#worldId;
   }
 
-  /** To what a page sends to `KEY_QUESTION_ADDRESS`. */
+  /** Answers a request to `KEY_QUESTION_ADDRESS`. */
   answerKeyQuestion(question = '{}'): KeyAnswer {
     const { secret, input }: Partial<KeyQuestion> = JSON.parse(question);
     if (secret !== this.#keySecret) return 'allowed';
@@ -97,7 +97,7 @@ export class PageMessages {
       arguments: [{ value: message }],
       executionContextId: worldId,
     };
-    // The document may have gone meanwhile, and nobody waits for the answer any more.
+    // The document may be gone; the result is not needed.
     await this.#page.session.send('Runtime.callFunctionOn', call).catch(() => {});
   }
 
@@ -150,7 +150,7 @@ export class PageMessages {
     }
   }
 
-  /** Chromium asks whether a page may be left only once the user has touched it. */
+  /** Chromium only shows `beforeunload` prompts after a user gesture. */
   #touch(): void {
     this.#page.session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
   }
@@ -173,7 +173,7 @@ export class PageMessages {
     }
   }
 
-  /** Having asked, a page stops at a breakpoint of the preload script; any other breakpoint is passed over. */
+  /** To get the path of a file the preload script stops at a breakpoint. Other breakpoints are resumed. */
   async #answerFilePath(callFrame: Protocol.Debugger.CallFrame | undefined): Promise<void> {
     const { session } = this.#page;
     const isAsked = this.#asksFilePath;

@@ -7,31 +7,35 @@ import { LoadError } from './load-error.ts';
 
 type Waiting = Pick<PromiseWithResolvers<void>, 'resolve' | 'reject'> & { address: string };
 
-/** Chromium asks before it loads these; what it hands to other programs, it never asks for. */
+/** Schemes that Chromium loads itself. Others are passed to the system without an event. */
 const LOADED_SCHEMES = /^(https?|about|blob|data|file|javascript):/i;
 
-/** Announces where a page's frames go, in Electron's order, and stops what a listener prevents. */
+/**
+ * Emits the navigation events of a page in Electron's order, and stops navigations that a listener prevents.
+ */
 export class PageNavigation {
   readonly #page: Page;
   readonly #origins: PageOrigins;
   readonly #events: EventEmitter;
-  /** Frames that a page sends somewhere, as opposed to the application, and whether that is decided. */
+  /**
+   * Frames that are being navigated by the page, not by the application, and whether this has been decided.
+   */
   readonly #sentByPage = new Map<string, boolean>();
-  /** Addresses with the application's own schemes, on which frames are about to set out. */
+  /** Pending navigations to the application's custom schemes, by frame. */
   readonly #ownAddresses = new Map<string, string>();
-  /** By the loader of a document that did not come. */
+  /** Error texts of failed documents by loader id. */
   readonly #failures = new Map<string, string>();
-  /** By the loader of the document that somebody waits for. */
+  /** Pending `load` calls by loader id. */
   readonly #waiting = new Map<string, Waiting>();
   #loader = '';
-  /** From the empty page that every window begins with. */
+  /** False while the window still shows its initial empty page. */
   #hasSetOut = false;
   #hasFinished = false;
   #hasFailed = false;
   #isSentByApplication = false;
-  /** The application has said where to go, and Chromium has not set out yet. */
+  /** The application has requested a navigation that Chromium has not started yet. */
   #isAboutToLeave = false;
-  /** Of the document in the main frame, in the application's form; empty until the first one is there. */
+  /** Address of the main frame in the application's form; empty before the first document. */
   url = '';
 
   constructor(page: Page, origins: PageOrigins, events: EventEmitter) {
@@ -52,7 +56,7 @@ export class PageNavigation {
     session.on('Page.frameNavigated', ({ frame }) => this.#onCommitted(frame));
     session.on('Page.frameStoppedLoading', ({ frameId }) => {
       this.#sentByPage.delete(frameId);
-      // What is told of the document before comes late: the page is under way again.
+      // Late events of the previous document are ignored.
       if (frameId === page.targetId && !this.#isAboutToLeave) this.#onStopped();
     });
     session.on('Inspector.targetCrashed', () => this.#abandonLoads());
@@ -65,14 +69,14 @@ export class PageNavigation {
     session.on('Page.loadEventFired', () => this.#onFinished());
   }
 
-  /** Settles once the document and everything in it is there. */
+  /** Resolves when the document and its resources are loaded. */
   async load(address: string): Promise<void> {
     const url = this.#origins.toServed(address);
     const { errorText, loaderId } = await this.#leave(() =>
       this.#page.session.send('Page.navigate', { url }),
     );
     if (errorText) throw new LoadError(errorText, address);
-    // An address that only differs in its fragment needs no loader.
+    // Navigation within the document has no loader.
     if (!loaderId || (loaderId === this.#loader && this.#hasFinished)) return;
     const { promise, ...settle } = Promise.withResolvers<void>();
     this.#waiting.set(loaderId, { ...settle, address });
@@ -93,12 +97,12 @@ export class PageNavigation {
     }
   }
 
-  /** Whether the document in the main frame is to be replaced by another. */
+  /** Whether the main frame is about to load another document. */
   get isLeaving(): boolean {
     return this.#isSentByApplication || this.#sentByPage.has(this.#page.targetId);
   }
 
-  /** Whether a frame may go where this document request leads. */
+  /** Whether a frame may load this document. */
   allows({ frameId, request, redirectedRequestId }: Protocol.Fetch.RequestPausedEvent): boolean {
     if (redirectedRequestId) return this.#announce('will-redirect', frameId, request.url);
     return this.#sentByPage.get(frameId) !== false || this.#allowsPage(frameId, request.url);
@@ -118,14 +122,14 @@ export class PageNavigation {
   }
 
   /**
-   * Chromium does not know the application's schemes: it needs the address that stands for this one. It takes that
-   * only once it has set out, or else its own attempt would come last and win.
+   * Replaces a navigation to a custom scheme by one to its mapped address. This only works after Chromium has
+   * started its own, which would otherwise come last and win.
    */
   #takeOver(frameId: string, url: string): void {
     if (this.#ownAddresses.get(frameId) !== url) return;
     this.#ownAddresses.delete(frameId);
     const address = { url: this.#origins.toServed(url), frameId };
-    // The frame may have gone.
+    // The frame may be gone.
     this.#page.session.send('Page.navigate', address).catch(() => {});
   }
 
@@ -166,7 +170,7 @@ export class PageNavigation {
 
   #onStopped(): void {
     this.#isSentByApplication = false;
-    // The page itself can stop its document halfway.
+    // The page may call `window.stop()` while loading.
     if (!this.#hasFinished) this.#abandon(this.#loader);
     if (this.#hasSetOut) announce(this.#events, 'did-stop-loading');
   }

@@ -38,10 +38,10 @@ export async function printPage(
   return Buffer.from(data, 'base64');
 }
 
-/** What the page shows, or the part of it that lies there. */
+/** A screenshot of the visible page, or of a part of it. */
 export async function capturePage(session: DevToolsSession, area?: Rectangle): Promise<NativeImage> {
   const { cssVisualViewport } = await session.send('Page.getLayoutMetrics');
-  // Chromium counts from the document's beginning, however far it is scrolled.
+  // Chromium counts from the start of the document, not from the scroll position.
   const { pageX, pageY } = cssVisualViewport;
   const clip = area && { ...area, x: area.x + pageX, y: area.y + pageY, scale: 1 };
   const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip });

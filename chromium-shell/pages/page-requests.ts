@@ -27,7 +27,7 @@ interface PageRequestsOptions {
   answerKeyQuestion(question: string | undefined): string;
 }
 
-/** Stops what a page's navigation guards and its session's `webRequest` refuse, and reports what fails. */
+/** Blocks requests that the navigation guard or `webRequest` refuse, and reports failed ones. */
 export class PageRequests {
   readonly #page: Page;
   readonly #options: PageRequestsOptions;
@@ -42,7 +42,7 @@ export class PageRequests {
     this.#session.webRequest.on('changed', this.#intercept);
     page.session.on('Fetch.requestPaused', (request) => {
       const isKeyQuestion = request.request.url === KEY_QUESTION_ADDRESS;
-      // The page may close before its request is decided.
+      // The page may close before the decision.
       (isKeyQuestion ? this.#answerKeyQuestion(request) : this.#decide(request)).catch(() => {});
     });
     page.session.on('Network.requestWillBeSent', ({ requestId, request, type, frameId }) => {
@@ -53,9 +53,9 @@ export class PageRequests {
     page.session.on('Network.loadingFailed', ({ requestId, errorText }) => {
       const details = this.#underWay.get(requestId);
       this.#underWay.delete(requestId);
-      // Refusals of this very class carry a mark of their own.
+      // Requests that we have blocked have a special error text.
       const error = errorText.replace('.Inspector', '');
-      // What the page's own security policy refuses has no error: it never became a request.
+      // Requests blocked by the page's own security policy are not reported.
       if (details && error) this.#session.webRequest.reportError({ ...details, fromCache: false, error });
     });
   }
@@ -64,7 +64,7 @@ export class PageRequests {
     const { session } = this.#page;
     const { judgesRequests } = this.#session.webRequest;
     await Promise.all([
-      // Documents alone, unless somebody wants to judge everything: each stop costs the page time.
+      // Intercepts only documents unless a listener wants all requests, because each interception is slow.
       session.send('Fetch.enable', {
         patterns: judgesRequests
           ? [{}]
@@ -83,7 +83,7 @@ export class PageRequests {
     await this.#page.session.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: 200,
-      // Frames of every origin ask.
+      // Frames of all origins send this request.
       responseHeaders: [{ name: 'Access-Control-Allow-Origin', value: '*' }],
       body: Buffer.from(answer).toString('base64'),
     });

@@ -1,4 +1,4 @@
-/** A page's top document, as the sender of a message. */
+/** The main frame of a page, as the sender of messages. */
 export class WebFrame {
   readonly url: string;
   readonly parent = null;

@@ -6,21 +6,21 @@ import { type RunningBrowser, runningBrowser } from '../browser/running-browser.
 import { getShellFolder } from '../environment/folders.ts';
 import type { SessionProfile } from './session-profile.ts';
 
-/** Whose document stands in whose page, as Chromium knows them. */
+/** A document and its page, with addresses in Chromium's form. */
 export interface DocumentPlace {
   origin: string;
   embeddingOrigin: string;
 }
 
-/** The part of the browser that a session's pages live in, with cookies and storage of its own. */
+/** A browser context: the cookies and storage that the pages of a session share. */
 export class BrowserContext {
   readonly browser: RunningBrowser;
-  /** Undefined for the browser's own profile. */
+  /** Undefined for the default context of the profile. */
   readonly id: string | undefined;
-  /** Where files are until they are complete. */
+  /** Incomplete downloads. */
   readonly downloadFolder = path.join(getShellFolder(), 'downloads');
 
-  /** Without a profile it ends with the browser. */
+  /** Without a profile the data is deleted when the browser closes. */
   static async open(profile: SessionProfile | undefined): Promise<BrowserContext> {
     const browser = await runningBrowser(profile?.folder);
     const { devTools } = browser.chromium;
@@ -33,7 +33,7 @@ export class BrowserContext {
       downloadPath: context.downloadFolder,
       eventsEnabled: true,
     } as const;
-    // Chromium obeys in order, so nobody has to wait for this. It fails only when the browser ends.
+    // Not awaited, because Chromium processes commands in order. Fails only if the browser exits.
     devTools.send('Browser.setDownloadBehavior', downloads).catch(() => {});
     return context;
   }
@@ -62,7 +62,7 @@ export class BrowserContext {
     await this.browser.chromium.devTools.send('Storage.clearCookies', { browserContextId: this.id });
   }
 
-  /** For the documents of one origin in those of another, or for all. Chromium obeys in order, as above. */
+  /** For documents of one origin embedded in another, or for all. Not awaited either. */
   setPermission(name: string, isGranted: boolean, asking?: DocumentPlace): void {
     const decision = {
       permission: { name },
@@ -79,19 +79,19 @@ export class BrowserContext {
     devTools.send('Browser.resetPermissions', { browserContextId: this.id }).catch(() => {});
   }
 
-  /** Of one origin, or of all by `*`. */
+  /** `*` clears all origins. */
   async clearStorage(origin: string, storageTypes: string): Promise<void> {
     await this.#askAsPage((devTools) =>
       devTools.send('Storage.clearDataForOrigin', { origin, storageTypes }),
     );
   }
 
-  /** Of what pages have fetched. */
+  /** The HTTP cache. */
   async clearCache(): Promise<void> {
     await this.#askAsPage((devTools) => devTools.send('Network.clearBrowserCache'));
   }
 
-  /** Some things only a page can ask for, so one opens for that. */
+  /** Some commands need a page, so a temporary one is opened. */
   async #askAsPage(ask: (devTools: DevToolsSession) => Promise<unknown>): Promise<void> {
     const page = await this.browser.chromium.openPage(this.id);
     try {

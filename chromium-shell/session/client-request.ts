@@ -6,7 +6,7 @@ import { emitUnharmed } from '../environment/announce.ts';
 import { rethrowNetworkError } from './fetch-with-cookies.ts';
 import { Session } from './session.ts';
 
-/** A request without a body and without cookies. A redirect is announced; whoever wants to follow it asks anew. */
+/** A request without body and cookies. Redirects are emitted, not followed. */
 export class ClientRequest extends EventEmitter {
   readonly #url: string;
   readonly #method: string;

@@ -15,11 +15,11 @@ export interface DownloadStart {
   cancel(): void;
 }
 
-/** A file on its way. Where the application doesn't say where it goes, the user does. */
+/** A running download. If the application sets no path, the user is asked. */
 export class DownloadItem extends EventEmitter {
   readonly #start: DownloadStart;
   #savePath = '';
-  /** The user may take longer than the file. */
+  /** The download may finish before the user has chosen a path. */
   #choice: Promise<void> | undefined;
   #state: State = 'progressing';
   #isCancelled = false;
@@ -60,7 +60,7 @@ export class DownloadItem extends EventEmitter {
     this.#savePath = savePath;
   }
 
-  /** Called once the application has had its say. */
+  /** Called after the listeners, which may set the path. */
   determineSavePath(): void {
     if (!this.#savePath) this.#choice = this.#askForSavePath();
   }
@@ -71,14 +71,14 @@ export class DownloadItem extends EventEmitter {
   }
 
   progress(receivedBytes: number, totalBytes: number): void {
-    // Right at its beginning a download cannot be cancelled yet.
+    // Chromium can't cancel a download before it has begun.
     if (this.#isCancelled) this.#start.cancel();
     this.#receivedBytes = receivedBytes;
     this.#totalBytes = totalBytes;
     announce(this, 'updated', {}, 'progressing');
   }
 
-  /** Takes the complete file from where it was received. */
+  /** Moves the finished file to its destination. */
   async complete(receivedFile: string): Promise<void> {
     await this.#choice;
     try {

@@ -14,8 +14,8 @@ const NETWORK_ERRORS: Record<string, string> = {
 };
 
 /**
- * Asks as a page of the session would: with its cookies, and keeping those that the answers set. Requests go
- * out from this process, since the browser hands over bodies only once they are complete.
+ * Sends a request with the cookies of a session and stores those of the answer. It is sent by Node.js,
+ * because Chromium only returns complete bodies.
  */
 export async function fetchWithCookies(
   request: Request,
@@ -59,17 +59,17 @@ function redirected(previous: Request, url: URL, status: number): Request {
     headers.delete('content-type');
     return new Request(url, { headers, signal });
   }
-  // The body went out as it was read, and no copy of it is kept.
+  // The body was streamed, so it can't be sent again after a redirect.
   if (previous.body) throw new Error('net::ERR_FAILED');
   return new Request(url, { method: previous.method, headers, signal });
 }
 
-/** Electron's answers don't tell the address they came from in the end, so nothing may rely on it here. */
+/** Electron's responses don't include the final address, so code must not rely on it. */
 function withoutAddress({ body, status, statusText, headers }: Response): Response {
   return new Response(body, { status, statusText, headers });
 }
 
-/** What a caller stopped stays as it is, all else is called as Chromium calls it. */
+/** Keeps abort errors and converts others to Chromium's error names. */
 export function rethrowNetworkError(error: Error & { cause?: { code?: string } }): never {
   if (error.name === 'AbortError' || error.name === 'TimeoutError') throw error;
   throw new Error(NETWORK_ERRORS[error.cause?.code ?? ''] ?? 'net::ERR_FAILED', { cause: error });

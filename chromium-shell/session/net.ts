@@ -2,7 +2,7 @@ import { requireReady } from '../environment/readiness.ts';
 import { ClientRequest } from './client-request.ts';
 import { Session } from './session.ts';
 
-/** Requests of the default session. */
+/** Uses the default session. */
 export const net = {
   fetch: (...args: Parameters<Session['fetch']>): Promise<Response> => Session.defaultSession.fetch(...args),
   request(...args: ConstructorParameters<typeof ClientRequest>): ClientRequest {

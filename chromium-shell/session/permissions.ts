@@ -8,7 +8,7 @@ import type { BrowserContext, DocumentPlace } from './browser-context.ts';
 
 type ElectronHandler = NonNullable<Parameters<ElectronSession['setPermissionRequestHandler']>[0]>;
 type Permission = Parameters<ElectronHandler>[1];
-/** Sessions know no pages: the handlers do. */
+/** Session handlers receive the web contents, which sessions don't know about. */
 type RequestHandler = (
   page: never,
   permission: Permission,
@@ -22,14 +22,14 @@ type CheckHandler = (
   details: PermissionCheckHandlerHandlerDetails,
 ) => boolean;
 
-/** Whoever may ask for permissions: a document in a page. */
+/** A document that may request permissions. */
 interface AskingDocument extends DocumentPlace {
   page: { isDestroyed(): boolean };
   url: string;
   isMainFrame: boolean;
 }
 
-/** Chromium's name of each permission that it lets others decide about. */
+/** Chromium's names of the permissions that can be set from outside. */
 const NAMES: [permission: Permission, name: string, mediaType?: 'video' | 'audio'][] = [
   ['clipboard-read', 'clipboard-read'],
   ['clipboard-sanitized-write', 'clipboard-write'],
@@ -49,8 +49,8 @@ const NAMES: [permission: Permission, name: string, mediaType?: 'video' | 'audio
 ];
 
 /**
- * As in Electron, pages get whatever they ask for until the application handles requests. Chromium has to know the
- * answers beforehand, so the handlers are asked about every document before it loads.
+ * As in Electron, all permissions are granted until the application sets a handler. Chromium needs the
+ * answers in advance, so handlers are called for each document before it loads.
  */
 export class Permissions {
   #requestHandler: RequestHandler | null = null;
@@ -86,7 +86,7 @@ export class Permissions {
       const isChecked =
         !check || callUnharmed(() => check(page, permission, securityOrigin, { ...details, mediaType }));
       const answer = (isGranted: boolean) => {
-        // Meanwhile the application may have chosen another handler.
+        // The application may have set another handler in the meantime.
         if (requestHandler === this.#requestHandler)
           this.#context?.setPermission(name, isGranted && isChecked === true, document);
       };

@@ -2,7 +2,7 @@ import type { CustomScheme } from 'electron';
 import type { RequestHandler } from '../browser/page-server.ts';
 import { readiness, requireReady, SESSION_COMPLAINT } from '../environment/readiness.ts';
 
-/** The schemes that the application answers for itself within one session. */
+/** Custom schemes that the application handles in one session. */
 export class Protocol {
   readonly #handlers = new Map<string, RequestHandler>();
   readonly #onHandled: (scheme: string) => void;
@@ -18,7 +18,7 @@ export class Protocol {
     this.#onHandled(scheme);
   }
 
-  /** Chromium treats the pages' origins as secure and standard ones in any case. */
+  /** Nothing to do: Chromium treats localhost as secure and standard. */
   registerSchemesAsPrivileged(_schemes: CustomScheme[]): void {
     if (readiness.isReady)
       throw new Error('protocol.registerSchemesAsPrivileged should be called before app is ready');

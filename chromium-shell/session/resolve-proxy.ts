@@ -1,6 +1,9 @@
 import { isIP } from 'node:net';
 
-/** The way to an address as Chromium finds it in the environment on Linux. Nothing on this machine goes by a proxy. */
+/**
+ * The proxy for an address, from the environment variables that Chromium reads on Linux. Local addresses
+ * never use one.
+ */
 export function resolveProxy(address: string, env: NodeJS.ProcessEnv = process.env): string {
   const { protocol, hostname } = new URL(address);
   const read = (name: string) => env[name] ?? env[name.toUpperCase()] ?? '';
@@ -23,7 +26,7 @@ function isLocal(hostname: string): boolean {
   );
 }
 
-/** A rule stands for a host and all below it. */
+/** A rule matches a host and its subdomains. */
 function isExcepted(hostname: string, rule: string): boolean {
   const name = rule
     .replace(/^\*?\./, '')

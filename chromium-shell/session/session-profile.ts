@@ -3,11 +3,11 @@ import path from 'node:path';
 import { getShellFolder } from '../environment/folders.ts';
 
 export interface SessionProfile {
-  /** In the shell's folder; the main profile without one. */
+  /** In the shell's folder; the main profile if undefined. */
   folder?: string;
 }
 
-/** The persistent session that the application named first. */
+/** The first persistent session that the application has created. */
 let firstNamed: string | undefined;
 
 export function noteSession(partition: string): void {
@@ -15,9 +15,9 @@ export function noteSession(partition: string): void {
 }
 
 /**
- * In which of the browser's profiles a session outlives the process; undefined for one that doesn't. The main
- * profile is there before the application names its sessions. It stays with the first persistent one for good, or
- * with the default session where none is named; each other one that persists has a browser of its own.
+ * The browser profile that stores a persistent session; undefined for others. The first persistent session
+ * uses the main profile, which is started before the application creates any session; without one the default
+ * session does. Every other persistent session has a browser of its own.
  */
 export function profileOf(partition: string): SessionProfile | undefined {
   if (partition === mainPartition(partition)) return {};

@@ -17,7 +17,7 @@ import { WebRequest } from './web-request.ts';
 
 type StorageName = NonNullable<ClearStorageDataOptions['storages']>[number];
 
-/** Chromium's names for them. */
+/** Chromium's names of the storage types. */
 const STORAGE_TYPES: Record<StorageName, string> = {
   cookies: 'cookies',
   filesystem: 'file_systems',
@@ -43,7 +43,7 @@ export class Session extends EventEmitter {
     return Session.fromPartition('');
   }
 
-  /** What the default session's pages are served; the schemes of all sessions are registered there, too. */
+  /** Serves the default session. Schemes for all sessions are registered here as well. */
   static get protocol(): Protocol {
     return Session.#inPartition('').protocol;
   }
@@ -81,7 +81,7 @@ export class Session extends EventEmitter {
   async clearStorageData({ origin, storages = ALL_STORAGES }: ClearStorageDataOptions = {}): Promise<void> {
     const { folder } = profileOf(this.#partition) ?? {};
     if (!this.#context && folder && !origin && storages === ALL_STORAGES) {
-      // No browser has to start for that.
+      // Works without starting a browser.
       await rm(path.join(getShellFolder(), folder), { recursive: true, force: true });
       return;
     }
@@ -95,7 +95,7 @@ export class Session extends EventEmitter {
     await context.clearStorage(servedOrigin, types.join());
   }
 
-  /** Chromium ends by itself before this process does, and writes everything then. */
+  /** Nothing to do: Chromium writes its data when it exits, before this process does. */
   flushStorageData(): void {}
 
   async clearCache(): Promise<void> {

@@ -18,7 +18,7 @@ interface Registered<Listener> {
   listener: Listener;
 }
 
-/** What the application hears of the requests of a session's pages, and which of them it stops. */
+/** Emits the requests of a session's pages, which listeners can block. */
 export class WebRequest extends EventEmitter<{ changed: [] }> {
   #beforeRequest: Registered<BeforeRequestListener> | undefined;
   #errorOccurred: Registered<ErrorListener> | undefined;
@@ -44,7 +44,7 @@ export class WebRequest extends EventEmitter<{ changed: [] }> {
     return new Promise((resolve) => callUnharmed(() => registered.listener(details, resolve)));
   }
 
-  /** For requests of the application itself. */
+  /** For requests that the application sends itself. */
   async watch<Result>(
     { url, method }: Pick<Request, 'url' | 'method'>,
     send: () => Promise<Result>,
@@ -81,7 +81,7 @@ function isConcerned({ urls, excludeUrls = [] }: WebRequestFilter, url: string):
   return (urls.length === 0 || urls.some(matches(url))) && !excludeUrls.some(matches(url));
 }
 
-/** Patterns like `*://*.example.com/*`, where `*` also stands for the dot after a missing subdomain. */
+/** Match patterns such as `*://*.example.com/*`, which also match the domain without a subdomain. */
 function matches(url: string) {
   return (pattern: string) => {
     if (pattern === '<all_urls>') return true;

@@ -1,4 +1,4 @@
-/** A small application for the tests: tells on the console what happens to it, does what its menu says. */
+/** A small application for tests. It prints its events to the console and runs commands from its menu. */
 import path from 'node:path';
 import {
   app,
@@ -84,7 +84,7 @@ function offer(): void {
   menu.popup({ callback: () => tell('menu closed') });
 }
 
-/** In a session that only this opens; tells what is there from the last time. */
+/** Uses a separate session; prints what earlier runs have stored. */
 async function remember(): Promise<void> {
   const { cookies } = session.fromPartition('persist:apart');
   const known = (await cookies.get({})).map(({ name }) => name);
@@ -93,7 +93,7 @@ async function remember(): Promise<void> {
   tell('remembered', known);
 }
 
-/** In the midst of what the page tells. */
+/** Throws while handling a message of the page. */
 async function fail(): Promise<void> {
   const [window] = BrowserWindow.getAllWindows();
   window?.webContents.once('did-navigate', () => {
@@ -115,7 +115,7 @@ const timely = {
   schemes: () => protocol.registerSchemesAsPrivileged([]),
 };
 
-/** Tells what of it is refused now. */
+/** Prints which operations are refused at this point. */
 function tellRefusals(): void {
   const refused = Object.entries(timely).flatMap(([name, attempt]) => {
     try {

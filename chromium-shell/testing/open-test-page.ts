@@ -13,10 +13,10 @@ const bodies: Record<string, string> = {
   '/talking.html': '<script>parent.postMessage(document.title, "*")</script>',
 };
 
-/** Another site than the application's. */
+/** A site of another origin. */
 export const foreignSite = {
   address: '',
-  /** The paths that it was asked for. */
+  /** Paths of all requests. */
   requested: [] as string[],
 };
 
@@ -27,7 +27,7 @@ const server = createServer((request, response) => {
   response.end('<title>Foreign</title>');
 });
 
-/** Lets a test file open pages of an application's own scheme, titled after their paths, and of another site. */
+/** Serves test pages under a custom scheme and from another site. Their titles are their paths. */
 export function withPages(): void {
   beforeAll(async () => {
     session.fromPartition(PARTITION).protocol.handle('app', ({ url }) => {

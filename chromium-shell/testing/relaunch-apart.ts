@@ -1,4 +1,4 @@
-/** Loaded before an application: it then starts itself again as on Electron, as another process. */
+/** Preloaded before an application: relaunching then starts a separate process, as in Electron. */
 import { spawn } from 'node:child_process';
 
 process.execve = (file, args = [], env) => {

@@ -6,7 +6,10 @@ import { vi } from 'vitest';
 
 const projectFolder = path.join(import.meta.dirname, '../..');
 
-/** The test application in a process of its own, and what it has told so far. Tests reach its menus and dialogs. */
+/**
+ * Runs the test application in a process of its own and records its output. Tests can use its menus and
+ * dialogs.
+ */
 export class RunningApplication {
   readonly told: unknown[][] = [];
   readonly process: ChildProcess;
@@ -44,7 +47,7 @@ export class RunningApplication {
     }, 60_000);
   }
 
-  /** The names of what happened after an entry. */
+  /** Names of the entries after this one. */
   since(name: string): unknown[] {
     return this.told.slice(this.told.findIndex((entry) => entry[0] === name)).map((entry) => entry[0]);
   }

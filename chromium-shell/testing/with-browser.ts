@@ -5,7 +5,7 @@ import { app, BrowserWindow } from 'electron';
 import { afterAll, afterEach, beforeAll } from 'vitest';
 import { closeBrowsers } from '../browser/running-browser.ts';
 
-/** Lets a test file open real windows, in a profile of its own. */
+/** Lets tests open real windows with a temporary profile. */
 export function withBrowser(): void {
   const folder = mkdtempSync(path.join(tmpdir(), 'chromium-shell-'));
 

@@ -7,7 +7,7 @@ const SAME_SITE = new Map(
   Object.entries({ strict: 'Strict', lax: 'Lax', none: 'None' } as Record<string, SameSite>),
 );
 
-/** Whether a request to this address carries the cookie. */
+/** Whether the cookie is sent to this address. */
 export function isSentTo(cookie: Protocol.Network.Cookie, url: URL): boolean {
   return (
     domainMatches(url.hostname, cookie.domain) &&
@@ -16,7 +16,7 @@ export function isSentTo(cookie: Protocol.Network.Cookie, url: URL): boolean {
   );
 }
 
-/** A domain without a leading dot means this host alone. */
+/** Without a leading dot the domain only matches the exact host. */
 export function domainMatches(host: string, domain: string): boolean {
   return host === domain || (domain.startsWith('.') && `.${host}`.endsWith(domain));
 }
@@ -31,7 +31,7 @@ function isLoopback(host: string): boolean {
   );
 }
 
-/** What the value of a Set-Cookie header asks the browser to keep; undefined where it has to be ignored. */
+/** Parses a Set-Cookie header; undefined if browsers would reject the cookie. */
 export function parseSetCookie(header: string, url: URL, now = Date.now()): CookieParam | undefined {
   const [pair = '', ...attributeTexts] = header.split(';');
   const attributes = new Map(attributeTexts.map((text) => splitPair(text, (name) => name.toLowerCase())));
@@ -43,7 +43,7 @@ export function parseSetCookie(header: string, url: URL, now = Date.now()): Cook
     url: url.href,
     name,
     value,
-    // An address has no subdomains, so naming it as the domain means the host itself.
+    // IP addresses have no subdomains, so the cookie is limited to the host.
     domain: domain === `.${url.hostname}` && /[\d\]]$/.test(url.hostname) ? undefined : domain,
     path: path?.startsWith('/') ? path : url.pathname.replace(/\/[^/]*$/, '') || '/',
     secure: attributes.has('secure'),
@@ -59,7 +59,7 @@ function splitPair(text: string, normalizeName = (name: string) => name): [name:
   return [normalizeName(text.slice(0, separator).trim()), text.slice(separator + 1).trim()];
 }
 
-/** In seconds; undefined for a cookie that ends with the browser. */
+/** In seconds; undefined for session cookies. */
 function expiryOf(attributes: Map<string, string>, now: number): number | undefined {
   const maxAge = attributes.get('max-age');
   if (maxAge && /^-?\d+$/.test(maxAge)) return Number(maxAge) > 0 ? now / 1000 + Number(maxAge) : 1;

@@ -49,7 +49,9 @@ export class Cookies extends EventEmitter {
     await context.deleteCookies((cookie) => cookie.name === name && isSentTo(cookie, new URL(url)));
   }
 
-  /** Chromium writes them by itself, and at the latest when it ends, however this process ends. */
+  /**
+   * Nothing to do: Chromium writes its cookies when it exits, which it also does if this process is killed.
+   */
   async flushStore(): Promise<void> {}
 }
 
