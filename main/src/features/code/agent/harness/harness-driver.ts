@@ -296,16 +296,15 @@ export class HarnessDriver {
   async #listen(): Promise<void> {
     const { signal } = this.#stopping;
     for (let isFirst = true; !signal.aborted && !this.hasExited; isFirst = false) {
-      try {
-        await readEventStream((either) => this.#api.events(either), {
-          signal,
-          onOpen: () => !isFirst && void this.#catchUp(),
-          onData: (text) => this.#handleLine(text),
-        });
-      } catch (error) {
-        if (!signal.aborted && !this.hasExited) console.error('[CODE] 하네스 이벤트 수신 실패', error);
-      }
+      const failure = await readEventStream((either) => this.#api.events(either), {
+        signal,
+        onOpen: () => !isFirst && void this.#catchUp(),
+        onData: (text) => this.#handleLine(text),
+      }).catch((error) => error);
       await delay(200, undefined, { signal }).catch(() => {});
+      // At its end the server breaks the stream as well.
+      if (failure && !signal.aborted && !this.hasExited)
+        console.error('[CODE] 하네스 이벤트 수신 실패', failure);
     }
   }
 
@@ -318,6 +317,8 @@ export class HarnessDriver {
         for (const request of waiting) this.#tell({ type: 'permission.asked', data: request });
         if (sessionId in active) continue;
         const outcome = (await this.#messages(sessionId)).findLast(({ type }) => type === 'idle')?.outcome;
+        // The stream, which is open again, may have told it just now.
+        if (!this.#running.has(sessionId)) continue;
         this.#tell({ type: `session.execution.${outcome ?? 'interrupted'}`, data: { sessionID: sessionId } });
       }
     } catch (error) {

@@ -1,6 +1,8 @@
+import { EventEmitter, once } from 'node:events';
 import { mkdir, mkdtemp, realpath, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Cookies } from 'electron';
 import { ensureCodeHarness } from '#scripts/lib/code-harness.ts';
 import { startTestService, type TestSettings } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
@@ -9,6 +11,9 @@ import { Processes } from '../../../../core/processes/processes.ts';
 import { lookForHarness } from '../harness/binaries.ts';
 import { buildHarnessConfig } from '../harness/harness-config.ts';
 import { HarnessDriver, type HarnessDriverOptions } from '../harness/harness-driver.ts';
+import { Gateway } from '../service/gateway.ts';
+import { CodeSessionManager } from '../sessions/session-manager.ts';
+import { noSurroundings } from '../sessions/surroundings.ts';
 
 /** A folder to work in, the local service with its gateway, and the real agent server. */
 export async function startAgentTest(settings: TestSettings = {}) {
@@ -50,8 +55,42 @@ export async function startAgentTest(settings: TestSettings = {}) {
       await driver.start();
       return driver;
     },
+    /** All sessions of one page, whose events `next` awaits. */
+    createManager() {
+      const published: CodeAgentEvent[] = [];
+      const changed = new EventEmitter();
+      const manager = new CodeSessionManager({
+        userDataPath: join(root, 'data'),
+        findBinaries: async () => binaries,
+        gateway: new Gateway({
+          settings: { apiBaseUrl: service.address, codeServiceBaseUrl: '' },
+          sharedSession: { cookies: signInOf(client) },
+        }),
+        surroundings: noSurroundings,
+        publish(_owner, event) {
+          published.push(event);
+          changed.emit('event');
+        },
+        createDriver: (options) => new HarnessDriver({ ...options, processes }),
+      });
+      owned.defer(() => manager.stopAll());
+      /** The next event of this type; those before it are passed over. */
+      async function next<Type extends CodeAgentEvent['type']>(type: Type) {
+        for (;;) {
+          const event = published.shift();
+          if (event?.type === type) return event as CodeAgentEvent & { type: Type };
+          if (!event) await once(changed, 'event');
+        }
+      }
+      return { manager, next };
+    },
     stop: () => owned.disposeAsync(),
   };
+}
+
+/** The cookies of a session that this client has signed in. */
+function signInOf({ cookies }: TestClient): Cookies {
+  return { get: async () => [...cookies].map(([name, value]) => ({ name, value })) } as unknown as Cookies;
 }
 
 export interface TurnRecord {
