@@ -21,6 +21,24 @@ const test = base.extend<{ tables: Page }>({
   },
 });
 
+const linesOf = (page: Page) =>
+  page
+    .locator('tr')
+    .evaluateAll((rows) =>
+      rows.map((row) => Array.from(row.children, (cell) => cell.textContent).join(' | ')),
+    );
+
+async function dragTo(page: Page, name: string, target: string): Promise<void> {
+  const [from, to] = [
+    await button(page, name).boundingBox(),
+    await page.getByText(target, { exact: true }).boundingBox(),
+  ];
+  if (!from || !to) throw new Error(`Neither "${name}" nor "${target}" may be missing`);
+  await page.mouse.move(from.x + 4, from.y + 4);
+  await page.mouse.down();
+  await page.mouse.move(to.x + 4, to.y + 4, { steps: 5 });
+}
+
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 test('a column is resized by its edge: Escape gives it back, a release is one step to undo', async ({
@@ -57,4 +75,72 @@ test('a column is resized by its edge: Escape gives it back, a release is one st
   expect(await widths()).toEqual([task - 60, owner + 60, ...others]);
   await page.keyboard.press('Control+z');
   expect(await widths()).toEqual(before);
+});
+
+test('columns and rows are moved by their handles; a click on these only selects', async ({
+  tables: page,
+}) => {
+  const before = await linesOf(page);
+  const [column, row] = [t('common:canvas.table.selectColumn'), t('common:canvas.table.selectRow')];
+  await page.getByText('20 June').click();
+  await dragTo(page, column, '4,200');
+  await page.mouse.up();
+  await expect
+    .poll(() => linesOf(page))
+    .toEqual([
+      'Task | Owner | Cost | Due',
+      'Certificate | Priya | 4,200 | 20 June',
+      'Boxes | 2,950 | 29 August',
+    ]);
+  await expect(page.locator('.selectedCell')).toHaveText(['Due', '20 June', '29 August']);
+
+  await page.getByText('Boxes').click();
+  await dragTo(page, row, 'Task');
+  await page.mouse.up();
+  await expect(page.locator('th')).toHaveText(['Boxes', '2,950', '29 August']);
+
+  await dragTo(page, row, 'Priya');
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  await expect(page.locator('th')).toHaveText(['Boxes', '2,950', '29 August']);
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => linesOf(page)).toEqual(before);
+
+  await page.getByText('Priya').click();
+  await button(page, row).click();
+  await expect(page.locator('.selectedCell')).toHaveText(['Certificate', 'Priya', '20 June', '4,200']);
+});
+
+test('keys lead from cell to cell, add rows, and select more and more', async ({ tables: page }) => {
+  await page.getByText('2,950').click();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('--- ');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('# Kim');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.type('Labels');
+  expect((await linesOf(page)).at(-1)).toBe('Labels | # Kim |  | ');
+  await page.keyboard.press('Control+a');
+  await expect(page.locator('.selectedCell')).toHaveText(['Labels']);
+  await page.keyboard.press('Control+a');
+  await expect(page.locator('.selectedCell')).toHaveCount(15);
+  await page.keyboard.press('Delete');
+  await expect(page.locator('table')).toHaveCount(0);
+  await expect(button(page, t('common:canvas.table.deleteRow'))).toHaveCount(0);
+  await page.keyboard.press('Control+z');
+  await expect(page.getByText('Boxes')).toBeVisible();
+});
+
+test('a table of 200 columns can be read, written in and changed', async ({ page }) => {
+  const row = (tag: string) =>
+    `<tr>${Array.from({ length: 200 }, (_, index) => `<${tag}>${tag}${index}</${tag}>`).join('')}</tr>`;
+  await developmentPages.open(page, {
+    language: 'en',
+    tables: `<table>${row('th')}${row('td').repeat(20)}</table>`,
+  });
+  await page.getByText('td120', { exact: true }).first().click();
+  await page.keyboard.type('x');
+  await button(page, t('common:canvas.table.deleteColumn')).click();
+  await expect(page.locator('th')).toHaveCount(199);
 });

@@ -6,6 +6,7 @@ import StarterKit from '@tiptap/starter-kit';
 import { canvasSearch } from '../find/search-plugin.ts';
 import { canvasTabShortcut, tableSelectAllShortcut, undoRedoNoScroll } from './keyboard.ts';
 import { canvasNidAttributes } from './node-ids.ts';
+import { pastedContent } from './pasted-content.ts';
 import { tableClipboardStyle } from './table-clipboard.ts';
 import { canvasTable, canvasTableCell, canvasTableHeader, canvasTableRow } from './table-nodes.ts';
 
@@ -22,8 +23,8 @@ export const canvasExtensions: Extensions = [
   HardBreak,
   canvasNidAttributes,
   canvasSearch,
-  // Within a line, so that cells and list items can hold pictures.
-  Image.configure({ inline: true }),
+  // Within a line, so that cells and list items can hold pictures; most of them stand in the text themselves.
+  Image.configure({ inline: true, allowBase64: true }),
   TaskList,
   TaskItem.configure({ nested: true }),
   canvasTable,
@@ -31,6 +32,7 @@ export const canvasExtensions: Extensions = [
   canvasTableHeader,
   canvasTableCell,
   tableClipboardStyle,
+  pastedContent,
   tableSelectAllShortcut,
   canvasTabShortcut,
 ];

@@ -1,15 +1,11 @@
 import type { Editor } from '@tiptap/core';
-import { DOMParser, DOMSerializer, Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model';
+import { DOMParser, DOMSerializer, type Node, type Schema } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
 import { fixTables } from '@tiptap/pm/tables';
-import { setCellStyleValue } from './cell-style.ts';
 import { canvasSchema } from './extensions.ts';
-import { flattenCells, isBlock } from './flatten-cells.ts';
+import { isBlock } from './flatten-cells.ts';
 import { readNodeId } from './node-ids.ts';
-import { hideCellStyles } from './table-nodes.ts';
-
-/** What the browser allows a cell to span. */
-const MOST_COLUMNS = 1000;
+import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 
 /** The one form of a canvas: equal documents have equal texts, and it is its own form. */
 export function canonicalizeCanvasHtml(html: string): string {
@@ -48,10 +44,8 @@ export function htmlOf(doc: Node): string {
 
 export function readDocument(schema: Schema, html: string): Node {
   const container = parse(html);
-  limitSpans(container);
-  flattenCells(container);
+  prepareTables(container);
   foldLineBreaks(container);
-  hideCellStyles(container);
   const doc = DOMParser.fromSchema(schema).parse(container, { preserveWhitespace: true });
   return fixedTables(migrateCellFontWeight(doc));
 }
@@ -60,18 +54,6 @@ export function readDocument(schema: Schema, html: string): Node {
 function parse(html: string): HTMLElement {
   const text = html.trim() || '<p></p>';
   return new globalThis.DOMParser().parseFromString(text, 'text/html').body;
-}
-
-function limitSpans(container: HTMLElement): void {
-  for (const cell of container.querySelectorAll<HTMLTableCellElement>('[colspan], [rowspan]')) {
-    const row = cell.closest('tr');
-    const rows = row?.parentElement?.children ?? [];
-    const rowsLeft = rows.length - Array.from(rows).indexOf(row as Element);
-    if (cell.colSpan > 1) cell.setAttribute('colspan', `${Math.min(cell.colSpan, MOST_COLUMNS)}`);
-    else cell.removeAttribute('colspan');
-    if (cell.rowSpan > 1) cell.setAttribute('rowspan', `${Math.min(cell.rowSpan, rowsLeft)}`);
-    else cell.removeAttribute('rowspan');
-  }
 }
 
 /** Line breaks in the markup mean nothing; blanks beside them neither. All other blanks are text. */
@@ -94,35 +76,6 @@ function isAtEdge(text: globalThis.Node, side: 'previousSibling' | 'nextSibling'
     if (neighbour) return isBlock(neighbour) || neighbour.nodeName === 'BR';
   }
   return true;
-}
-
-/** The weight of a cell becomes bold text in it: as near to bold as to normal text or nearer. */
-function migrateCellFontWeight(doc: Node): Node {
-  return mapCells(doc, (cell) => {
-    const weight = Number(cell.attrs.canvasCellStyle?.fontWeight);
-    if (!weight) return cell;
-    const bold = cell.type.schema.marks.bold?.create() as Mark;
-    const canvasCellStyle = setCellStyleValue(cell.attrs.canvasCellStyle, 'fontWeight', null);
-    const content = mapTexts(cell.content, (text) =>
-      text.mark(weight >= 600 ? bold.addToSet(text.marks) : bold.type.removeFromSet(text.marks)),
-    );
-    return cell.type.create({ ...cell.attrs, canvasCellStyle }, content, cell.marks);
-  });
-}
-
-function mapCells(node: Node, change: (cell: Node) => Node): Node {
-  if (node.type.spec.tableRole?.endsWith('cell')) return change(node);
-  if (node.isTextblock || node.isLeaf) return node;
-  const children = node.children.map((child) => mapCells(child, change));
-  return children.every((child, index) => child === node.child(index))
-    ? node
-    : node.copy(Fragment.from(children));
-}
-
-function mapTexts(content: Fragment, change: (text: Node) => Node): Fragment {
-  return Fragment.from(
-    content.content.map((node) => (node.isText ? change(node) : node.copy(mapTexts(node.content, change)))),
-  );
 }
 
 /** The editor completes rows that lack cells at its first change. Done here, loading a canvas changes nothing. */

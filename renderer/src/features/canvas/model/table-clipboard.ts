@@ -2,6 +2,8 @@ import { Extension } from '@tiptap/core';
 import { DOMSerializer } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 
+const CELL_STYLE = 'border: 1px solid #d1d5db; padding: 7px 9px; vertical-align: top;';
+
 /** Other programs know nothing of the canvas's styles: copied tables bring theirs along. */
 export const tableClipboardStyle = Extension.create({
   name: 'tableClipboardStyle',
@@ -25,12 +27,18 @@ export function styleTables(copy: ParentNode): void {
   }
   for (const cell of copy.querySelectorAll('td, th')) {
     const own = cell.getAttribute('style');
-    const style = 'border: 1px solid #d1d5db; padding: 7px 9px; vertical-align: top;';
-    cell.setAttribute('style', own ? `${style}; ${own}` : style);
+    cell.setAttribute('style', own ? `${CELL_STYLE}; ${own}` : CELL_STYLE);
     for (const paragraph of cell.querySelectorAll('p')) {
       if (isFollowedByParagraph(paragraph)) paragraph.after(document.createElement('br'));
       paragraph.replaceWith(...paragraph.childNodes);
     }
+  }
+}
+
+/** Back in a canvas, what was meant for other programs goes again. */
+export function unstyleTables(copy: ParentNode): void {
+  for (const cell of copy.querySelectorAll(`[style^="${CELL_STYLE}"]`)) {
+    cell.setAttribute('style', (cell.getAttribute('style') ?? '').slice(CELL_STYLE.length));
   }
 }
 

@@ -1,6 +1,11 @@
 import type { NodeViewRenderer } from '@tiptap/core';
 import { type ColumnWidths, columnCount, columnWidthPercent, columnWidthsOf } from './column-widths.ts';
 
+/** As many columns as find room on the paper at their narrowest. */
+const MOST_ON_PAPER = 26;
+/** Wider tables run off the paper, and then each of their columns can be read. */
+const OFF_PAPER_COLUMN_PX = 80;
+
 /** Shows a table. When its columns change their widths, its cells stay as they are, also the one being typed in. */
 export const tableView: NodeViewRenderer = ({ node }) => {
   const dom = document.createElement('table');
@@ -11,6 +16,7 @@ export const tableView: NodeViewRenderer = ({ node }) => {
   const showColumns = () => {
     const count = columnCount(shown);
     columns.replaceChildren(...Array.from({ length: count }, () => document.createElement('col')));
+    dom.style.minWidth = count > MOST_ON_PAPER ? `${count * OFF_PAPER_COLUMN_PX}px` : '';
     showColumnWidths(dom, columnWidthsOf(shown));
   };
   showColumns();

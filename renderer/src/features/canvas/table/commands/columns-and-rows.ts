@@ -3,6 +3,7 @@ import type { Command } from '@tiptap/pm/state';
 import { addColumnAfter, CellSelection, deleteColumn } from '@tiptap/pm/tables';
 import { type ColumnWidths, columnWidthsOf } from '../../model/column-widths.ts';
 import { getEditorView } from '../../model/documents.ts';
+import { runAsStep } from './run-as-step.ts';
 import { getTableContext, type TableContext } from './table-context.ts';
 import { insertColumnWidth, removeColumnWidth } from './width-changes.ts';
 
@@ -53,13 +54,13 @@ function changeColumns(
   command: Command,
   follow: (widths: ColumnWidths, context: TableContext) => ColumnWidths | null,
 ): boolean {
-  const [context, view] = [getTableContext(editor), getEditorView(editor)];
-  if (!context || !view) return false;
-  const { table, tablePos } = context;
-  const widths = columnWidthsOf(table);
-  return command(view.state, (transaction) => {
-    if (widths) transaction.setNodeAttribute(tablePos, 'canvasColWidths', follow(widths, context));
-    view.focus();
-    view.dispatch(transaction.scrollIntoView());
-  });
+  const context = getTableContext(editor);
+  if (!context) return false;
+  const widths = columnWidthsOf(context.table);
+  return runAsStep(editor, (state, dispatch) =>
+    command(state, (transaction) => {
+      if (widths) transaction.setNodeAttribute(context.tablePos, 'canvasColWidths', follow(widths, context));
+      dispatch?.(transaction);
+    }),
+  );
 }

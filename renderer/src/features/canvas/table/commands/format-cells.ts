@@ -5,7 +5,7 @@ import {
   getCellStyleValue,
   setCellStyleValue,
 } from '../../model/cell-style.ts';
-import { getEditorView } from '../../model/documents.ts';
+import { runAsStep } from './run-as-step.ts';
 import {
   commonValue,
   getTableContext,
@@ -133,14 +133,12 @@ function setAttributes(
   name: 'align' | 'canvasCellStyle',
   values: readonly (readonly [cell: SelectedCell, value: unknown])[],
 ): boolean {
-  const view = getEditorView(editor);
-  if (!view) return false;
-  const { tr } = view.state;
-  for (const [{ node, position }, value] of values) {
-    const isSame = JSON.stringify(value) === JSON.stringify(node.attrs[name]);
-    if (!isSame) tr.setNodeAttribute(position, name, value);
-  }
-  view.focus();
-  view.dispatch(tr.scrollIntoView());
-  return true;
+  return runAsStep(editor, ({ tr }, dispatch) => {
+    for (const [{ node, position }, value] of values) {
+      const isSame = JSON.stringify(value) === JSON.stringify(node.attrs[name]);
+      if (!isSame) tr.setNodeAttribute(position, name, value);
+    }
+    dispatch?.(tr);
+    return true;
+  });
 }

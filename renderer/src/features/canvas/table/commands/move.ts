@@ -2,8 +2,8 @@ import type { Editor } from '@tiptap/core';
 import { Fragment, type Node } from '@tiptap/pm/model';
 import { CellSelection, TableMap } from '@tiptap/pm/tables';
 import { columnWidthsOf } from '../../model/column-widths.ts';
-import { getEditorView } from '../../model/documents.ts';
 import { type TableFlag, tableFlagValue } from '../../model/table-nodes.ts';
+import { runAsStep } from './run-as-step.ts';
 
 export type Axis = 'column' | 'row';
 
@@ -27,18 +27,15 @@ export function moveRow(editor: Editor, move: Move): boolean {
  * row is the header, whichever row that is.
  */
 function moveAlong(axis: Axis, editor: Editor, { from, to, tablePos }: Move): boolean {
-  const view = getEditorView(editor);
-  const table = view?.state.doc.nodeAt(tablePos);
-  if (!view || table?.type.spec.tableRole !== 'table') return false;
-  const order = orderAfter(axis, TableMap.get(table), from, to);
-  if (!order) return false;
-  const moved = reordered(axis, table, order);
-  const { tr } = view.state;
-  tr.replaceWith(tablePos, tablePos + table.nodeSize, moved);
-  tr.setSelection(selectionOf(axis, tr.doc, tablePos, order.indexOf(from)));
-  view.focus();
-  view.dispatch(tr.scrollIntoView());
-  return true;
+  return runAsStep(editor, ({ doc, tr }, dispatch) => {
+    const table = doc.nodeAt(tablePos);
+    if (table?.type.spec.tableRole !== 'table') return false;
+    const order = orderAfter(axis, TableMap.get(table), from, to);
+    if (!order) return false;
+    tr.replaceWith(tablePos, tablePos + table.nodeSize, reordered(axis, table, order));
+    dispatch?.(tr.setSelection(selectionOf(axis, tr.doc, tablePos, order.indexOf(from))));
+    return true;
+  });
 }
 
 /** The former indices in their new order, or null where nothing would move. */

@@ -3,8 +3,8 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { columnWidthsOf, evenColumnWidths } from '../../model/column-widths.ts';
-import { getEditorView } from '../../model/documents.ts';
 import { showColumnWidths } from '../../model/table-view.ts';
+import { runAsStep } from '../commands/run-as-step.ts';
 import { getTableContext } from '../commands/table-context.ts';
 import { resizeColumnPair } from '../commands/width-changes.ts';
 import type { ResizeHandle } from '../measures/resize-handles.ts';
@@ -52,10 +52,10 @@ export function ColumnResizeHandles({ editor, handles, onPreview }: Props) {
       },
       release(tablePos) {
         finish();
-        const view = getEditorView(editor);
-        if (!widths || !view) return;
-        view.dispatch(view.state.tr.setNodeAttribute(tablePos, 'canvasColWidths', widths));
-        view.focus();
+        runAsStep(editor, ({ tr }, dispatch) => {
+          if (widths) dispatch?.(tr.setNodeAttribute(tablePos, 'canvasColWidths', widths));
+          return widths !== null;
+        });
       },
       cancel: finish,
     });

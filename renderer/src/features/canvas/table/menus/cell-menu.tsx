@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import { mergeCells, splitCell } from '@tiptap/pm/tables';
 import {
   ChevronDown,
   Grid2x2,
@@ -13,6 +14,7 @@ import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import { cycleCellAlign } from '../commands/format-cells.ts';
+import { runAsStep } from '../commands/run-as-step.ts';
 import { clamp } from '../measures/table-geometry.ts';
 import type { TableMenuAnchors } from '../measures/table-menu-anchors.ts';
 import { BorderPalette } from './border-palette.tsx';
@@ -83,13 +85,13 @@ function CellTools({ editor, cell, triggerRef, onClose }: CellToolsProps) {
         label={t('canvas.table.mergeCells')}
         icon={<TableCellsMerge size={14} />}
         disabled={!cell.canMerge}
-        onClick={() => editor.chain().focus().mergeCells().run()}
+        onClick={() => runAsStep(editor, mergeCells)}
       />
       <IconButton
         label={t('canvas.table.splitCell')}
         icon={<TableCellsSplit size={14} />}
         disabled={!cell.canSplit}
-        onClick={() => editor.chain().focus().splitCell().run()}
+        onClick={() => runAsStep(editor, splitCell)}
       />
       <hr />
       <IconButton

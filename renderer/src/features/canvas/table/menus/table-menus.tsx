@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import { addRowAfter, deleteRow } from '@tiptap/pm/tables';
 import {
   BetweenHorizontalStart,
   BetweenVerticalStart,
@@ -15,6 +16,7 @@ import {
   selectTableColumn,
   selectTableRow,
 } from '../commands/columns-and-rows.ts';
+import { runAsStep } from '../commands/run-as-step.ts';
 import { useTableMoveDrag } from '../drags/use-table-move-drag.ts';
 import type { TableMenuAnchors } from '../measures/table-menu-anchors.ts';
 import { CellMenu } from './cell-menu.tsx';
@@ -77,13 +79,13 @@ export function TableMenus({ editor, anchors }: Props) {
         <IconButton
           label={t('canvas.table.addRowAfter')}
           icon={<BetweenHorizontalStart size={14} />}
-          onClick={() => editor.chain().focus().addRowAfter().run()}
+          onClick={() => runAsStep(editor, addRowAfter)}
         />
         <IconButton
           label={t('canvas.table.deleteRow')}
           icon={<Trash2 size={14} />}
           className={styles.danger}
-          onClick={() => editor.chain().focus().deleteRow().run()}
+          onClick={() => runAsStep(editor, deleteRow)}
         />
       </FloatingBar>
       <CellMenu editor={editor} anchors={anchors} />
