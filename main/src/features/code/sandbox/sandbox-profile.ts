@@ -1,0 +1,129 @@
+import { realpathSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { isWithin } from '../../../core/paths/is-within.ts';
+
+export interface SandboxOptions {
+  /** Stay as they are, although they lie in writable folders. */
+  protectedPaths?: readonly string[];
+  allowEnvFiles?: boolean;
+  allowAws?: boolean;
+  /** Closed in addition to the user's private folders. */
+  privatePaths?: readonly string[];
+  readablePaths?: readonly string[];
+  home?: string;
+}
+
+/** Closed, except for what of them is writable or readable for the agent. */
+const PRIVATE_FOLDERS = [
+  'Pictures',
+  'Movies',
+  'Music',
+  'Desktop',
+  'Documents',
+  'Downloads',
+  'Public',
+  'Library/Mobile Documents',
+  'Library/CloudStorage',
+  'Library/Mail',
+  'Library/Messages',
+  'Library/Safari',
+  'Library/Calendars',
+  'Library/Cookies',
+  'Library/Application Support/AddressBook',
+  'Library/Application Support/Google/Chrome',
+  'Library/Application Support/Firefox',
+  'Library/Application Support/Arc',
+  'Library/Application Support/Microsoft Edge',
+  'Library/Application Support/BraveSoftware',
+];
+
+/** Closed in any case. */
+const CREDENTIAL_FOLDERS = ['.ssh', '.aws', '.gnupg', '.config/gh', '.docker', '.kube', 'Library/Keychains'];
+
+const DEVICES = `(regex #"^/dev/(null|zero|random|urandom|tty.*|ptmx|pts/.*|fd/.*|stdout|stderr|dtracehelper)$")`;
+const ENV_FILES = String.raw`(regex #"/\.env(\.[^/]*)?$")`;
+
+/** Only macOS can lock a program in; `TORVAN_CODE_SANDBOX=0` turns it off. */
+export function isSandboxed(env: NodeJS.ProcessEnv, platform: NodeJS.Platform = process.platform): boolean {
+  return platform === 'darwin' && env.TORVAN_CODE_SANDBOX !== '0';
+}
+
+/** The command that runs a program under the profile of its folders. */
+export function wrapInSandbox(
+  binary: string,
+  args: readonly string[],
+  writablePaths: readonly string[],
+  options: SandboxOptions,
+): { program: string; args: string[] } {
+  const readablePaths = [...(options.readablePaths ?? []), dirname(binary)];
+  const profile = buildSandboxProfile(writablePaths, { ...options, readablePaths });
+  return { program: '/usr/bin/sandbox-exec', args: ['-p', profile, binary, ...args] };
+}
+
+/** Where several rules apply, the last one counts. */
+export function buildSandboxProfile(writablePaths: readonly string[], options: SandboxOptions): string {
+  const { protectedPaths = [], allowEnvFiles, allowAws, privatePaths = [], readablePaths = [] } = options;
+  const home = realPathOf(options.home ?? homedir());
+  const writable = writablePaths.map(realPathOf);
+  const open = [...writable, ...readablePaths.map(realPathOf)];
+  const closed = [...PRIVATE_FOLDERS.map((name) => join(home, name)), '/Volumes', ...privatePaths].map(
+    realPathOf,
+  );
+  const kept = protectedPaths.map(realPathOf);
+  const credentials = CREDENTIAL_FOLDERS.filter((name) => !(allowAws && name === '.aws')).map((name) =>
+    join(home, name),
+  );
+  // Renamed, a folder would take what is protected in it out of its rule.
+  const around = unique(kept.flatMap(foldersAbove)).filter((folder) =>
+    writable.some((path) => isWithin(path, folder)),
+  );
+  const onTheWay = unique(open.flatMap(foldersAbove)).filter((folder) =>
+    closed.some((path) => isWithin(path, folder)),
+  );
+  return [
+    '(version 1)',
+    '(allow default)',
+    '(deny file-write*)',
+    `(allow file-write* ${[...writable.map(subpath), DEVICES].join(' ')})`,
+    ...kept.map((path) => `(deny file-write* ${literal(path)} ${subpath(path)})`),
+    ...(around.length > 0 ? [`(deny file-write-unlink ${around.map(literal).join(' ')})`] : []),
+    `(deny file-read* ${closed.map(subpath).join(' ')})`,
+    `(allow file-read* ${open.map(subpath).join(' ')})`,
+    ...(onTheWay.length > 0 ? [`(allow file-read-metadata ${onTheWay.map(literal).join(' ')})`] : []),
+    `(deny file-read* ${[...credentials.map(subpath), ...(allowEnvFiles ? [] : [ENV_FILES])].join(' ')})`,
+    // Under another name it could be read.
+    ...(allowEnvFiles ? [] : [`(deny file-write* ${ENV_FILES})`]),
+    '(deny network*)',
+    '(allow network-outbound (remote ip "localhost:*") (remote unix-socket))',
+    '(allow network-inbound (local ip "localhost:*"))',
+    '(allow network-bind (local ip "localhost:*"))',
+  ].join('\n');
+}
+
+const subpath = (path: string) => `(subpath ${quote(path)})`;
+const literal = (path: string) => `(literal ${quote(path)})`;
+
+function quote(path: string): string {
+  return `"${path.replace(/["\\]/g, '\\$&')}"`;
+}
+
+/** The system compares real paths. What does not exist yet will do so in the real path of its folder. */
+function realPathOf(path: string): string {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    const folder = dirname(path);
+    return folder === path ? path : join(realPathOf(folder), path.slice(folder.length));
+  }
+}
+
+/** Up to the root, which is left out. */
+function foldersAbove(path: string): string[] {
+  const folder = dirname(path);
+  return dirname(folder) === folder ? [] : [folder, ...foldersAbove(folder)];
+}
+
+function unique(paths: readonly string[]): string[] {
+  return [...new Set(paths)];
+}
