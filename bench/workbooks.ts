@@ -43,7 +43,7 @@ const isSlow = Object.values(results).some(
 if (isSlow) process.exitCode = 1;
 
 async function parse(bytes: Uint8Array, textFormat?: 'csv'): Promise<void> {
-  const answer = await parseWorkbook({ buffer: new Uint8Array(bytes).buffer, textFormat });
+  const answer = parseWorkbook({ buffer: new Uint8Array(bytes).buffer, textFormat });
   if (!answer.success) throw new Error(answer.error);
 }
 

@@ -12,7 +12,7 @@ const samples = readSampleFiles().filter(({ path }) => /\.(xlsx?|csv|tsv)$/.test
 async function parseSample({ path, content }: (typeof samples)[number]): Promise<WorkbookSnapshot> {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const textFormat = /\.([ct]sv)$/.exec(path)?.[1] as 'csv' | 'tsv' | undefined;
-  const answer = await parseWorkbook({ buffer: new Uint8Array(Buffer.from(content)).buffer, textFormat });
+  const answer = parseWorkbook({ buffer: new Uint8Array(Buffer.from(content)).buffer, textFormat });
   if (!answer.success) throw new Error(answer.error);
   return answer.data;
 }

@@ -11,15 +11,12 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
-async function parse(bytes: Uint8Array, textFormat?: ParseRequest['textFormat']) {
+function parse(bytes: Uint8Array, textFormat?: ParseRequest['textFormat']) {
   return parseWorkbook({ buffer: new Uint8Array(bytes).buffer, textFormat });
 }
 
-async function sheetsOf(
-  bytes: Uint8Array,
-  textFormat?: ParseRequest['textFormat'],
-): Promise<SheetSnapshot[]> {
-  const answer = await parse(bytes, textFormat);
+function sheetsOf(bytes: Uint8Array, textFormat?: ParseRequest['textFormat']): SheetSnapshot[] {
+  const answer = parse(bytes, textFormat);
   if (!answer.success) throw new Error(answer.error);
   return answer.data.sheetOrder.map((id) => answer.data.sheets[id] as SheetSnapshot);
 }
@@ -35,7 +32,7 @@ function values(sheet: SheetSnapshot | undefined): unknown[][] {
 }
 
 test('values come as they are read, whatever holds them', async () => {
-  const [sheet] = await sheetsOf(
+  const [sheet] = sheetsOf(
     await ooxml((cells) => {
       cells.getCell('A1').value = { richText: [{ text: 'Roter ' }, { font: { bold: true }, text: 'Fisch' }] };
       cells.getCell('B1').value = { formula: '6*7', result: 42 };
@@ -59,12 +56,12 @@ test.each(['America/Los_Angeles', 'Asia/Seoul'])('a date is the same day in %s',
   const bytes = await ooxml((cells) => {
     cells.getCell('A1').value = new Date(Date.UTC(2025, 2, 5));
   });
-  expect(values((await sheetsOf(bytes))[0])).toEqual([['3/5/2025']]);
+  expect(values(sheetsOf(bytes)[0])).toEqual([['3/5/2025']]);
   vi.unstubAllEnvs();
 });
 
 test('styles keep their fonts, lines and theme colours', async () => {
-  const [sheet] = await sheetsOf(
+  const [sheet] = sheetsOf(
     await ooxml((cells) => {
       const cell = cells.getCell('A1');
       cell.font = { name: 'Arial', size: 14, bold: true, underline: 'double', color: { argb: 'FFFF0000' } };
@@ -98,14 +95,14 @@ test('a comment changes nothing of how a workbook looks', async () => {
     cells.getCell('A1').font = { bold: true };
     cells.getCell('A1').note = 'per month';
   });
-  expect((await sheetsOf(bytes))[0]?.cellData[0]?.[0]).toEqual({ v: 'Rent', t: 1, s: { bl: 1 } });
+  expect(sheetsOf(bytes)[0]?.cellData[0]?.[0]).toEqual({ v: 'Rent', t: 1, s: { bl: 1 } });
 });
 
 test('cells that name no style have that of the workbook', async () => {
   const bytes = await ooxml((cells) => {
     cells.getCell('A1').value = 'plain';
   });
-  expect((await sheetsOf(bytes))[0]?.cellData[0]?.[0]?.s).toMatchObject({ ff: 'Calibri', fs: 11 });
+  expect(sheetsOf(bytes)[0]?.cellData[0]?.[0]?.s).toMatchObject({ ff: 'Calibri', fs: 11 });
 });
 
 test.each([
@@ -117,7 +114,7 @@ test.each([
   const name = 'xl/worksheets/sheet1.xml';
   const merge = '<mergeCells><mergeCell ref="A1:XFD1048576"/></mergeCells>';
   const xml = strFromU8(parts[name] ?? new Uint8Array()).replace('</sheetData>', `$&${merge}`);
-  const [sheet] = await sheetsOf(zipSync({ ...parts, [name]: strToU8(xml) }));
+  const [sheet] = sheetsOf(zipSync({ ...parts, [name]: strToU8(xml) }));
   expect(sheet?.mergeData).toEqual(merges);
 });
 
@@ -133,7 +130,7 @@ test('a row without a height of its own is as high as its longest text', async (
     cells.getCell('A2').value = text;
     cells.getRow(3).height = 15;
   });
-  const { rowData = {} } = (await sheetsOf(bytes))[0] ?? {};
+  const { rowData = {} } = sheetsOf(bytes)[0] ?? {};
   // At least five lines, and not twice as many.
   expect(rowData[0]?.h).toBeGreaterThan(80);
   expect(rowData[0]?.h).toBeLessThan(160);
@@ -146,7 +143,7 @@ test.each([
   ['C200', 249, 26],
   ['AZ1', 100, 61],
 ])('a sheet that ends at %s has %i rows and %i columns', async (cell, rowCount, columnCount) => {
-  const sheets = await sheetsOf(await ooxml((cells) => Object.assign(cells.getCell(cell), { value: 'x' })));
+  const sheets = sheetsOf(await ooxml((cells) => Object.assign(cells.getCell(cell), { value: 'x' })));
   expect(sheets[0]).toMatchObject({ rowCount, columnCount });
 });
 
@@ -156,7 +153,7 @@ test('sheets are known by their number in the workbook', async () => {
     workbook.addWorksheet('C');
     workbook.removeWorksheet('B');
   });
-  expect((await sheetsOf(bytes)).map(({ id, name }) => [id, name])).toEqual([
+  expect(sheetsOf(bytes).map(({ id, name }) => [id, name])).toEqual([
     ['sheet-0', 'A'],
     ['sheet-2', 'C'],
   ]);
@@ -168,7 +165,7 @@ test.each(['biff8', 'xlsb'] as const)(
     const workbook = utils.book_new();
     const cells = utils.aoa_to_sheet([['Preis', 29900, new Date(Date.UTC(2025, 2, 5))]], { UTC: true });
     utils.book_append_sheet(workbook, cells, '가격');
-    const [sheet] = await sheetsOf(write(workbook, { type: 'buffer', bookType }));
+    const [sheet] = sheetsOf(write(workbook, { type: 'buffer', bookType }));
     expect([sheet?.name, values(sheet)]).toEqual(['가격', [['Preis', 29900, '2025-03-05']]]);
   },
 );
@@ -189,15 +186,15 @@ test.each([
     [['01012345678', '1e3', '=1+1']],
   ],
 ])('a table %s is shown as it is written', async (_name, bytes, expected) => {
-  expect(values((await sheetsOf(bytes, 'csv'))[0])).toEqual(expected);
+  expect(values(sheetsOf(bytes, 'csv')[0])).toEqual(expected);
 });
 
 test('tabs separate where the file says so', async () => {
-  expect(values((await sheetsOf(strToU8('a,b\t2'), 'tsv'))[0])).toEqual([['a,b', 2]]);
+  expect(values(sheetsOf(strToU8('a,b\t2'), 'tsv')[0])).toEqual([['a,b', 2]]);
 });
 
 test('what neither reader understands is an answer with both reasons', async () => {
-  const answer = await parse(Uint8Array.of(0xff, 0xfe, 0x00, 0xd8, 0x01), 'csv');
+  const answer = parse(Uint8Array.of(0xff, 0xfe, 0x00, 0xd8, 0x01), 'csv');
   expect(answer).toMatchObject({
     success: false,
     error: expect.stringMatching(/^.+\n.+: .+\n.+: .+$/),
@@ -208,5 +205,5 @@ test('what neither reader understands is an answer with both reasons', async () 
 test('a workbook that says it would unpack to an outrageous size is refused unopened', async () => {
   const bytes = Buffer.from(zipSync({ 'xl/workbook.xml': strToU8('<workbook/>') }, { level: 0 }));
   bytes.writeUInt32LE(2 ** 30, bytes.indexOf('PK\x01\x02') + 24);
-  expect(await parse(bytes)).toMatchObject({ success: false, error: expect.stringContaining('too large') });
+  expect(parse(bytes)).toMatchObject({ success: false, error: expect.stringContaining('too large') });
 });

@@ -16,9 +16,9 @@ export type ParseAnswer =
   | { success: false; error: string; stack?: string; details: SerializedError; isTooLarge?: boolean };
 
 /** Every failure is an answer. */
-export async function parseWorkbook({ buffer, textFormat }: ParseRequest): Promise<ParseAnswer> {
+export function parseWorkbook({ buffer, textFormat }: ParseRequest): ParseAnswer {
   try {
-    return { success: true, data: await readWorkbook(new Uint8Array(buffer), textFormat) };
+    return { success: true, data: readWorkbook(new Uint8Array(buffer), textFormat) };
   } catch (error) {
     return {
       success: false,
@@ -30,12 +30,9 @@ export async function parseWorkbook({ buffer, textFormat }: ParseRequest): Promi
   }
 }
 
-async function readWorkbook(
-  bytes: Uint8Array,
-  textFormat: TextFormat | undefined,
-): Promise<WorkbookSnapshot> {
+function readWorkbook(bytes: Uint8Array, textFormat: TextFormat | undefined): WorkbookSnapshot {
   try {
-    return await readOoxml(bytes);
+    return readOoxml(bytes);
   } catch (ooxmlError) {
     if (ooxmlError instanceof WorkbookTooLarge) throw ooxmlError;
     const snapshot = readOtherwise(bytes, textFormat, ooxmlError);
