@@ -2,10 +2,13 @@ import { longestTask } from './measures/longest-task.ts';
 import { openWorkspace } from './measures/open-workspace.ts';
 import { pageWork } from './measures/page-work.ts';
 
-/** A canvas of 300 pages: opening it, a key in it beside one in the browser's own editor, comparing two versions. */
+/**
+ * A canvas of 300 pages: opening it, a key in it beside one in the browser's own editor with the same text, comparing
+ * two versions of it.
+ */
 
 const PAGES = 300;
-const LIMITS = { open: 1000, 'longest task of a key': 16, 'longest task of a comparison': 50 } as const;
+const FRAME_MS = 16;
 
 const { page, browser, end } = await openWorkspace();
 try {
@@ -25,24 +28,45 @@ try {
   await page.keyboard.type('Once before it counts. ');
   const key = await longestTask(browser, () => page.keyboard.type('The quick brown fox.', { delay: 30 }));
 
+  await page.evaluate(showBareEditor);
+  await page.getByLabel('Bare editor').click({ position: { x: 200, y: 100 } });
+  await page.keyboard.type('Once before it counts. ');
+  const bareKey = await longestTask(browser, () => page.keyboard.type('The quick brown fox.', { delay: 30 }));
+  await page.evaluate(() => document.querySelector('[aria-label="Bare editor"]')?.remove());
+
   await page.getByRole('button', { name: 'Version History' }).click();
   await page.getByRole('radio', { name: 'Changes' }).click();
   await page.getByRole('button', { name: /^v1/ }).click();
   await page.getByText('no previous version').waitFor({ timeout: 120_000 });
   const comparison = await longestTask(browser, async () => {
     await page.getByRole('button', { name: /^v2/ }).click();
-    await page.getByText('Changed 30').waitFor({ timeout: 120_000 });
+    // Whoever looks for a text looks through all of the page, and that would count as well.
+    await page.locator('[data-ui="canvas-diff-viewer.summary"]').waitFor({ timeout: 120_000 });
   });
 
-  const measured = { open, 'longest task of a key': key, 'longest task of a comparison': comparison };
-  const rows = Object.entries(measured).map(([name, ms]) => {
-    const limit = LIMITS[name as keyof typeof LIMITS];
-    return [name, { ms: Math.round(ms), 'limit ms': limit, isWithin: ms <= limit }] as const;
-  });
-  console.table(Object.fromEntries(rows));
-  if (rows.some(([, { isWithin }]) => !isWithin)) process.exitCode = 1;
+  const rows = [
+    ['open', open, 1000],
+    ['longest task of a key', key, Math.max(FRAME_MS, 1.5 * bareKey)],
+    ['longest task of a comparison', comparison, 50],
+  ] as const;
+  console.table(
+    Object.fromEntries(
+      rows.map(([name, ms, limit]) => [name, { ms: Math.round(ms), 'limit ms': Math.round(limit) }]),
+    ),
+  );
+  if (rows.some(([, ms, limit]) => ms > limit)) process.exitCode = 1;
 } finally {
   await end();
+}
+
+/** Runs in the page. */
+function showBareEditor(): void {
+  const editor = document.createElement('div');
+  editor.contentEditable = 'true';
+  editor.setAttribute('aria-label', 'Bare editor');
+  editor.style.cssText = 'position: fixed; inset: 0; z-index: 9999; overflow: auto; background: white;';
+  editor.innerHTML = document.querySelector('[data-ui="canvas-editor.page"] .ProseMirror')?.innerHTML ?? '';
+  document.body.append(editor);
 }
 
 /** Runs in the page, in place of the service. */

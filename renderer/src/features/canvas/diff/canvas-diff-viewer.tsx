@@ -1,5 +1,6 @@
-import { createElement, useMemo } from 'react';
+import { createElement, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
 import page from '../page/canvas-page.module.css';
 import styles from './canvas-diff-viewer.module.css';
@@ -23,13 +24,10 @@ type Side = 'both' | 'before' | 'after';
 export function CanvasDiffViewer({ beforeContent, afterContent, scope = 'full', layout }: Props) {
   const { t } = useTranslation();
   const hasBoth = beforeContent !== null && afterContent !== null;
-  const rows = useMemo(
-    () =>
-      beforeContent === null || afterContent === null ? [] : diffCanvasHtml(beforeContent, afterContent),
-    [beforeContent, afterContent],
-  );
-  const counts = useMemo(() => countDiffChanges(rows), [rows]);
-  const shown = useMemo(() => selectDiffScope(rows, scope), [rows, scope]);
+  const rows = useCanvasDiff(beforeContent, afterContent);
+  const counts = useMemo(() => countDiffChanges(rows ?? []), [rows]);
+  const all = useMemo(() => selectDiffScope(rows ?? [], scope), [rows, scope]);
+  const shown = useInPortions(all);
   if (!hasBoth) {
     return (
       <p className={styles.empty} data-ui="canvas-diff-viewer.empty">
@@ -37,6 +35,7 @@ export function CanvasDiffViewer({ beforeContent, afterContent, scope = 'full', 
       </p>
     );
   }
+  if (!rows) return <Pending />;
   const isChanged = counts.changed + counts.inserted + counts.deleted > 0;
   const isSplit = layout === 'split';
   const sides: readonly Side[] = isSplit ? ['before', 'after'] : ['both'];
@@ -73,6 +72,35 @@ export function CanvasDiffViewer({ beforeContent, afterContent, scope = 'full', 
       </div>
     </div>
   );
+}
+
+const PORTION = 100;
+
+/** The beginning of a long list at once, and the rest frame by frame. */
+function useInPortions<Item>(items: readonly Item[]): readonly Item[] {
+  const [{ of, count }, setShown] = useState({ of: items, count: PORTION });
+  const current = of === items ? count : PORTION;
+  useEffect(() => {
+    if (current >= items.length) return;
+    const frame = requestAnimationFrame(() => setShown({ of: items, count: current + PORTION }));
+    return () => cancelAnimationFrame(frame);
+  }, [items, current]);
+  return items.slice(0, current);
+}
+
+/** Null until the comparison is done. */
+export function useCanvasDiff(before: string | null, after: string | null): CanvasDiffRow[] | null {
+  const [rows, setRows] = useState<CanvasDiffRow[] | null>(null);
+  useEffect(() => {
+    setRows(null);
+    if (before === null || after === null) return;
+    let isCurrent = true;
+    void diffCanvasHtml(before, after).then((result) => isCurrent && setRows(result));
+    return () => {
+      isCurrent = false;
+    };
+  }, [before, after]);
+  return rows;
 }
 
 export function ChangeCounts({ counts }: { counts: DiffChangeCounts }) {

@@ -8,7 +8,20 @@ type LengthFrom = (before: number, after: number) => number;
  * come first. Asks `isEqual` about indices of the two lists.
  */
 export function alignSequences(before: number, after: number, isEqual: IsEqual): AlignmentStep[] {
-  const lengthFrom = commonLengths(before, after, isEqual);
+  const work = alignStepwise(before, after, isEqual);
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
+  }
+}
+
+/** The same for long lists: whoever runs it may pause between two steps of the work. */
+export function* alignStepwise(
+  before: number,
+  after: number,
+  isEqual: IsEqual,
+): Generator<void, AlignmentStep[]> {
+  const lengthFrom = yield* commonLengths(before, after, isEqual);
   const steps: AlignmentStep[] = [];
   let [i, j] = [0, 0];
   while (i < before && j < after) {
@@ -32,7 +45,7 @@ export function alignSequences(before: number, after: number, isEqual: IsEqual):
  * the common end needs a table: whoever stands before the end has all of it before them, and of whoever stands in it
  * everything that is left has its match.
  */
-function commonLengths(before: number, after: number, isEqual: IsEqual): LengthFrom {
+function* commonLengths(before: number, after: number, isEqual: IsEqual): Generator<void, LengthFrom> {
   const shorter = Math.min(before, after);
   let start = 0;
   while (start < shorter && isEqual(start, start)) start += 1;
@@ -42,6 +55,7 @@ function commonLengths(before: number, after: number, isEqual: IsEqual): LengthF
   const width = columns + 1;
   const lengths = new Uint32Array((rows + 1) * width);
   for (let i = rows - 1; i >= 0; i -= 1) {
+    yield;
     for (let j = columns - 1; j >= 0; j -= 1) {
       const at = i * width + j;
       lengths[at] = isEqual(start + i, start + j)

@@ -1,4 +1,5 @@
-import { type AlignmentStep, alignSequences } from './common-subsequence.ts';
+import { TimeSlices } from '#shared/async/time-slices.ts';
+import { type AlignmentStep, alignStepwise } from './common-subsequence.ts';
 import {
   type CanvasDiffItem,
   type DiffBlock,
@@ -27,32 +28,55 @@ export interface DiffBlockRow {
 
 export type CanvasDiffRow = DiffBlockRow | DiffTableRow;
 
-/** The rows in which the change from one version to another is drawn. */
-export function diffCanvasHtml(beforeHtml: string, afterHtml: string): CanvasDiffRow[] {
-  const [before, after] = [extractDiffItems(beforeHtml), extractDiffItems(afterHtml)];
-  return buildDiffRows(before, after, alignDiffItems(before, after));
+const KEPT_RESULTS = 4;
+const results = new Map<string, Promise<CanvasDiffRow[]>>();
+
+/** The rows in which the change from one version to another is drawn. Long texts take several turns of the page. */
+export function diffCanvasHtml(beforeHtml: string, afterHtml: string): Promise<CanvasDiffRow[]> {
+  const pair = JSON.stringify([beforeHtml, afterHtml]);
+  const result = results.get(pair) ?? compare(beforeHtml, afterHtml);
+  // Those that were asked for last stay.
+  results.delete(pair);
+  results.set(pair, result);
+  for (const key of [...results.keys()].slice(0, -KEPT_RESULTS)) results.delete(key);
+  return result;
+}
+
+async function compare(beforeHtml: string, afterHtml: string): Promise<CanvasDiffRow[]> {
+  const slices = new TimeSlices();
+  const before = await extractDiffItems(beforeHtml, slices);
+  const after = await extractDiffItems(afterHtml, slices);
+  return buildDiffRows(before, after, await alignDiffItems(before, after, slices));
 }
 
 /** Items match by their node id, or else by all that they say. */
-function alignDiffItems(
+async function alignDiffItems(
   before: readonly CanvasDiffItem[],
   after: readonly CanvasDiffItem[],
-): AlignmentStep[] {
-  const [ofBefore, ofAfter] = [before.map(keysOf), after.map(keysOf)];
-  return alignSequences(before.length, after.length, (i, j) => {
-    const [a, b] = [ofBefore[i] as Keys, ofAfter[j] as Keys];
-    return a.content === b.content || (a.nid !== null && a.nid === b.nid);
-  });
-}
-
-interface Keys {
-  nid: string | null;
-  content: string;
-}
-
-function keysOf(item: CanvasDiffItem): Keys {
-  const content = item.type === 'table' ? JSON.stringify(item.rows) : item.text;
-  return { nid: item.nid && `${item.type}:${item.nid}`, content: `${item.type}:${content}` };
+  slices: TimeSlices,
+): Promise<AlignmentStep[]> {
+  const numbers = new Map<string, number>();
+  const numberOf = (key: string) => {
+    const known = numbers.get(key) ?? numbers.size + 1;
+    numbers.set(key, known);
+    return known;
+  };
+  const contentOf = (item: CanvasDiffItem) =>
+    numberOf(item.type === 'table' ? `table:${JSON.stringify(item.rows)}` : `block:${item.text}`);
+  /** 0 where there is none. */
+  const idOf = ({ type, nid }: CanvasDiffItem) => (nid ? numberOf(`${type} id:${nid}`) : 0);
+  const [contents, ids] = [Int32Array.from(before, contentOf), Int32Array.from(before, idOf)];
+  const [otherContents, otherIds] = [Int32Array.from(after, contentOf), Int32Array.from(after, idOf)];
+  const work = alignStepwise(
+    before.length,
+    after.length,
+    (i, j) => contents[i] === otherContents[j] || (ids[i] !== 0 && ids[i] === otherIds[j]),
+  );
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
+    if (slices.isOver) await slices.next();
+  }
 }
 
 function buildDiffRows(

@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import type { TimeSlices } from '#shared/async/time-slices.ts';
 import { canonicalizeCanvasHtml } from '../model/html.ts';
 
 export type DiffTag = 'h1' | 'h2' | 'h3' | 'blockquote' | 'pre' | 'li' | 'p';
@@ -39,41 +40,48 @@ const blockTags: Readonly<Record<string, DiffTag>> = {
   PRE: 'pre',
 };
 
-/** What two versions are compared by: blocks and tables with their texts, whatever these look like. */
-export function extractDiffItems(html: string): CanvasDiffItem[] {
-  const { body } = new DOMParser().parseFromString(canonicalizeCanvasHtml(html), 'text/html');
-  const items: CanvasDiffItem[] = [];
+/** So many of the outermost elements are read at a time. */
+const CHUNK = 40;
 
+/** What two versions are compared by: blocks and tables with their texts, whatever these look like. */
+export async function extractDiffItems(html: string, slices: TimeSlices): Promise<CanvasDiffItem[]> {
+  const { body } = parse(html);
+  const nodes = [...body.childNodes];
+  const items: CanvasDiffItem[] = [];
+  for (let start = 0; start < nodes.length; start += CHUNK) {
+    if (slices.isOver) await slices.next();
+    const chunk = document.createElement('div');
+    chunk.append(...nodes.slice(start, start + CHUNK));
+    addItems(parse(canonicalizeCanvasHtml(chunk.innerHTML)).body, items);
+  }
+  if (items.length > 0) return items;
+  const text = normalizeDiffText(elementDiffText(parse(canonicalizeCanvasHtml(html)).body));
+  return text ? [{ type: 'block', id: 'fallback:0', nid: null, tagName: 'p', text }] : [];
+}
+
+function parse(html: string): Document {
+  return new DOMParser().parseFromString(html, 'text/html');
+}
+
+function addItems(parent: Element, items: CanvasDiffItem[]): void {
   const addBlock = (element: Element, kind: string, tagName: DiffTag, text: string) => {
     if (!text) return;
     const nid = kind === 'image' ? null : nodeIdOf(element);
     items.push({ type: 'block', id: nid ? `nid:${nid}` : `${kind}:${items.length}`, nid, tagName, text });
   };
-
-  const walk = (parent: Element) => {
-    for (const element of parent.children) {
-      const tagName = blockTags[element.tagName];
-      if (element instanceof HTMLTableElement) {
-        const nid = nodeIdOf(element);
-        const rows = rowsOf(element);
-        const id = nid ? `nid:${nid}` : `table:${items.length}`;
-        if (rows.length > 0) items.push({ type: 'table', id, nid, rows });
-      } else if (tagName) {
-        addBlock(
-          element,
-          element.tagName.toLowerCase(),
-          tagName,
-          normalizeDiffText(elementDiffText(element)),
-        );
-      } else if (element instanceof HTMLImageElement) {
-        addBlock(element, 'image', 'p', describeImageForDiff(element));
-      } else walk(element);
-    }
-  };
-  walk(body);
-  if (items.length > 0) return items;
-  const text = normalizeDiffText(elementDiffText(body));
-  return text ? [{ type: 'block', id: 'fallback:0', nid: null, tagName: 'p', text }] : [];
+  for (const element of parent.children) {
+    const tagName = blockTags[element.tagName];
+    if (element instanceof HTMLTableElement) {
+      const nid = nodeIdOf(element);
+      const rows = rowsOf(element);
+      const id = nid ? `nid:${nid}` : `table:${items.length}`;
+      if (rows.length > 0) items.push({ type: 'table', id, nid, rows });
+    } else if (tagName) {
+      addBlock(element, element.tagName.toLowerCase(), tagName, normalizeDiffText(elementDiffText(element)));
+    } else if (element instanceof HTMLImageElement) {
+      addBlock(element, 'image', 'p', describeImageForDiff(element));
+    } else addItems(element, items);
+  }
 }
 
 function nodeIdOf(element: Element): string | null {

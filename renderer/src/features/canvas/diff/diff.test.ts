@@ -9,9 +9,9 @@ import { countDiffChanges, selectDiffScope } from './diff-view.ts';
 beforeAll(() => openTestPage());
 
 /** Rows as people would tell of them: "= same", "- gone", "+ new", "~ before > after"; cells in brackets. */
-function tell(before: string, after: string): string[] {
+async function tell(before: string, after: string): Promise<string[]> {
   const sign = { equal: '=', delete: '-', insert: '+', replace: '~' };
-  return diffCanvasHtml(before, after).map((row: CanvasDiffRow) => {
+  return (await diffCanvasHtml(before, after)).map((row: CanvasDiffRow) => {
     const one = ({
       kind,
       beforeText,
@@ -68,8 +68,8 @@ test.each<[string, string, string, string[]]>([
     '<table data-nid="1"><tr><td colspan="2">a</td></tr><tr><td>c</td><td>d</td></tr></table>',
     ['[~ a\nb > a][= c|= d]'],
   ],
-])('%s', (_case, before, after, expected) => {
-  expect(tell(before, after)).toEqual(expected);
+])('%s', async (_case, before, after, expected) => {
+  expect(await tell(before, after)).toEqual(expected);
 });
 
 describe('texts', () => {
@@ -121,27 +121,27 @@ function stepsOfWholeTable(before: readonly number[], after: readonly number[]):
   return from(0, 0);
 }
 
-test('what lies far from a change is left out', () => {
+test('what lies far from a change is left out', async () => {
   const text = (changed: number) =>
     Array.from({ length: 10 }, (_, index) => `<p>${index === changed ? 'new' : index}</p>`).join('');
-  const shown = (changed: number) =>
-    selectDiffScope(diffCanvasHtml(text(-1), text(changed)), 'nearby').map(({ id, type }) =>
+  const shown = async (changed: number) =>
+    selectDiffScope(await diffCanvasHtml(text(-1), text(changed)), 'nearby').map(({ id, type }) =>
       type === 'hidden' ? id : type,
     );
-  expect(shown(0)).toEqual(['node', 'node', 'node', 'hidden:3:7']);
-  expect(shown(5)).toEqual(['hidden:0:3', ...Array(5).fill('node'), 'hidden:8:2']);
-  expect(shown(-1)).toHaveLength(10);
-  expect(countDiffChanges(diffCanvasHtml(text(-1), text(5)))).toEqual({
+  expect(await shown(0)).toEqual(['node', 'node', 'node', 'hidden:3:7']);
+  expect(await shown(5)).toEqual(['hidden:0:3', ...Array(5).fill('node'), 'hidden:8:2']);
+  expect(await shown(-1)).toHaveLength(10);
+  expect(countDiffChanges(await diffCanvasHtml(text(-1), text(5)))).toEqual({
     inserted: 0,
     deleted: 0,
     changed: 1,
   });
 });
 
-test('another picture is a change, told by where it comes from', () => {
+test('another picture is a change, told by where it comes from', async () => {
   const image = (src: string) =>
     `<p>a<img src="https://a.example/${src}" alt="Plan" width="640" height="480"></p>`;
-  const [row] = diffCanvasHtml(image('1.png'), image('2.png'));
+  const [row] = await diffCanvasHtml(image('1.png'), image('2.png'));
   expect(row).toMatchObject({ kind: 'replace' });
   expect(JSON.stringify(row)).toMatch(/Plan · 640×480 · [0-9a-f]+/);
 });

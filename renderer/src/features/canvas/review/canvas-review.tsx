@@ -5,8 +5,7 @@ import { z } from 'zod';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Modal } from '#renderer/shared/components/dialogs/modal.tsx';
-import { CanvasDiffViewer, ChangeCounts } from '../diff/canvas-diff-viewer.tsx';
-import { diffCanvasHtml } from '../diff/diff-canvas.ts';
+import { CanvasDiffViewer, ChangeCounts, useCanvasDiff } from '../diff/canvas-diff-viewer.tsx';
 import { DiffOptions, useKeptPreferences } from '../diff/diff-options.tsx';
 import { countDiffChanges } from '../diff/diff-view.ts';
 import { htmlOf } from '../model/html.ts';
@@ -28,7 +27,8 @@ export function CanvasReview({ canvasId, change }: { canvasId: number; change: C
     () => [htmlOf(change.beforeContent), htmlOf(change.afterContent)] as const,
     [change],
   );
-  const counts = useMemo(() => countDiffChanges(diffCanvasHtml(before, after)), [before, after]);
+  const rows = useCanvasDiff(before, after);
+  const counts = useMemo(() => countDiffChanges(rows ?? []), [rows]);
   const dismiss = () => openCanvases()?.endReview({ canvasId });
   const revert = () => openCanvases()?.revertReview({ canvasId });
   return (
