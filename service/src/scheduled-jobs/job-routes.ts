@@ -1,4 +1,6 @@
 import { type Context, Hono } from 'hono';
+import { HTTPException } from 'hono/http-exception';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { type LanguageCode, normalizeLanguage } from '#shared/i18n/language.ts';
 import {
   CreateScheduledJobRequest,
@@ -6,6 +8,7 @@ import {
   ScheduledInboxQuery,
   ScheduledJob,
   ScheduledJobListing,
+  type ScheduledJobsRefusal,
   ScheduledRun,
   ScheduledRunListing,
   SeenRunsRequest,
@@ -18,7 +21,6 @@ import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody, readQuery } from '../http/requests.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { JobStore, StoredJob } from './job-store.ts';
-import { refusal } from './refusal.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
 import { firstRun, followingRun } from './schedule.ts';
 import { scheduleText } from './schedule-text.ts';
@@ -165,4 +167,30 @@ export function scheduledJobRoutes(needs: Needs) {
     .get('/core/scheduled-jobs/:job/runs', signedIn(sessions), (c) =>
       replyRuns(c, scheduledRuns.ofJob(ownJob(c).id)),
     );
+}
+
+type Code = ScheduledJobsRefusal['error'];
+
+const kinds = {
+  SCHEDULED_JOBS_LIMIT: { status: 409, text: 'limit' },
+  SCHEDULE_INVALID: { status: 422, text: 'scheduleInvalid' },
+  SCHEDULED_JOB_NOT_FOUND: { status: 404, text: 'notFound' },
+  HEADLESS_RUN_START_FAILED: { status: 503, text: 'startFailed' },
+} as const satisfies Partial<
+  Record<
+    Code,
+    { status: ContentfulStatusCode; text: 'limit' | 'scheduleInvalid' | 'notFound' | 'startFailed' }
+  >
+>;
+
+/** What scheduled jobs are refused with: clients know the reason by its code. */
+function refusal(
+  error: keyof typeof kinds,
+  language: LanguageCode,
+  data?: ScheduledJobsRefusal['data'],
+): HTTPException {
+  const { status, text } = kinds[error];
+  const message = scheduledJobTexts[language][text];
+  const body = { detail: message, error, message, data };
+  return new HTTPException(status, { message, res: Response.json(body, { status }) });
 }

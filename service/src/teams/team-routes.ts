@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { createMiddleware } from 'hono/factory';
 import { HTTPException } from 'hono/http-exception';
+import type { LanguageCode } from '#shared/i18n/language.ts';
 import { Language, type TeamRole } from '#shared/service-api/accounts.ts';
 import {
   AddTeamMembersAnswer,
@@ -13,8 +14,19 @@ import type { Sessions } from '../accounts/sessions.ts';
 import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
 import { reply, replyEmpty } from '../http/reply.ts';
 import { idParam, readBody } from '../http/requests.ts';
-import { refusalTexts } from './refusal-texts.ts';
 import type { TeamStore } from './team-store.ts';
+
+const ko = {
+  noAccount: '확인된 Torvan 계정이 없는 주소입니다',
+  hasTeam: '이미 팀에 속한 계정입니다',
+};
+
+const en: typeof ko = {
+  noAccount: 'no confirmed Torvan account has this address',
+  hasTeam: 'is in a team already',
+};
+
+const refusalTexts: Record<LanguageCode, typeof ko> = { ko, en };
 
 type Administrator = { Variables: SignedIn['Variables'] & { role: TeamRole } };
 

@@ -1,6 +1,7 @@
 import { posix, win32 } from 'node:path';
+import { userFiles } from '../user-files/user-files.ts';
 import { componentLog } from './component-log.ts';
-import { checkPathReadable } from './path-readable.ts';
+import { type FsErrorSummary, summarizeFsError } from './fs-error.ts';
 
 export interface FolderAccessQuestion {
   folderPath: string;
@@ -68,4 +69,26 @@ function locate(folderPath: string, platform: NodeJS.Platform) {
     driveLetter: hasDrive ? folderPath.charAt(0).toUpperCase() : null,
     rootPath: rules.parse(folderPath).root || null,
   };
+}
+
+interface PathReadability {
+  status: 'missing_path' | 'readable' | 'not_found' | 'permission_denied' | 'error';
+  readable: boolean;
+  error: FsErrorSummary | null;
+}
+
+async function checkPathReadable(path: string | null): Promise<PathReadability> {
+  if (!path) return { status: 'missing_path', readable: false, error: null };
+  try {
+    await userFiles.checkReadable(path);
+    return { status: 'readable', readable: true, error: null };
+  } catch (error) {
+    const summary = summarizeFsError(error);
+    return { status: statusOf(summary.code), readable: false, error: summary };
+  }
+}
+
+function statusOf(code: string | undefined): PathReadability['status'] {
+  if (code === 'ENOENT') return 'not_found';
+  return code === 'EACCES' || code === 'EPERM' ? 'permission_denied' : 'error';
 }

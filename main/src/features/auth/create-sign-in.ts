@@ -1,13 +1,15 @@
 import type { APIClient } from '#shared/http/api-client.ts';
+import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { auth, survey } from '#shared/ipc/namespaces/auth.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { LocalDatabase } from '../../core/db/local-database.ts';
 import type { Feature } from '../../core/feature.ts';
+import { bindIpcHandlers } from '../../core/ipc/bind-handlers.ts';
 import type { AuthApi } from './auth-api.ts';
 import { AuthBootstrap } from './auth-bootstrap.ts';
 import { AuthCommands } from './auth-commands.ts';
 import type { AuthService } from './auth-service.ts';
 import { AuthSession, type AuthSessionOptions } from './auth-session.ts';
-import { createAuthHandlers, createSurveyHandlers } from './handlers.ts';
 import { AuthLinkHandlers, type AuthLinkHandlersOptions } from './link-handlers.ts';
 import { PendingGoogleSignIn } from './pending-google-sign-in.ts';
 import { SurveyApi } from './survey-api.ts';
@@ -39,8 +41,16 @@ export function createSignIn(options: SignInOptions) {
   return {
     services: { authBootstrap },
     handlers: [
-      createAuthHandlers({ authCommands, authService, authSession, authBootstrap }),
-      createSurveyHandlers(surveyApi),
+      bindIpcHandlers(auth, {
+        login: (_event, credentials) => authCommands.loginWithCredentials(credentials),
+        onLoginSuccess: (_event, result) => authSession.completeSignIn(result),
+        resumeSignIn: () => authBootstrap.resumeSignIn(),
+        clearTokenAndRestart: () => authSession.clearTokenAndRestart(),
+        tryReauth: () => authService.tryReauthWithTokenFromVault(),
+        startGoogleOAuth: (_event, language) => authCommands.startGoogleOAuth(normalizeLanguage(language)),
+        getUser: () => authCommands.getUser(),
+      }),
+      bindIpcHandlers(survey, { getSurveys: () => surveyApi.getSurveys() }),
     ],
   } satisfies Feature;
 }

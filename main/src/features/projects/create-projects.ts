@@ -7,7 +7,6 @@ import type { Feature } from '../../core/feature.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
 import type { DocumentScans } from './document-scans.ts';
 import { createProjectHandlers } from './handlers.ts';
-import { countSupportedDocuments } from './integrated/count-documents.ts';
 import { createIntegratedProjectService } from './integrated/service.ts';
 import { IntegratedProjectStore } from './integrated/store.ts';
 import { type OpenWorkspaceOptions, openWorkspaceForProject } from './open-workspace.ts';
@@ -76,4 +75,19 @@ export function createProjects(options: ProjectsOptions) {
       createScopeGroupHandlers(scopeGroupService, options),
     ],
   } satisfies Feature;
+}
+
+interface DocumentCountOptions {
+  configService: Pick<ConfigService, 'get'>;
+  documentScans: Pick<DocumentScans, 'countSupportedFiles'>;
+}
+
+/** Number of documents that a folder would add to an integrated project. */
+async function countSupportedDocuments(
+  folderPath: string,
+  { configService, documentScans }: DocumentCountOptions,
+): Promise<number> {
+  const include = [...configService.get('sync.includePatterns')];
+  const exclude = [...configService.get('sync.excludePatterns')];
+  return documentScans.countSupportedFiles(folderPath, { include, exclude });
 }

@@ -1,3 +1,4 @@
+import { arch, availableParallelism, cpus, freemem, platform, release, totalmem } from 'node:os';
 import path from 'node:path';
 import { app } from 'electron';
 import { getApplicationVersion } from '../../core/application-version.ts';
@@ -8,9 +9,7 @@ import {
   createAnonymousFallbackLog,
 } from '../../features/diagnostics/fallback/anonymous-fallback-log.ts';
 import { getAnonymousFallbackDirectoryCandidates } from '../../features/diagnostics/fallback/fallback-directories.ts';
-import { logInstallContext } from './install-context.ts';
 import { logProcessElevation } from './process-elevation.ts';
-import { collectSystemProfile } from './system-profile.ts';
 
 const BUILD_ENVIRONMENT = 'production';
 
@@ -96,4 +95,51 @@ function findUserDataPath(): string | null {
   } catch {
     return null;
   }
+}
+
+/** Logs where and how the application is installed. */
+function logInstallContext(): void {
+  componentLog('startup', 'runtime').info('install_context_resolved', {
+    isPackaged: app.isPackaged,
+    appVersion: getApplicationVersion(),
+    execPath: process.execPath,
+    appPath: valueOrNull(() => app.getAppPath()),
+    resourcesPath: process.resourcesPath ?? null,
+    cwd: valueOrNull(() => process.cwd()),
+    userDataPath: valueOrNull(() => app.getPath('userData')),
+    logsPath: valueOrNull(() => app.getPath('logs')),
+    // Arguments may contain document names or sign-in links, so only their number is logged.
+    processArgvCount: process.argv.length,
+  });
+}
+
+function valueOrNull(read: () => string): string | null {
+  try {
+    return read();
+  } catch {
+    return null;
+  }
+}
+
+/** Hardware and system versions, logged at each start. */
+function collectSystemProfile() {
+  const processors = cpus();
+  return {
+    platform: platform(),
+    arch: arch(),
+    osRelease: release(),
+    runtimeVersion: process.version,
+    shellVersion: process.versions.electron ?? null,
+    cpu: {
+      logicalCpuCount: processors.length,
+      availableParallelism: availableParallelism(),
+      modelCounts: countModels(processors.map(({ model }) => model)),
+    },
+    memory: { totalBytes: totalmem(), freeBytes: freemem() },
+  };
+}
+
+function countModels(models: readonly string[]): Record<string, number> {
+  const groups = Map.groupBy(models, (model) => model || 'unknown');
+  return Object.fromEntries([...groups].map(([model, processors]) => [model, processors.length]));
 }

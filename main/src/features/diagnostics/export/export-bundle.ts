@@ -1,14 +1,15 @@
 import { createHash } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises';
 import { createDiagnosticRunId } from '#main/core/diagnostics/log-ids.ts';
 import { DIAGNOSTIC_SCHEMA_VERSION, type DiagnosticUploadKind } from '#shared/diagnostics/event.ts';
 import type { EventFilter } from '../store/event-filter.ts';
-import { openLogDbReader } from '../store/log-db-reader.ts';
+import { type LogDbReader, openLogDbReader } from '../store/log-db-reader.ts';
 import { eventsFileName, MANIFEST_FILE } from './bundle-files.ts';
 import { type EventsFile, writeEventsFile } from './events-file.ts';
-import type { DiagnosticManifest, ExportReason } from './manifest.ts';
-import { findManualExportStart } from './manual-export-start.ts';
+
+const ROWS_BETWEEN_YIELDS = 10_000;
 
 interface ExportRequest extends EventFilter {
   /** May be the store that is currently written to. */
@@ -126,4 +127,47 @@ function describeBundle(
     files: [{ name: fileName, bytes: events.bytes, sha256: events.sha256 }],
     schemaVersion: DIAGNOSTIC_SCHEMA_VERSION,
   };
+}
+
+/** The manifest of a bundle. The fields are written in this order. */
+interface DiagnosticManifest {
+  manifestVersion: 1;
+  diagnosticRunId: string;
+  /** Id of the collection request. */
+  requestId?: string;
+  uploadKind: DiagnosticUploadKind;
+  createdAt: string;
+  exportReason: ExportReason;
+  userId: string;
+  appVersion: string;
+  platform: string;
+  timezone: string;
+  localDate: string;
+  range: { from: string; to: string };
+  channels: readonly string[];
+  eventCount: number;
+  /** Set if older events were left out. */
+  truncated?: true;
+  files: readonly [{ name: string; bytes: number; sha256: string }];
+  schemaVersion: typeof DIAGNOSTIC_SCHEMA_VERSION;
+}
+
+type ExportReason = 'daily-rollover' | 'manual-request';
+
+/**
+ * Finds the first event of an export so that the newest ones fit into the size limit; undefined if all fit.
+ */
+async function findManualExportStart(
+  reader: LogDbReader,
+  filter: EventFilter,
+  maxRawBytes: number,
+): Promise<number | undefined> {
+  let total = 0;
+  let rows = 0;
+  for (const { ts, bytes } of reader.iterateSizesDesc(filter)) {
+    total += bytes;
+    if (total > maxRawBytes) return ts + 1;
+    if (++rows % ROWS_BETWEEN_YIELDS === 0) await yieldToEventLoop();
+  }
+  return undefined;
 }

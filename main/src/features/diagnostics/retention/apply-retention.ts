@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { isWithin } from '../../../core/paths/is-within.ts';
 import { diagnosticsStorageLimits } from '../storage-limits.ts';
 import { deletePath } from '../store/delete-path.ts';
 import { findCandidates, findExpiredBundles, type RetentionPlace } from './retention-candidates.ts';
-import { sizeOf } from './size-of.ts';
 
 export interface RetentionOptions extends RetentionPlace {
   baseDir: string;
@@ -54,5 +55,14 @@ export async function applyRetention(options: RetentionOptions): Promise<Retenti
 
 async function sumSizes(paths: readonly string[]): Promise<number> {
   const sizes = await Promise.all(paths.map(sizeOf));
+  return sizes.reduce((sum, size) => sum + size, 0);
+}
+
+/** The size of a file or directory tree; 0 if it does not exist. */
+async function sizeOf(path: string): Promise<number> {
+  const stats = await stat(path).catch(() => undefined);
+  if (!stats?.isDirectory()) return stats?.size ?? 0;
+  const names = await readdir(path).catch(() => []);
+  const sizes = await Promise.all(names.map((name) => sizeOf(join(path, name))));
   return sizes.reduce((sum, size) => sum + size, 0);
 }

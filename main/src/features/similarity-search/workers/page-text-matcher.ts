@@ -1,7 +1,10 @@
 import { distance } from 'fastest-levenshtein';
 import type { PageMatch } from '#shared/ipc/namespaces/similarity-search.ts';
-import { findFuzzyRuns } from './fuzzy-runs.ts';
+import { BestList } from './best-list.ts';
 import { normalize, PageText, type Run } from './page-text.ts';
+
+const GRAM_LENGTH = 3;
+const MAX_RESULTS = 20;
 
 export interface PageSearch {
   items: readonly string[];
@@ -80,4 +83,32 @@ function similarity(a: string, b: string): number {
 
 function clamp(value: number, min: number, max: number): number {
   return Math.min(Math.max(value, min), max);
+}
+
+/**
+ * Finds the runs that share the most trigrams with a passage, best first. A fast pre-selection for long
+ * pages; the caller compares the candidates exactly.
+ */
+function findFuzzyRuns(passage: string, runs: readonly Run[], page: PageText): Run[] {
+  const grams = new Set(Array.from({ length: passage.length }, (_, index) => gramAt(passage, index)));
+  /** Prefix sums of matching trigrams. */
+  const found = new Uint32Array(page.text.length + 1);
+  for (let place = 0; place < page.text.length; place++) {
+    const isShared = place + GRAM_LENGTH <= page.text.length && grams.has(gramAt(page.text, place));
+    found[place + 1] = (found[place] as number) + (isShared ? 1 : 0);
+  }
+
+  const best = new BestList<{ run: Run; score: number }>(MAX_RESULTS);
+  for (const run of runs) {
+    const start = page.offsetOf(run.startIndex);
+    const end = page.offsetOf(run.endIndex);
+    const lastGram = Math.max(start, end - GRAM_LENGTH + 1);
+    const shared = (found[lastGram] as number) - (found[start] as number);
+    if (shared > 0) best.add({ run, score: shared / Math.max(end - start, passage.length) });
+  }
+  return best.entries.map(({ run }) => run);
+}
+
+function gramAt(text: string, place: number): string {
+  return text.slice(place, place + GRAM_LENGTH);
 }
