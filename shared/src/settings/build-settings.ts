@@ -41,6 +41,26 @@ export const productionSettings = {
   codeEnabled: true,
   /** Where the coding agent finds its models; empty for the service itself. */
   codeServiceBaseUrl: '',
+  /** Hosts that the coding agent reaches without asking; a leading dot stands for all subdomains. */
+  codeAllowedHosts: [
+    'registry.npmjs.org',
+    'registry.yarnpkg.com',
+    'nodejs.org',
+    'pypi.org',
+    'files.pythonhosted.org',
+    'github.com',
+    'api.github.com',
+    'codeload.github.com',
+    '.githubusercontent.com',
+    'crates.io',
+    '.crates.io',
+    'proxy.golang.org',
+    'sum.golang.org',
+  ],
+  /** Receives the agent's web searches once they are approved. */
+  codeSearchHost: 'mcp.exa.ai',
+  /** Allowed in folders where the user grants access to AWS. */
+  codeAwsHosts: '.amazonaws.com',
 
   diagnosticsHttpUploadDefault: true,
   errorReportingEnabled: false,

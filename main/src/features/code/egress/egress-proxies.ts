@@ -1,0 +1,54 @@
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { createEgressProxy, type EgressProxy } from './egress-proxy.ts';
+
+export interface EgressProxiesOptions {
+  settings: Pick<BuildSettings, 'codeAllowedHosts'>;
+  /** Where the agent reaches its models. */
+  gatewayUrl: () => string;
+}
+
+export type EgressProxies = ReturnType<typeof createEgressProxies>;
+
+/** One proxy for each folder in which a page has the agent work. */
+export function createEgressProxies({ settings, gatewayUrl }: EgressProxiesOptions) {
+  const proxies = new Map<string, EgressProxy>();
+  const keyOf = (owner: number, folder = '') => `${owner}\n${folder}`;
+  const stopAll = async (isMeant = (_key: string) => true) => {
+    const meant = [...proxies].filter(([key]) => isMeant(key));
+    for (const [key] of meant) proxies.delete(key);
+    await Promise.all(meant.map(([, proxy]) => proxy.stop()));
+  };
+  return {
+    /** Each start of the agent gets a new one, which knows of no former approvals. */
+    async startEgressProxyFor(owner: number, extraHosts: readonly string[], folder: string): Promise<string> {
+      const key = keyOf(owner, folder);
+      await stopAll((each) => each === key);
+      const gateway = URL.parse(gatewayUrl());
+      const proxy = createEgressProxy({
+        allowedHosts: [
+          ...settings.codeAllowedHosts,
+          ...(gateway ? [gateway.hostname] : []),
+          ...hostsInEnvironment(),
+          ...extraHosts,
+        ],
+        allowedPorts: [443, 80, ...(gateway?.port ? [Number(gateway.port)] : [])],
+        onBlocked: (host, port) => console.info(`[CODE] 허용 목록에 없는 접속을 막음: ${host}:${port}`),
+      });
+      proxies.set(key, proxy);
+      return await proxy.url();
+    },
+
+    allowEgressHosts(owner: number, folder: string, hosts: readonly string[]): void {
+      proxies.get(keyOf(owner, folder))?.allow(hosts);
+    },
+
+    stopOwnerProxies: (owner: number) => stopAll((key) => key.startsWith(keyOf(owner))),
+
+    stopAll: () => stopAll(),
+  };
+}
+
+function hostsInEnvironment(): string[] {
+  const hosts = (process.env.TORVAN_CODE_ALLOWED_HOSTS ?? '').split(',');
+  return hosts.map((host) => host.trim()).filter(Boolean);
+}

@@ -1,0 +1,137 @@
+import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http';
+import { type AddressInfo, connect, type Socket } from 'node:net';
+import { pipeline } from 'node:stream';
+import { matchesHost, normalizeHost } from './hosts.ts';
+
+export interface EgressProxyOptions {
+  allowedHosts: readonly string[];
+  allowedPorts?: readonly number[];
+  onBlocked?(host: string, port: number): void;
+}
+
+export type EgressProxy = ReturnType<typeof createEgressProxy>;
+
+/** A proxy on this machine that connects to listed hosts and to no others. */
+export function createEgressProxy({ allowedHosts, allowedPorts = [443, 80], onBlocked }: EgressProxyOptions) {
+  const hosts = allowedHosts.map((host) => host.toLowerCase());
+  let listening: Promise<{ server: Server; url: string }> | undefined;
+  /** `closeAllConnections()` leaves tunnels open. */
+  const clients = new Set<Socket>();
+
+  const isAllowed = (host: string, port: number) => {
+    const name = normalizeHost(host);
+    if (allowedPorts.includes(port) && hosts.some((entry) => matchesHost(entry, name))) return true;
+    onBlocked?.(name, port);
+    return false;
+  };
+
+  const listen = async () => {
+    const server = createServer((incoming, response) => forward(incoming, response, isAllowed));
+    // Uploads may take as long as they need.
+    server.requestTimeout = 0;
+    server.on('connect', (incoming, client: Socket, head) => tunnel(incoming, client, head, isAllowed));
+    server.on('connection', (client) => {
+      clients.add(client);
+      client.once('close', () => clients.delete(client));
+    });
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject).listen(0, '127.0.0.1', resolve);
+    });
+    return { server, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
+  };
+
+  return {
+    /** Exactly these hosts, for connections from now on. */
+    allow(more: readonly string[]): void {
+      const names = more.map((host) => host.toLowerCase().replace(/^\.+/, ''));
+      hosts.push(...names.filter((name) => name && !hosts.includes(name)));
+    },
+
+    async url(): Promise<string> {
+      listening ??= listen();
+      return (await listening).url;
+    },
+
+    async stop(): Promise<void> {
+      const started = await listening?.catch(() => undefined);
+      listening = undefined;
+      if (!started) return;
+      const closed = new Promise((resolve) => started.server.close(resolve));
+      for (const client of clients) client.destroy();
+      await closed;
+    },
+  };
+}
+
+type IsAllowed = (host: string, port: number) => boolean;
+
+const refusalOf = (host: string) => `Torvan Code: ${host} 은(는) 허용된 주소가 아니라 접속을 막았습니다.\n`;
+
+/** A request that names its whole address, as programs send it for `http:`. */
+function forward(incoming: IncomingMessage, response: ServerResponse, isAllowed: IsAllowed): void {
+  const url = URL.parse(incoming.url ?? '');
+  if (!url) {
+    response.writeHead(400).end();
+    return;
+  }
+  if (url.protocol !== 'http:' || !isAllowed(bare(url.hostname), Number(url.port || 80))) {
+    response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' }).end(refusalOf(url.hostname));
+    return;
+  }
+  const { 'proxy-connection': _connection, 'proxy-authorization': _login, ...headers } = incoming.headers;
+  const outgoing = request({
+    host: bare(url.hostname),
+    port: url.port || 80,
+    method: incoming.method,
+    path: `${url.pathname}${url.search}`,
+    // The client's own could name a host behind the same address that is not allowed.
+    headers: { ...headers, host: url.host },
+  });
+  outgoing.on('response', (answer) => {
+    response.writeHead(answer.statusCode ?? 502, answer.headers);
+    // When the answer breaks off, so does the client's connection: ended as usual, it would look complete.
+    pipeline(answer, response, () => {});
+  });
+  pipeline(incoming, outgoing, () => {});
+  outgoing.on('error', () => {
+    if (response.headersSent) response.destroy();
+    else response.writeHead(502).end();
+  });
+  response.on('close', () => outgoing.destroy());
+}
+
+function tunnel(incoming: IncomingMessage, client: Socket, head: Buffer, isAllowed: IsAllowed): void {
+  client.on('error', () => {});
+  const [, host = incoming.url ?? '', port = '443'] =
+    /^(\[.+\]|[^:]*)(?::(\d+))?$/.exec(incoming.url ?? '') ?? [];
+  if (!isAllowed(bare(host), Number(port))) {
+    const text = refusalOf(bare(host));
+    const headers = [
+      'HTTP/1.1 403 Forbidden',
+      'Content-Type: text/plain; charset=utf-8',
+      `Content-Length: ${Buffer.byteLength(text)}`,
+      'Connection: close',
+    ];
+    client.end(`${headers.join('\r\n')}\r\n\r\n${text}`);
+    return;
+  }
+  const upstream = connect({ host: bare(host), port: Number(port), allowHalfOpen: true });
+  let isOpen = false;
+  upstream.on('connect', () => {
+    isOpen = true;
+    client.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+    upstream.write(head);
+    upstream.pipe(client).pipe(upstream);
+  });
+  upstream.on('error', () => {
+    // Within the tunnel such a line would be taken for data.
+    if (isOpen) client.destroy();
+    else client.end('HTTP/1.1 502 Bad Gateway\r\nConnection: close\r\n\r\n');
+  });
+  client.on('close', () => upstream.destroy());
+}
+
+/** Addresses of version 6 stand in brackets. */
+function bare(host: string): string {
+  return host.replace(/^\[(.*)\]$/, '$1');
+}
