@@ -127,6 +127,17 @@ test('tells what the page prints', async () => {
   // The address by which Chromium loads the page holds the secret that lets it in.
   const message = `[SYNC] failed 3 Object at ${page.getURL()}`;
   expect((await printed)[0]).toMatchObject({ level: 'warning', message });
+
+  const thrown = once(page, 'console-message');
+  await page.executeJavaScript(`
+    const script = document.createElement('script');
+    script.textContent = '\\n\\nmissing()';
+    document.head.append(script); 0`);
+  expect((await thrown)[0]).toMatchObject({
+    level: 'error',
+    message: 'Uncaught ReferenceError: missing is not defined',
+    lineNumber: 3,
+  });
 });
 
 test('a page is printed and pictured as it is shown', async () => {

@@ -233,10 +233,14 @@ export class WebContents extends EventEmitter {
     page.on('closed', () => {
       if (!this.isDestroyed()) this.emit('page-closed');
     });
-    page.session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    page.session.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const level = type === 'warning' || type === 'error' || type === 'debug' ? type : 'info';
       const message = args.map(({ value, description, type }) => value ?? description ?? type).join(' ');
-      announce(this, 'console-message', { level, message: session.origins.textToOriginal(message) });
+      this.#announceConsoleMessage(level, message, stackTrace?.callFrames[0]);
+    });
+    page.session.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, ...place } }) => {
+      const thrown = exception?.description?.split('\n    at ')[0] ?? exception?.value ?? '';
+      this.#announceConsoleMessage('error', `${text} ${thrown}`.trim(), place);
     });
     page.session.on('Inspector.targetCrashed', () => {
       this.#isCrashed = true;
@@ -246,6 +250,21 @@ export class WebContents extends EventEmitter {
       this.#isCrashed = false;
     });
     return { page, navigation, messages, leaving, requests };
+  }
+
+  #announceConsoleMessage(
+    level: 'info' | 'warning' | 'error' | 'debug',
+    message: string,
+    { url = '', lineNumber = -1 }: { url?: string; lineNumber?: number } = {},
+  ): void {
+    const { origins } = this.session;
+    announce(this, 'console-message', {
+      level,
+      message: origins.textToOriginal(message),
+      sourceId: origins.textToOriginal(url),
+      // Chromium counts from 0 here, Electron from 1.
+      lineNumber: lineNumber + 1,
+    });
   }
 
   /** Sets the permissions of the document at this address. */
