@@ -1,28 +1,25 @@
 import { expect, test } from 'vitest';
 import { isLocalPreviewUrl, normalizePreviewUrl } from './preview-address.ts';
 
-const base = 'http://127.0.0.1:4100/';
+const base = 'http://127.0.0.1:4000/';
 
 test.each([
   ['', base],
   [' 5173 ', 'http://localhost:5173/'],
-  ['99999', null],
-  ['/about.html', 'http://127.0.0.1:4100/about.html'],
-  ['localhost:3000/app', 'http://localhost:3000/app'],
-  ['HTTP://Docs.LOCALHOST/a', 'http://docs.localhost/a'],
-  ['[::1]:8080', 'http://[::1]:8080/'],
-  ['https://localhost/', null],
-  ['shop.example.com', null],
-  ['//shop.example.com/', null],
-  ['localhost@shop.example.com', null],
-  ['localhost.example.com', null],
-  ['file:///etc/passwd', null],
+  ['localhost:3000/a b', 'http://localhost:3000/a%20b'],
+  ['/sub/page.html', `${base}sub/page.html`],
+  ['http://APP.localhost', 'http://app.localhost/'],
+  ['http://[::1]:80/', 'http://[::1]/'],
+  ['https://localhost:3000', null],
+  ['//example.test/', null],
+  ['example.test', null],
+  ['http://localhost.example.test', null],
+  ['http://localhost@example.test', null],
   ['http://', null],
-])('"%s" means %s', (typed, url) => {
-  expect(normalizePreviewUrl(typed, base)).toBe(url);
+])('%j leads to %s', (text, expected) => {
+  expect(normalizePreviewUrl(text, base)).toBe(expected);
 });
 
-test('an empty page may be shown, scripts in place of an address may not', () => {
-  expect(isLocalPreviewUrl('about:blank')).toBe(true);
-  expect(isLocalPreviewUrl('javascript:alert(1)')).toBe(false);
+test('an empty page is local, a file is not', () => {
+  expect(['about:blank', 'file:///etc/passwd', ''].map(isLocalPreviewUrl)).toEqual([true, false, false]);
 });

@@ -1,28 +1,24 @@
-/** The browser session of previews, apart from everything else that the application opens. */
+/** The browser session of previews, which shares nothing with the application's own. */
 export const PREVIEW_PARTITION = 'code-preview';
 
-/** Whether a preview may show it: only what this computer itself serves. */
+/** Previews show pages of this machine alone. */
 export function isLocalPreviewUrl(address: string): boolean {
   if (address === 'about:blank') return true;
   const url = URL.parse(address);
-  if (url?.protocol !== 'http:') return false;
-  const host = url.hostname.toLowerCase().replace(/^\[|\]$/g, '');
-  return ['localhost', '127.0.0.1', '::1'].includes(host) || host.endsWith('.localhost');
+  // Chromium and Node.js write host names in lower case.
+  return url?.protocol === 'http:' && /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/.test(url.hostname);
 }
 
 /**
- * The address that somebody means: a port, a path of the page at `base`, an address with or without its beginning, or
- * the base itself. Null for what a preview may not show.
+ * What somebody wants to see: nothing for the folder's own page, a port, a path or an address. Null for whatever is not
+ * on this machine.
  */
 export function normalizePreviewUrl(text: string, base: string): string | null {
-  const typed = text.trim();
-  if (typed === '') return base;
-  const url = parse(typed, base);
+  const target = text.trim();
+  if (target === '') return base;
+  if (/^\d{2,5}$/.test(target)) return `http://localhost:${target}/`;
+  const url = target.startsWith('/')
+    ? URL.parse(target, base)
+    : URL.parse(/^[a-z][a-z\d+.-]*:\/\//i.test(target) ? target : `http://${target}`);
   return url && isLocalPreviewUrl(url.href) ? url.href : null;
-}
-
-function parse(typed: string, base: string): URL | null {
-  if (/^\d{2,5}$/.test(typed)) return URL.parse(`http://localhost:${typed}/`);
-  if (typed.startsWith('/')) return URL.parse(typed, base);
-  return URL.parse(/^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `http://${typed}`);
 }

@@ -1,0 +1,44 @@
+import { chmod, mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { agentInstructions } from './agent-instructions.ts';
+import type { PreviewServer } from './preview-servers.ts';
+
+export interface PreviewCommand {
+  binDir: string;
+  env: { TORVAN_PREVIEW_CONTROL: string; TORVAN_PREVIEW_TOKEN: string };
+}
+
+export interface PreviewCommandOptions {
+  sandboxed: boolean;
+  platform?: NodeJS.Platform;
+}
+
+/** Gives the agent a command that shows pages, and the instructions that tell of it. */
+export async function installPreviewCommand(
+  home: string,
+  { controlUrl, token }: Pick<PreviewServer, 'controlUrl' | 'token'>,
+  { sandboxed, platform = process.platform }: PreviewCommandOptions,
+): Promise<PreviewCommand> {
+  const binDir = join(home, 'bin');
+  const settings = join(home, 'config', 'opencode');
+  await Promise.all([binDir, settings].map((folder) => mkdir(folder, { recursive: true })));
+  const command = join(binDir, 'torvan-preview');
+  await writeFile(command, shellScript(platform === 'win32' ? 'curl' : '/usr/bin/curl'));
+  await chmod(command, 0o755);
+  if (platform === 'win32') await writeFile(`${command}.cmd`, WINDOWS_SCRIPT);
+  await writeFile(join(settings, 'AGENTS.md'), agentInstructions({ sandboxed }));
+  return { binDir, env: { TORVAN_PREVIEW_CONTROL: controlUrl, TORVAN_PREVIEW_TOKEN: token } };
+}
+
+// `--data-binary` would send the file that a target beginning with "@" names.
+const shellScript = (curl: string) => `#!/bin/sh
+# Torvan Code: 앱 안 미리보기 패널에 페이지를 연다.
+exec ${curl} -sS --max-time 20 -X POST -H "x-torvan-token: $TORVAN_PREVIEW_TOKEN" --data-raw "\${1:-}" "$TORVAN_PREVIEW_CONTROL"
+`;
+
+const WINDOWS_SCRIPT = [
+  '@echo off',
+  'rem Torvan Code: open a page in the in-app preview panel.',
+  '"%SystemRoot%\\System32\\curl.exe" -sS --max-time 20 -X POST -H "x-torvan-token: %TORVAN_PREVIEW_TOKEN%" --data-raw "%~1" "%TORVAN_PREVIEW_CONTROL%"',
+  '',
+].join('\r\n');

@@ -1,0 +1,69 @@
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { BrowserWindow } from 'electron';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { withBrowser } from '#chromium-shell/testing/with-browser.ts';
+import { attachPreviewGuest, describePreviewLoad } from './preview-guests.ts';
+import { createPreviewServers, type PreviewServer } from './preview-servers.ts';
+
+withBrowser();
+
+const OWNER = 77;
+const servers = createPreviewServers();
+let folder: string;
+let preview: PreviewServer;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'torvan-guests-'));
+  preview = await servers.serve(OWNER, folder);
+});
+afterEach(async () => {
+  await servers.stopAll();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** A window in the place of the preview's web view. */
+function openGuest(): BrowserWindow['webContents'] {
+  const guest = new BrowserWindow({ show: false }).webContents;
+  Object.defineProperty(guest, 'hostWebContents', { value: { id: OWNER } });
+  attachPreviewGuest(guest);
+  return guest;
+}
+
+test('the agent hears how its page loaded, and nothing of the one before', async () => {
+  const guest = openGuest();
+  const broken = '<title>인사</title>\n<script>\nconsole.error("bad"); missing()</script>';
+  writeFileSync(join(folder, 'index.html'), broken);
+  writeFileSync(join(folder, 'good.html'), 'hello');
+  await guest.loadURL(preview.url);
+  expect(await describePreviewLoad(OWNER, preview.url)).toBe(
+    [
+      `미리보기에 열었습니다: ${preview.url}`,
+      '제목: 인사',
+      '콘솔 오류 2건:',
+      `- bad (${preview.url}:3)`,
+      `- Uncaught ReferenceError: missing is not defined (${preview.url}:3)`,
+    ].join('\n'),
+  );
+  const next = `${preview.url}good.html`;
+  await guest.loadURL(next);
+  expect(await describePreviewLoad(OWNER, next)).toContain('콘솔 오류: 없음');
+  expect(await describePreviewLoad(OWNER, preview.url, 1)).toContain('확인하지 못했습니다');
+});
+
+test('a preview stays on this machine, and in its panel', async () => {
+  const guest = openGuest();
+  writeFileSync(join(folder, 'index.html'), '<title>Here</title>');
+  await guest.loadURL(preview.url);
+  const refused = once(guest, 'will-navigate');
+  await guest.executeJavaScript(`location.href = 'http://example.test/'; 0`);
+  await refused;
+  expect(guest.getURL()).toBe(preview.url);
+  const navigated = once(guest, 'did-navigate');
+  await guest.executeJavaScript(`open('/?popup'); 0`, true);
+  await navigated;
+  expect(guest.getURL()).toBe(`${preview.url}?popup`);
+  expect(BrowserWindow.getAllWindows().length).toBe(1);
+});

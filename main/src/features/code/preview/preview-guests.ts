@@ -1,0 +1,82 @@
+import type { WebContents } from 'electron';
+import { isLocalPreviewUrl } from '#shared/code/preview-address.ts';
+import { pause } from '../../../core/async/pause.ts';
+
+const LOAD_WITHIN_MS = 8_000;
+const ASK_EVERY_MS = 150;
+/** Scripts that start with the page have printed their errors by then. */
+const SETTLES_AFTER_MS = 600;
+const MOST_PROBLEMS = 10;
+/** Another navigation took its place. */
+const ABORTED = -3;
+
+interface PreviewGuest {
+  guest: WebContents;
+  /** What the page has printed and failed to load since it was opened. */
+  problems: string[];
+}
+
+/** By the page that shows each preview. */
+const guests = new Map<number, PreviewGuest>();
+
+/** Keeps a preview on this machine, and follows what goes wrong in it. */
+export function attachPreviewGuest(guest: WebContents): void {
+  keepLocal(guest);
+  const owner = guest.hostWebContents?.id;
+  if (owner === undefined) return;
+  const preview: PreviewGuest = { guest, problems: [] };
+  guests.set(owner, preview);
+  guest.once('destroyed', () => {
+    if (guests.get(owner) === preview) guests.delete(owner);
+  });
+  guest.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+    if (isMainFrame && !isSameDocument) preview.problems = [];
+  });
+  guest.on('console-message', ({ level, message, sourceId, lineNumber }) => {
+    if (level === 'error') preview.problems.push(`${message} (${sourceId}:${lineNumber})`);
+  });
+  guest.on('did-fail-load', (_event, code, description, url, isMainFrame) => {
+    if (code === ABORTED) return;
+    preview.problems.push(`${isMainFrame ? '페이지' : '리소스'} 로드 실패: ${description} (${url})`);
+  });
+}
+
+/** Tells the agent, which can't see the page, how it loaded. */
+export async function describePreviewLoad(
+  owner: number,
+  url: string,
+  timeoutMs = LOAD_WITHIN_MS,
+): Promise<string> {
+  const deadline = performance.now() + timeoutMs;
+  while (!isShown(guests.get(owner)?.guest, url)) {
+    if (performance.now() > deadline) {
+      return `미리보기에 ${url} 을 열도록 요청했지만 로드를 확인하지 못했습니다.`;
+    }
+    await pause(ASK_EVERY_MS);
+  }
+  await pause(SETTLES_AFTER_MS);
+  const { guest, problems = [] } = guests.get(owner) ?? {};
+  const title = guest?.isDestroyed() === false ? guest.getTitle() : '';
+  return [
+    `미리보기에 열었습니다: ${url}`,
+    `제목: ${title || '(없음)'}`,
+    problems.length > 0 ? `콘솔 오류 ${problems.length}건:` : '콘솔 오류: 없음',
+    ...problems.slice(0, MOST_PROBLEMS).map((problem) => `- ${problem}`),
+  ].join('\n');
+}
+
+function isShown(guest: WebContents | undefined, url: string): boolean {
+  return guest?.isDestroyed() === false && guest.getURL() === url && !guest.isLoading();
+}
+
+function keepLocal(guest: WebContents): void {
+  guest.setWindowOpenHandler(({ url }) => {
+    if (isLocalPreviewUrl(url)) void guest.loadURL(url).catch(() => {});
+    return { action: 'deny' };
+  });
+  for (const event of ['will-navigate', 'will-redirect'] as const) {
+    guest.on(event as 'will-navigate', (details) => {
+      if (!isLocalPreviewUrl(details.url)) details.preventDefault();
+    });
+  }
+}

@@ -1,0 +1,142 @@
+import { randomBytes } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { pipeline } from 'node:stream/promises';
+import { messageOf } from '#shared/errors/describe-error.ts';
+import { assertFolder } from '../assert-folder.ts';
+import { contentTypeOf, resolvePreviewFile, resolvePreviewTarget, withSlash } from './preview-files.ts';
+
+const CONTROL_PATH = '/.torvan/preview';
+const MOST_TARGET_TEXT = 4096;
+const TEXT = { 'Content-Type': 'text/plain; charset=utf-8' };
+
+export interface PreviewServer {
+  root: string;
+  /** The address of the folder's own page. */
+  url: string;
+  /** Where the agent asks for a page to be shown, with the token. */
+  controlUrl: string;
+  token: string;
+  server: Server;
+}
+
+export interface PreviewServersOptions {
+  /** The agent wants to show a page; answers what became of it. */
+  onOpenRequest?(owner: number, url: string, root: string): Promise<string>;
+}
+
+export type PreviewServers = ReturnType<typeof createPreviewServers>;
+
+/** Serves the files of folders to the previews of this machine, one server for each page and folder. */
+export function createPreviewServers({
+  onOpenRequest = async (_owner, url) => `미리보기에 열었습니다: ${url}`,
+}: PreviewServersOptions = {}) {
+  const previewServers = new Map<number, Map<string, Promise<PreviewServer>>>();
+
+  const stop = async (owner: number): Promise<void> => {
+    const servers = [...(previewServers.get(owner)?.values() ?? [])];
+    previewServers.delete(owner);
+    await Promise.all(
+      servers.map(async (starting) => {
+        const started = await starting.catch(() => undefined);
+        started?.server.close();
+        started?.server.closeAllConnections();
+      }),
+    );
+  };
+
+  return {
+    /** The one that runs already, with the same token, or a new one. */
+    async serve(owner: number, root: string): Promise<PreviewServer> {
+      const servers = previewServers.get(owner) ?? new Map<string, Promise<PreviewServer>>();
+      previewServers.set(owner, servers);
+      const running = servers.get(root);
+      if (running) return await running;
+      const starting = start(root, (url) => onOpenRequest(owner, url, root));
+      servers.set(root, starting);
+      starting.catch(() => servers.delete(root));
+      return await starting;
+    },
+
+    stop,
+
+    async stopAll(): Promise<void> {
+      await Promise.all([...previewServers.keys()].map(stop));
+    },
+  };
+}
+
+async function start(root: string, open: (url: string) => Promise<string>): Promise<PreviewServer> {
+  await assertFolder(root);
+  const token = randomBytes(24).toString('hex');
+  const server = createServer();
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(0, '127.0.0.1', resolve);
+  });
+  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const url = `http://${host}/`;
+  server.on('request', async (request, response) => {
+    try {
+      // A foreign site can have its name lead here, and would read the folder by it.
+      if (request.headers.host !== host) response.writeHead(403).end();
+      else if (request.method === 'POST' && request.url === CONTROL_PATH) {
+        const isAgent = request.headers['x-torvan-token'] === token;
+        if (isAgent) await answerAgent({ request, response, root, url, open });
+        else response.writeHead(403).end();
+      } else await answerPage(request, response, root);
+    } catch {
+      // The file has gone meanwhile, or the page has.
+      response.destroy();
+    }
+  });
+  return { root, url, controlUrl: new URL(CONTROL_PATH, url).href, token, server };
+}
+
+interface AgentRequest {
+  request: IncomingMessage;
+  response: ServerResponse;
+  root: string;
+  url: string;
+  open(url: string): Promise<string>;
+}
+
+async function answerAgent({ request, response, root, url, open }: AgentRequest): Promise<void> {
+  const target = await resolvePreviewTarget(root, url, await readBeginning(request));
+  if (!target) {
+    const refusal = '미리보기는 작업 폴더의 파일이나 이 PC의 주소(localhost)만 열 수 있습니다.';
+    response.writeHead(400, TEXT).end(`${refusal}\n`);
+    return;
+  }
+  const answer = await open(target).catch(messageOf);
+  response.writeHead(200, TEXT).end(`${answer}\n`);
+}
+
+async function answerPage(request: IncomingMessage, response: ServerResponse, root: string): Promise<void> {
+  if (request.method !== 'GET' && request.method !== 'HEAD') {
+    response.writeHead(403).end();
+    return;
+  }
+  const path = URL.parse(request.url ?? '', 'http://localhost')?.pathname;
+  const found = path && (await resolvePreviewFile(root, path));
+  if (!found) {
+    response.writeHead(404, TEXT).end('Not found');
+    return;
+  }
+  if (found.isFolder && !path.endsWith('/')) {
+    response.writeHead(302, { Location: withSlash(path) }).end();
+    return;
+  }
+  const { file } = found;
+  response.writeHead(200, { 'Content-Type': contentTypeOf(file), 'Cache-Control': 'no-store' });
+  if (request.method === 'HEAD') response.end();
+  else await pipeline(createReadStream(file), response);
+}
+
+async function readBeginning(request: IncomingMessage): Promise<string> {
+  let text = '';
+  for await (const chunk of request.setEncoding('utf8')) {
+    if (text.length < MOST_TARGET_TEXT) text += chunk;
+  }
+  return text;
+}

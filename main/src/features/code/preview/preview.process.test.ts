@@ -1,0 +1,154 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { Processes } from '../../../core/processes/processes.ts';
+import { installPreviewCommand } from './preview-command.ts';
+import { createPreviewServers, type PreviewServer } from './preview-servers.ts';
+
+const processes = new Processes();
+const opened: [owner: number, url: string, root: string][] = [];
+const servers = createPreviewServers({
+  async onOpenRequest(...request) {
+    opened.push(request);
+    if (request[1].includes('broken')) throw new Error('No panel');
+    return '열었습니다';
+  },
+});
+
+let place: string;
+let root: string;
+let preview: PreviewServer;
+
+beforeEach(async () => {
+  opened.length = 0;
+  place = realpathSync(mkdtempSync(join(tmpdir(), 'torvan-preview-')));
+  root = join(place, 'link to project');
+  for (const folder of ['project/sub/.git', 'project/docs'])
+    mkdirSync(join(place, folder), { recursive: true });
+  symlinkSync(join(place, 'project'), root);
+  for (const path of [
+    'index.html',
+    '.env',
+    'sub/.git/config',
+    '인사 #1.html',
+    'docs/index.html',
+    '../outside.txt',
+  ])
+    writeFileSync(join(place, 'project', path), path);
+  symlinkSync(join(place, 'outside.txt'), join(root, 'out.txt'));
+  symlinkSync(join(root, '.env'), join(root, 'x.txt'));
+  preview = await servers.serve(1, root);
+});
+afterEach(async () => {
+  await servers.stopAll();
+  rmSync(place, { recursive: true, force: true });
+});
+
+const get = (path: string) => fetch(new URL(path, preview.url), { redirect: 'manual' });
+
+test.each([
+  ['/', 200, 'index.html'],
+  ['/%EC%9D%B8%EC%82%AC%20%231.html', 200, '인사 #1.html'],
+  ['/docs', 302, ''],
+  ['/docs/', 200, 'docs/index.html'],
+  ['/sub/', 404, 'Not found'],
+  ['/.env', 404, 'Not found'],
+  ['/sub/.git/config', 404, 'Not found'],
+  ['/%2e%2e%2foutside.txt', 404, 'Not found'],
+  ['/out.txt', 404, 'Not found'],
+  // A link to a hidden file shows it under another name.
+  ['/x.txt', 404, 'Not found'],
+  ['/%', 404, 'Not found'],
+])('%s answers %i with "%s"', async (path, status, text) => {
+  const answer = await get(path);
+  expect([answer.status, await answer.text()]).toEqual([status, text]);
+});
+
+test('pages have their type and are never stale, and only they are answered', async () => {
+  const { headers } = await get('/');
+  expect(headers.get('content-type')).toBe('text/html; charset=utf-8');
+  expect(headers.get('cache-control')).toBe('no-store');
+  expect((await fetch(preview.url, { method: 'PUT' })).status).toBe(403);
+  const status = await new Promise((resolve) => {
+    const headers = { host: 'evil.test' };
+    request(preview.url, { headers }, (answer) => resolve(answer.statusCode)).end();
+  });
+  expect(status).toBe(403);
+});
+
+test('a folder has one server for each page, until the page goes', async () => {
+  expect(await servers.serve(1, root)).toBe(preview);
+  const other = await servers.serve(2, root);
+  expect(other.token).not.toBe(preview.token);
+  await servers.stop(1);
+  await expect(get('/')).rejects.toThrow();
+  expect((await fetch(other.url)).status).toBe(200);
+  const missing = join(place, 'gone');
+  await expect(servers.serve(1, missing)).rejects.toMatchObject({ code: ['Code', 'FolderMissing'] });
+  mkdirSync(missing);
+  await servers.serve(1, missing);
+});
+
+// Windows has a script of its own.
+describe.skipIf(process.platform === 'win32')('the command of the agent', () => {
+  async function show(target: string, changes: NodeJS.ProcessEnv = {}): Promise<string> {
+    const { binDir, env } = await installPreviewCommand(join(place, 'home'), preview, { sandboxed: true });
+    const { stdout, stderr } = await processes.run('/bin/sh', ['-c', `torvan-preview ${target}`], {
+      cwd: root,
+      env: { PATH: `${binDir}:${process.env.PATH}`, ...env, ...changes },
+    });
+    return stdout + stderr;
+  }
+
+  test.each([
+    ['', '/'],
+    ['index.html', '/index.html'],
+    ['"인사 #1.html"', '/%EC%9D%B8%EC%82%AC%20%231.html'],
+    ['docs', '/docs/'],
+    ['"$PWD/docs/index.html"', '/docs/index.html'],
+    ['"$(pwd -P)/docs/index.html"', '/docs/index.html'],
+    ['5173', 'http://localhost:5173/'],
+    ['localhost:3000/a', 'http://localhost:3000/a'],
+  ])('shows %s', async (target, url) => {
+    expect(await show(target)).toBe('열었습니다\n');
+    expect(opened).toEqual([[1, new URL(url, preview.url).href, root]]);
+  });
+
+  test.each([
+    'https://localhost:3000',
+    'http://example.test',
+    '.env',
+    'x.txt',
+    'gone.html',
+    '../outside.txt',
+    '@index.html',
+  ])('refuses %s', async (target) => {
+    expect(await show(target)).toContain('localhost');
+    expect(opened).toEqual([]);
+  });
+
+  test('tells what went wrong, and does nothing without the token', async () => {
+    expect(await show('localhost/broken')).toBe('No panel\n');
+    expect(await show('', { TORVAN_PREVIEW_TOKEN: 'guessed' })).toBe('');
+    expect(opened.length).toBe(1);
+  });
+
+  test('is told of in the instructions that fit the machine', async () => {
+    const instructionsFor = async (sandboxed: boolean) => {
+      await installPreviewCommand(place, preview, { sandboxed });
+      return readFileSync(join(place, 'config/opencode/AGENTS.md'), 'utf8');
+    };
+    expect(await instructionsFor(true)).toMatch(/torvan-preview[\s\S]*Writes outside of it are blocked/);
+    expect(await instructionsFor(false)).toContain('no operating-system sandbox');
+  });
+});
