@@ -1,7 +1,18 @@
 import { spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, globSync, mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import {
+  copyFileSync,
+  existsSync,
+  globSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
 import { projectRoot } from './project.ts';
+import { packageNotice } from './third-party-notices.ts';
 
 const packages = join(projectRoot, 'packaging/code-harness');
 const LOCK_FILE = 'package-lock.json';
@@ -23,6 +34,7 @@ export function ensureCodeHarness({
 }: Wanted = {}): string {
   if (isCurrent(folder)) return folder;
   console.error('Fetching the coding agent…');
+  mkdirSync(dirname(folder), { recursive: true });
   const fresh = mkdtempSync(`${folder}-`);
   try {
     for (const file of ['package.json', LOCK_FILE]) copyFileSync(join(packages, file), join(fresh, file));
@@ -36,12 +48,19 @@ export function ensureCodeHarness({
     if (status !== 0 || programs.length !== 2) throw new Error('The coding agent could not be fetched.');
     for (const program of programs)
       renameSync(join(fresh, program), join(fresh, program.replace(/.*[\\/]/, '')));
+    writeFileSync(join(fresh, 'THIRD_PARTY_NOTICES.txt'), noticesOf(fresh));
     rmSync(join(fresh, 'node_modules'), { recursive: true });
     putInPlace(fresh, folder);
     return folder;
   } finally {
     rmSync(fresh, { recursive: true, force: true });
   }
+}
+
+function noticesOf(folder: string): string {
+  const files = globSync('node_modules/@*/*/package.json', { cwd: folder }).map((file) => join(folder, file));
+  const notices = files.map((file) => packageNotice(dirname(file), JSON.parse(readFileSync(file, 'utf8'))));
+  return notices.join('\n\n');
 }
 
 /** Others may do the same meanwhile: whoever comes second leaves what is there. */

@@ -29,11 +29,16 @@ export function writeThirdPartyNotices(file: string): void {
   writeFileSync(file, [...[...packages, ...besideCode].map(noticeOf), ofPages].join('\n\n'));
 }
 
-function noticeOf([path, { version, license }]: [string, LockedPackage]): string {
-  const folder = join(projectRoot, path);
-  const texts = globSync(['licen[cs]e*', 'LICEN[CS]E*', 'NOTICE*'], { cwd: folder }).map((name) =>
-    readFileSync(join(folder, name), 'utf8').trim(),
+function noticeOf([path, found]: [string, LockedPackage]): string {
+  return packageNotice(join(projectRoot, path), { name: path.replace(/^.*node_modules\//, ''), ...found });
+}
+
+export function packageNotice(
+  folder: string,
+  { name, version, license }: { name: string; version: string; license?: string },
+): string {
+  const texts = globSync(['licen[cs]e*', 'LICEN[CS]E*', 'NOTICE*'], { cwd: folder }).map((file) =>
+    readFileSync(join(folder, file), 'utf8').trim(),
   );
-  const name = path.replace(/^.*node_modules\//, '');
   return [`## ${name} ${version} (${license ?? 'see below'})`, ...new Set(texts)].join('\n\n');
 }
