@@ -45,13 +45,18 @@ export class XDisplay {
     const known = new Set<number>();
     this.#client.on('event', async ({ name, wid, atom }: WindowEvent) => {
       if (name === 'CreateNotify') this.#client.ChangeWindowAttributes(wid, { eventMask: EVENTS.properties });
-      // The last that a program says of a window before it shows it.
-      if (name !== 'PropertyNotify' || atom !== (await this.#atom('WM_NORMAL_HINTS')) || known.has(wid))
+      // What Chromium says last of a window before it shows it: how it is to be framed.
+      if (name !== 'PropertyNotify' || atom !== (await this.#atom('_MOTIF_WM_HINTS')) || known.has(wid))
         return;
       known.add(wid);
       const [processId] = await this.read(wid, '_NET_WM_PID');
       if (processId) listener(wid, processId);
     });
+  }
+
+  /** But not beyond the beginning of the screen. */
+  move(window: number, x: number, y: number): void {
+    this.#client.MoveWindow(window, Math.max(0, Math.round(x)), Math.max(0, Math.round(y)));
   }
 
   focused(): Promise<number> {

@@ -7,6 +7,7 @@ declare module 'x11' {
     ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
     QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
     GetInputFocus(reply: Reply<{ focus: number }>): void;
+    MoveWindow(window: number, x: number, y: number): void;
     SetInputFocus(window: number, revertTo: number): void;
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
     GetProperty(

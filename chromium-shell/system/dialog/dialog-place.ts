@@ -1,16 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { XDisplay } from '../../browser/x-display.ts';
 
-interface Size {
-  width: number;
-  height: number;
-}
-
-interface Position {
-  x: number;
-  y: number;
-}
-
 /** Between a notification and whatever is next to it. */
 const GAP = 16;
 
@@ -51,48 +41,53 @@ export class DialogPlace {
   }
 
   /**
-   * In the middle of the application's window, or of the screen. The window that this process opens next stays above
-   * the application's own and takes the keys and clicks that are meant for that.
+   * The window that this process opens next stands in the middle of the application's, or of the screen. It stays above
+   * the application's windows and takes the keys and clicks that are meant for them.
    */
-  async beforeApplication({ width, height }: Size): Promise<Position> {
-    const owner = this.#owner;
-    if (owner !== undefined) {
-      this.#describeNextWindow(async (window) => {
-        await this.#display.write(window, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
-        await this.#display.write(window, '_NET_WM_WINDOW_TYPE', 'ATOM', ['_NET_WM_WINDOW_TYPE_DIALOG']);
-        const states = ['_NET_WM_STATE_MODAL', '_NET_WM_STATE_SKIP_TASKBAR'];
-        await this.#display.write(window, '_NET_WM_STATE', 'ATOM', states);
-      });
-    }
-    const around = await this.#display.areaOf(owner ?? this.#display.root);
-    return {
-      x: Math.max(0, Math.round(around.x + (around.width - width) / 2)),
-      y: Math.max(0, Math.round(around.y + (around.height - height) / 2)),
-    };
+  async beforeApplication(): Promise<void> {
+    const display = this.#display;
+    const owner = this.#owner ?? display.root;
+    const around = await display.areaOf(owner);
+    this.#receiveWindow(async (window) => {
+      const type = '_NET_WM_WINDOW_TYPE_DIALOG';
+      const states = ['_NET_WM_STATE_MODAL', '_NET_WM_STATE_SKIP_TASKBAR'];
+      await Promise.all([
+        display.write(window, '_NET_WM_WINDOW_TYPE', 'ATOM', [type]),
+        display.write(window, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]),
+        display.write(window, '_NET_WM_STATE', 'ATOM', states),
+      ]);
+      const { width, height } = await display.areaOf(window);
+      display.move(window, around.x + (around.width - width) / 2, around.y + (around.height - height) / 2);
+    });
   }
 
-  /** Below others that are there, where it disturbs nobody. The window that this process opens next takes no keys. */
-  async inCorner({ width, height }: Size, others: number): Promise<Position> {
-    const focused = await this.#display.focused();
-    this.#describeNextWindow(async (window) => {
-      await this.#display.write(window, 'WM_HINTS', 'WM_HINTS', [1, 0, 0, 0, 0, 0, 0, 0, 0]);
-      await this.#display.write(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0]);
+  /** The window that this process opens next stands aside, below others like it, and takes no keys. */
+  async inCorner(others: number): Promise<void> {
+    const display = this.#display;
+    const focused = await display.focused();
+    const [left = 0, top = 0, workWidth] = await display.read(display.root, '_NET_WORKAREA');
+    const right = left + (workWidth ?? (await display.areaOf(display.root)).width);
+    this.#receiveWindow(async (window) => {
       // The second for window managers that know no notifications and would make room for them.
       const types = ['_NET_WM_WINDOW_TYPE_NOTIFICATION', '_NET_WM_WINDOW_TYPE_UTILITY'];
-      await this.#display.write(window, '_NET_WM_WINDOW_TYPE', 'ATOM', types);
       const states = ['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'];
-      await this.#display.write(window, '_NET_WM_STATE', 'ATOM', states);
+      await Promise.all([
+        display.write(window, '_NET_WM_WINDOW_TYPE', 'ATOM', types),
+        // Neither keys nor a frame.
+        display.write(window, 'WM_HINTS', 'WM_HINTS', [1, 0, 0, 0, 0, 0, 0, 0, 0]),
+        display.write(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0]),
+        display.write(window, '_NET_WM_STATE', 'ATOM', states),
+      ]);
+      const { width, height } = await display.areaOf(window);
+      display.move(window, right - width - GAP, top + GAP + others * (height + GAP));
       // Where nobody keeps it from taking them all the same.
-      this.#display.onFocus(window, () => this.#display.focus(focused));
+      display.onFocus(window, () => display.focus(focused));
     });
-    const [x = 0, y = 0, workWidth] = await this.#display.read(this.#display.root, '_NET_WORKAREA');
-    const screenWidth = workWidth ?? (await this.#display.areaOf(this.#display.root)).width;
-    return { x: x + screenWidth - width - GAP, y: y + GAP + others * (height + GAP) };
   }
 
-  #describeNextWindow(describe: (window: number) => Promise<void>): void {
+  #receiveWindow(prepare: (window: number) => Promise<void>): void {
     this.#display.onNewWindow((window, processId) => {
-      if (parentOf(processId) === process.pid) void describe(window);
+      if (parentOf(processId) === process.pid) void prepare(window);
     });
   }
 }

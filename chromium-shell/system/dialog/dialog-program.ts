@@ -15,11 +15,11 @@ export interface DialogOrder extends AskedQuestion {
 
 /** Messages then take the height that their text needs. */
 const SIZES = {
-  message: { width: 460, height: 200 },
-  error: { width: 460, height: 200 },
-  open: { width: 760, height: 520 },
-  save: { width: 760, height: 520 },
-  notification: { width: 360, height: 96 },
+  message: '460,200',
+  error: '460,200',
+  open: '760,520',
+  save: '760,520',
+  notification: '360,96',
 };
 
 // Whoever asked does not wait any more.
@@ -29,19 +29,15 @@ setInterval(() => process.ppid !== parent && process.exit(), 250).unref();
 const { executable, profileFolder, number, ...asked } = (await json(process.stdin)) as DialogOrder;
 const dialog = new DialogWindow(asked);
 const { kind } = asked.question;
-const { width, height } = SIZES[kind];
 const place = await DialogPlace.find();
-const position =
-  kind === 'notification'
-    ? await place?.inCorner({ width, height }, number - 1)
-    : await place?.beforeApplication({ width, height });
+await (kind === 'notification' ? place?.inCorner(number - 1) : place?.beforeApplication());
 prepareProfile(profileFolder);
 const chromium = await Chromium.start({
   executable,
   profileFolder,
   headless: false,
   opensWindow: true,
-  switches: [`--window-size=${width},${height}`, `--window-position=${position?.x ?? 0},${position?.y ?? 0}`],
+  switches: [`--window-size=${SIZES[kind]}`],
 });
 const page = await chromium.openPage();
 if (kind !== 'notification')
