@@ -1,6 +1,6 @@
 import { freemem, totalmem } from 'node:os';
-import { readCpuTimes } from '../../../core/diagnostics/document-sync/system-load.ts';
 import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import { readCpuTimes } from '../system-load.ts';
 
 export type ResourceSample = ReturnType<typeof takeResourceSample>;
 

@@ -1,10 +1,5 @@
-import {
-  busyRatioBetween,
-  processCpuMsBetween,
-  toPercent,
-  toRatio,
-} from '../../../core/diagnostics/document-sync/system-load.ts';
 import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import { busyRatioBetween, processCpuMsBetween, toPercent, toRatio } from '../system-load.ts';
 import type { ResourceSample } from './resource-sample.ts';
 
 export type ScanResources = ReturnType<typeof summarizeResources>;

@@ -1,12 +1,12 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { roundTo } from '../../../../core/diagnostics/document-sync/values.ts';
 import {
   busyRatioBetween,
   processCpuMsBetween,
   readCpuTimes,
   toPercent,
   toRatio,
-} from '../../../../core/diagnostics/document-sync/system-load.ts';
-import { roundTo } from '../../../../core/diagnostics/document-sync/values.ts';
+} from '../../system-load.ts';
 import { measureDiskIo, type ProcessIo } from './disk-io.ts';
 
 /** Every measured delay holds this time too. */

@@ -1,5 +1,5 @@
 import { cpus } from 'node:os';
-import { roundTo } from './values.ts';
+import { roundTo } from '../../core/diagnostics/document-sync/values.ts';
 
 /** Sums over all logical processors, in milliseconds since boot. */
 export interface CpuTimes {
