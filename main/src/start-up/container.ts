@@ -32,7 +32,7 @@ import { createProjectRegistry, createProjects } from '../features/projects/crea
 import { createScanning } from '../features/scanning/create-scanning.ts';
 import { createSimilaritySearch } from '../features/similarity-search/create-similarity-search.ts';
 import type { EarlyServices } from './early-services.ts';
-import { endDespiteSilentDrives } from './end-at-once.ts';
+import { exitDespiteBlockedThreads } from './exit-despite-blocked-threads.ts';
 import { Features } from './features.ts';
 import { openApplication } from './open-application.ts';
 import { ProjectMapping } from './project-mapping.ts';
@@ -46,7 +46,10 @@ export type ServiceContainer = ReturnType<typeof createServiceContainer>;
 export function createServiceContainer(early: EarlyServices, settings: BuildSettings) {
   const features = new Features();
   // Attached first, so it is disposed last.
-  features.attach({ services: {}, dispose: () => endDespiteSilentDrives(settings.sharedSessionPartition) });
+  features.attach({
+    services: {},
+    dispose: () => exitDespiteBlockedThreads(settings.sharedSessionPartition),
+  });
   const processes = new Processes();
   features.attach({ services: processes, dispose: () => processes.dispose() });
   const foundation = { ...early, settings, processes, ...features.attach(createStore()) };

@@ -38,6 +38,6 @@ export function openWindowOnRequest(
   };
   app.on('activate', (_event, hasVisibleWindows) => {
     if (isWindowMissing()) openWindow().catch((error) => errorConsoleLogger.error(error));
-    else if (!hasVisibleWindows) deepLinkService.comeToFront();
+    else if (!hasVisibleWindows) deepLinkService.focusApplication();
   });
 }

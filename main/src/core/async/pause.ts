@@ -1,5 +1,5 @@
 /** Node.js fires timers with a longer delay immediately. */
-export const LONGEST_TIMER_MS = 2 ** 31 - 1;
+export const MAX_TIMER_MS = 2 ** 31 - 1;
 
 /** A timer that does not keep the process alive; rejects with the signal's reason when aborted. */
 export function pause(milliseconds: number, signal?: AbortSignal): Promise<void> {
@@ -14,7 +14,7 @@ export function pause(milliseconds: number, signal?: AbortSignal): Promise<void>
         signal?.removeEventListener('abort', cancel);
         resolve();
       },
-      Math.min(milliseconds, LONGEST_TIMER_MS),
+      Math.min(milliseconds, MAX_TIMER_MS),
     ).unref();
     signal?.addEventListener('abort', cancel, { once: true });
   });

@@ -1,11 +1,11 @@
 import { pause } from './pause.ts';
 
-export interface GrowingDelay {
+export interface Backoff {
   initialDelayMs: number;
   maxDelayMs: number;
 }
 
-export interface RetryOptions extends GrowingDelay {
+export interface RetryOptions extends Backoff {
   maxRetries: number;
   /** Fraction by which each delay is randomly varied, so that clients don't all retry at the same moment. */
   jitter?: number;
@@ -25,11 +25,11 @@ export async function retry<Result>(
       if (retries === maxRetries || signal?.aborted || !isRetryable(error)) throw error;
     }
     const spread = 1 + jitter * (2 * Math.random() - 1);
-    await pause(growingDelayMs(retries, delay) * spread, signal);
+    await pause(backoffDelayMs(retries, delay) * spread, signal);
   }
 }
 
 /** Exponential backoff: the delay after this many failures, counted from 0, up to the maximum. */
-export function growingDelayMs(failures: number, { initialDelayMs, maxDelayMs }: GrowingDelay): number {
+export function backoffDelayMs(failures: number, { initialDelayMs, maxDelayMs }: Backoff): number {
   return Math.min(initialDelayMs * 2 ** failures, maxDelayMs);
 }

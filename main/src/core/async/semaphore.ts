@@ -11,11 +11,11 @@ export class Semaphore {
   async acquire(signal?: AbortSignal): Promise<Disposable> {
     signal?.throwIfAborted();
     if (this.#free > 0) this.#free--;
-    else await this.#waitInLine(signal);
+    else await this.#enqueue(signal);
     return { [Symbol.dispose]: () => this.#release() };
   }
 
-  #waitInLine(signal?: AbortSignal): Promise<void> {
+  #enqueue(signal?: AbortSignal): Promise<void> {
     return new Promise((resolve, reject) => {
       const leave = () => {
         this.#waiting.delete(enter);

@@ -75,7 +75,7 @@ export class CloseGuard {
       if (this.#isAsking || this.#isPreparingQuit || isPreparingClose) return;
       this.checkBusyAndConfirmQuit().catch((error) => errorConsoleLogger.error(error));
     });
-    this.#options.busyStates?.on('idle', () => this.#goOnWithoutAnswer());
+    this.#options.busyStates?.on('idle', () => this.#withdrawQuestion());
   }
 
   guardWindow(window: BrowserWindow): void {
@@ -236,7 +236,7 @@ export class CloseGuard {
   }
 
   /** The work finished while the user was being asked: withdraws the question and closes or quits. */
-  async #goOnWithoutAnswer(): Promise<void> {
+  async #withdrawQuestion(): Promise<void> {
     const question = this.#question;
     if (!question || !this.#isAsking) return;
     const { window, type } = question;

@@ -4,7 +4,7 @@ import type { DatabaseSync } from 'node:sqlite';
 /** SQLITE_CORRUPT and SQLITE_NOTADB. */
 const DAMAGED = [11, 26];
 /** The low byte of an extended result code is the primary code. */
-const KIND_OF_ERROR = 0xff;
+const PRIMARY_CODE_MASK = 0xff;
 
 /** Suffixes of the database and its journal files. */
 const COMPANIONS = ['', '-wal', '-shm', '-journal'];
@@ -19,7 +19,7 @@ export function openOrReplace(
   onReplace: (damage: unknown, setAsideAs: string) => void,
 ): DatabaseSync {
   try {
-    return openWhole(file, open);
+    return openVerified(file, open);
   } catch (error) {
     if (!isDamage(error)) throw error;
     const setAsideAs = file.replace(/(\.db)?$/, '.damaged$1');
@@ -28,12 +28,12 @@ export function openOrReplace(
       moveIfThere(file + companion, setAsideAs + companion);
     }
     onReplace(error, setAsideAs);
-    return openWhole(file, open);
+    return openVerified(file, open);
   }
 }
 
 /** Reads the whole file: damage beyond the first page would otherwise surface only after start-up. */
-function openWhole(file: string, open: (file: string) => DatabaseSync): DatabaseSync {
+function openVerified(file: string, open: (file: string) => DatabaseSync): DatabaseSync {
   const db = open(file);
   try {
     const { quick_check: finding } = db.prepare('PRAGMA quick_check(1)').get() ?? {};
@@ -47,7 +47,7 @@ function openWhole(file: string, open: (file: string) => DatabaseSync): Database
 
 function isDamage(error: unknown): boolean {
   const { errcode } = error as { errcode?: unknown };
-  return typeof errcode === 'number' && DAMAGED.includes(errcode & KIND_OF_ERROR);
+  return typeof errcode === 'number' && DAMAGED.includes(errcode & PRIMARY_CODE_MASK);
 }
 
 function moveIfThere(from: string, to: string): void {

@@ -7,7 +7,7 @@ export interface PausableSource {
   resume(): void;
 }
 
-const MOST_WAITING = 500_000;
+const MAX_BUFFERED_CHARS = 500_000;
 
 /**
  * Sends long output to a page with back pressure: while the page is busy, the source is paused and what it
@@ -28,7 +28,7 @@ export class PageStream {
 
   write(text: string): void {
     this.#waiting += text;
-    if (this.#waiting.length >= MOST_WAITING && !this.#isPaused) {
+    if (this.#waiting.length >= MAX_BUFFERED_CHARS && !this.#isPaused) {
       this.#isPaused = true;
       this.#source.pause();
     }

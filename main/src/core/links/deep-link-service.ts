@@ -170,7 +170,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
   }
 
   /** Focuses the open windows, or requests a new one if there is no main window. */
-  comeToFront(): void {
+  focusApplication(): void {
     const mainWindow = this.#windowManager.getMainWindow();
     const window = mainWindow ?? this.#windowManager.getAllWindows()[0];
     if (window) focusWindow(window);
@@ -188,7 +188,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
     }
     const link = linkOf(launch.argv);
     if (link) this.handleDeepLink(link);
-    this.comeToFront();
+    this.focusApplication();
   }
 
   /** Nobody awaits these tasks, so their errors are logged here. */

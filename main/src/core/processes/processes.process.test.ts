@@ -23,13 +23,15 @@ describe('a short run', () => {
         input: '한글',
       },
     );
-    expect(run).toEqual({ exitCode: 3, stdout: '한글', stderr: '', isCut: false });
+    expect(run).toEqual({ exitCode: 3, stdout: '한글', stderr: '', isTruncated: false });
   });
 
   test('keeps no more than it may, and is not held up by that', async () => {
     const code = 'process.stdout.write("a".repeat(5e6))';
-    const { stdout, isCut, exitCode } = await processes.run('node', ['-e', code], { mostOutput: 1000 });
-    expect([stdout.length, isCut, exitCode]).toEqual([1000, true, 0]);
+    const { stdout, isTruncated, exitCode } = await processes.run('node', ['-e', code], {
+      maxOutputBytes: 1000,
+    });
+    expect([stdout.length, isTruncated, exitCode]).toEqual([1000, true, 0]);
   });
 
   test('fails for a program that is not there, and ends when it is given up', async () => {

@@ -16,7 +16,7 @@ export interface StartOptions {
 export interface RunOptions extends Omit<StartOptions, 'stdio'> {
   input?: string;
   /** Maximum number of bytes to keep of stdout and of stderr; the rest is discarded. */
-  mostOutput?: number;
+  maxOutputBytes?: number;
   signal?: AbortSignal;
 }
 
@@ -26,7 +26,7 @@ export interface FinishedRun {
   stdout: string;
   stderr: string;
   /** The output exceeded the limit. */
-  isCut: boolean;
+  isTruncated: boolean;
 }
 
 /** Runs other programs. They end together with the application, including everything they have started. */
@@ -50,7 +50,7 @@ export class Processes {
 
   /** Runs a program to its end and collects its output. */
   async run(program: string, args: readonly string[], options: RunOptions = {}): Promise<FinishedRun> {
-    const { input, mostOutput = 10_000_000, signal, ...others } = options;
+    const { input, maxOutputBytes = 10_000_000, signal, ...others } = options;
     signal?.throwIfAborted();
     const running = await this.start(program, args, {
       ...others,
@@ -59,7 +59,7 @@ export class Processes {
     const { child } = running;
     // The program may exit before it has read all input.
     child.stdin?.on('error', () => {}).end(input);
-    const [stdout, stderr] = [new KeptOutput(mostOutput), new KeptOutput(mostOutput)];
+    const [stdout, stderr] = [new BoundedOutput(maxOutputBytes), new BoundedOutput(maxOutputBytes)];
     child.stdout?.on('data', (chunk) => stdout.add(chunk));
     child.stderr?.on('data', (chunk) => stderr.add(chunk));
     // A program that is asked to end puts away its temporary files and locks.
@@ -76,7 +76,7 @@ export class Processes {
       exitCode: child.exitCode,
       stdout: stdout.text,
       stderr: stderr.text,
-      isCut: stdout.isCut || stderr.isCut,
+      isTruncated: stdout.isTruncated || stderr.isTruncated,
     };
   }
 
@@ -142,11 +142,11 @@ function endGroup(pid: number): void {
 }
 
 /** Keeps the beginning of an output up to a size limit. */
-class KeptOutput {
+class BoundedOutput {
   readonly #most: number;
   readonly #chunks: Buffer[] = [];
   #size = 0;
-  isCut = false;
+  isTruncated = false;
 
   constructor(most: number) {
     this.#most = most;
@@ -158,7 +158,7 @@ class KeptOutput {
 
   add(chunk: Buffer): void {
     const kept = chunk.subarray(0, this.#most - this.#size);
-    this.isCut ||= kept.length < chunk.length;
+    this.isTruncated ||= kept.length < chunk.length;
     this.#size += kept.length;
     if (kept.length > 0) this.#chunks.push(kept);
   }

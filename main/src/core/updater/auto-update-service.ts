@@ -14,7 +14,7 @@ import type { UpdateSource } from './update-source.ts';
 import { isNewerVersion } from './versions.ts';
 
 /** Usually long enough for the feed to answer before the first window opens. */
-const FEED_PATIENCE_MS = 1000;
+const FEED_WAIT_MS = 1000;
 
 /** Closing the update window also focuses another one, and both trigger a check. */
 const PAUSE_AFTER_CHECK_MS = 1000;
@@ -80,7 +80,7 @@ export class AutoUpdateService {
    */
   async offerBeforeFirstWindow(): Promise<void> {
     const offered = this.checkAndShowUpdateIfNeeded({ preventProcessExit: true });
-    await Promise.race([offered, pause(FEED_PATIENCE_MS)]);
+    await Promise.race([offered, pause(FEED_WAIT_MS)]);
     if (this.#updateWindow) await offered;
   }
 

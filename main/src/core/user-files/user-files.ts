@@ -2,7 +2,7 @@ import { Worker } from 'node:worker_threads';
 import { pause } from '../async/pause.ts';
 import { Semaphore } from '../async/semaphore.ts';
 import { withinTimeLimit } from '../async/within-time-limit.ts';
-import { AnsweringThreads, NoAnswer } from '../threads/answering-threads.ts';
+import { NotRespondingError, WorkerPool } from '../threads/worker-pool.ts';
 import type { FileAnswer, FileCalls, FileQuestion } from './user-files-worker.ts';
 
 export type { FileKind, FilePart, FileStatus } from './user-files-worker.ts';
@@ -10,16 +10,16 @@ export type { FileKind, FilePart, FileStatus } from './user-files-worker.ts';
 const IDLE_TIME_MS = 30_000;
 /** Long enough for a drive to spin up, or for a slow network. */
 const TIME_LIMIT_MS = 30_000;
-const CALLS_AT_ONCE = 4;
+const MAX_CONCURRENT_CALLS = 4;
 /** A call that takes longer lets the next one start: its drive is probably not responding. */
-const MAX_HOLD_MS = 500;
+const SLOW_CALL_MS = 500;
 
-const threads = new AnsweringThreads<FileQuestion, FileAnswer>({
+const threads = new WorkerPool<FileQuestion, FileAnswer>({
   start: () => new Worker(new URL('./user-files-worker.ts', import.meta.url)),
   idleTimeMs: IDLE_TIME_MS,
   toExitError: (exitCode) => new Error(`The thread that reads files ended without an answer (${exitCode})`),
 });
-const turns = new Semaphore(CALLS_AT_ONCE);
+const turns = new Semaphore(MAX_CONCURRENT_CALLS);
 const pending = new Map<string, Promise<unknown>>();
 
 /**
@@ -39,13 +39,13 @@ export const userFiles = {
 };
 
 /** Resolves once the drive of the folder responds, even if only with an error. */
-export async function untilAnswered(folderPath: string): Promise<void> {
+export async function untilDriveResponds(folderPath: string): Promise<void> {
   while (true) {
     try {
       await userFiles.stat(folderPath);
       return;
     } catch (error) {
-      if (!(error instanceof NoAnswer)) return;
+      if (!(error instanceof NotRespondingError)) return;
     }
   }
 }
@@ -56,7 +56,7 @@ function bind<Call extends keyof FileCalls>(call: Call) {
     const key = JSON.stringify(question);
     const answer = pending.get(key) ?? ask(question).finally(() => pending.delete(key));
     pending.set(key, answer);
-    const noAnswer = () => new NoAnswer(`No answer from the drive of ${args[0]}`);
+    const noAnswer = () => new NotRespondingError(`No answer from the drive of ${args[0]}`);
     return (await withinTimeLimit(answer, TIME_LIMIT_MS, noAnswer)) as ReturnType<FileCalls[Call]>;
   };
 }
@@ -64,7 +64,7 @@ function bind<Call extends keyof FileCalls>(call: Call) {
 async function ask(question: FileQuestion): Promise<unknown> {
   const turn = await turns.acquire();
   const answer = threads.ask(question);
-  void Promise.race([answer, pause(MAX_HOLD_MS)])
+  void Promise.race([answer, pause(SLOW_CALL_MS)])
     .catch(() => {})
     .finally(() => turn[Symbol.dispose]());
   const { result, error } = await answer;

@@ -8,7 +8,7 @@ import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import { attachDownloadHandler } from './downloads.ts';
 import { focusWindow } from './focus-window.ts';
 import { guardNavigation } from './navigation-guard.ts';
-import { reviveCrashedPage } from './revive-crashed-page.ts';
+import { reloadCrashedPage } from './reload-crashed-page.ts';
 import { type WindowType, windowConfigs } from './window-configs.ts';
 
 /** Main windows. When the application is activated, the first open one in this order is focused. */
@@ -209,7 +209,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
       if (this.#windowTypes.delete(window) && this.#windowTypes.size === 0) this.emit('all-windows-closed');
     });
     guardNavigation(window.webContents);
-    reviveCrashedPage(window);
+    reloadCrashedPage(window);
     this.#options.attachShortcuts(window);
     if (windowConfigs[type].maximize) showMaximized(window);
     this.emit('window-created', window, type);

@@ -13,7 +13,7 @@ import type { AuthSession } from './auth-session.ts';
 const PATIENCE_MS = 1000;
 
 /** Errors that only mean that nobody is signed in. */
-const NOBODY_STORED = ['Auth:RefreshTokenMissing', 'AuthSession:ReauthUserMissing'];
+const NOT_SIGNED_IN_ERRORS = ['Auth:RefreshTokenMissing', 'AuthSession:ReauthUserMissing'];
 
 export interface AuthBootstrapOptions {
   authService: Pick<AuthService, 'getAuthenticated' | 'tryReauthWithTokenFromVault' | 'userId'>;
@@ -104,7 +104,7 @@ export class AuthBootstrap {
       return true;
     } catch (error) {
       console.warn('[MAIN_AUTH] 저장소 토큰 기반 자동 로그인 실패', error);
-      if (error instanceof AppError && NOBODY_STORED.includes(errorKeyOf(error))) return false;
+      if (error instanceof AppError && NOT_SIGNED_IN_ERRORS.includes(errorKeyOf(error))) return false;
       throw error;
     }
   }

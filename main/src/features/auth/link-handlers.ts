@@ -15,7 +15,7 @@ export interface AuthLinkHandlersOptions {
   authSession: Pick<AuthSession, 'completeSignIn'>;
   pendingGoogleSignIn: Pick<PendingGoogleSignIn, 'check'>;
   settings: Pick<BuildSettings, 'googleSignInEnabled' | 'emailVerificationEnabled'>;
-  deepLinkService: Pick<DeepLinkService, 'on' | 'comeToFront'>;
+  deepLinkService: Pick<DeepLinkService, 'on' | 'focusApplication'>;
   windowManager: Pick<WindowManager, 'createWindow' | 'broadcastToWindows'>;
 }
 
@@ -60,7 +60,7 @@ export class AuthLinkHandlers {
     }
     this.#log.info('email_verification_started');
     if (admission.isGranted) {
-      deepLinkService.comeToFront();
+      deepLinkService.focusApplication();
       this.#log.info('email_verification_finished', { outcome: 'already_open' });
       return;
     }
@@ -69,7 +69,7 @@ export class AuthLinkHandlers {
         const step = await authSession.completeSignIn();
         const outcome = step.next === 'application' ? 'authenticated_open_app' : step.next;
         this.#log.info('email_verification_finished', { outcome });
-        this.#leadOn(step);
+        this.#showNextStep(step);
         return;
       }
       this.#log.info('email_verification_finished', { outcome: 'auth_required' });
@@ -88,7 +88,7 @@ export class AuthLinkHandlers {
       await authService.saveTokensFromDeepLink(accessToken, refreshToken);
       const step = await authSession.completeSignIn();
       if (step.next === 'application') this.#log.info('google_oauth_finished', { outcome: 'open_app' });
-      this.#leadOn(step);
+      this.#showNextStep(step);
     } catch (error) {
       this.#log.error('google_oauth_failed', { error: toErrorContext(error) });
       this.#sendGoogleError('AUTH_PROCESS_FAILED');
@@ -111,7 +111,7 @@ export class AuthLinkHandlers {
   }
 
   /** Shows the next step of the sign-in to users who return from the browser. */
-  #leadOn({ next }: NextStep): void {
+  #showNextStep({ next }: NextStep): void {
     if (next === 'application') return;
     this.#showSignIn();
     if (next !== 'survey') return;

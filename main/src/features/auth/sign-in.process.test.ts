@@ -80,14 +80,14 @@ function startApplication() {
     settings,
     openApplication,
   });
-  const comeToFront = vi.fn();
+  const focusApplication = vi.fn();
   const links = new AuthLinkHandlers({
     admission,
     authService,
     authSession,
     pendingGoogleSignIn,
     settings,
-    deepLinkService: { on: () => () => {}, comeToFront },
+    deepLinkService: { on: () => () => {}, focusApplication },
     windowManager: {
       createWindow: (type) => void sent.push(`window ${type}`) as never,
       broadcastToWindows: (send) =>
@@ -114,7 +114,7 @@ function startApplication() {
     apiClient,
     pendingGoogleSignIn,
     links,
-    comeToFront,
+    focusApplication,
     sent,
     close,
   };
@@ -312,7 +312,7 @@ describe('a link that confirms an address', () => {
     await app.links.handleEmailVerification();
     await app.links.handleEmailVerification();
     expect(app.openApplication).toHaveBeenCalledOnce();
-    expect(app.comeToFront).toHaveBeenCalledOnce();
+    expect(app.focusApplication).toHaveBeenCalledOnce();
   });
 
   test('made by hand lets nobody in whose address is open', async () => {

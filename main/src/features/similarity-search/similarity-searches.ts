@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { FileNameMatch, PageMatch } from '#shared/ipc/namespaces/similarity-search.ts';
-import { AnsweringThreads } from '../../core/threads/answering-threads.ts';
+import { WorkerPool } from '../../core/threads/worker-pool.ts';
 import type { FileNameSearch } from './workers/file-name-matcher.ts';
 import type { PageSearch } from './workers/page-text-matcher.ts';
 
@@ -12,7 +12,7 @@ export type SimilaritySearch = ({ kind: 'page' } & PageSearch) | ({ kind: 'fileN
 
 /** Runs each search in a worker thread, so that the main process stays responsive. */
 export class SimilaritySearches {
-  readonly #threads = new AnsweringThreads<SimilaritySearch, unknown>({
+  readonly #threads = new WorkerPool<SimilaritySearch, unknown>({
     start: () => new Worker(new URL('./workers/similarity-search-worker.ts', import.meta.url)),
     idleTimeMs: IDLE_TIME_MS,
     toExitError: (exitCode) =>

@@ -34,13 +34,13 @@ export function createGit(processes: Pick<Processes, 'run'>) {
   const topOf = async (folder: string) =>
     (await checked(folder, ['rev-parse', '--show-toplevel'])).replace(/\r?\n$/, '');
 
-  const readStatus = async (folder: string): Promise<ParsedStatus & { isCut: boolean }> => {
+  const readStatus = async (folder: string): Promise<ParsedStatus & { isTruncated: boolean }> => {
     const format = ['--porcelain=v2', '--branch', '-z', '--untracked-files=all', '--renames'];
     // A nested repository has settings of its own, which may name programs.
     const args = ['status', ...format, '--ignore-submodules=dirty'];
-    const { code, stdout, isCut = false } = await runGit(folder, args);
+    const { code, stdout, isTruncated = false } = await runGit(folder, args);
     if (code !== 0) await checked(folder, args);
-    return { ...parseStatus(stdout), isCut };
+    return { ...parseStatus(stdout), isTruncated };
   };
 
   const readGitStatus = async (folder: string): Promise<GitStatus> => {
@@ -93,10 +93,10 @@ export function createGit(processes: Pick<Processes, 'run'>) {
   /** Takes in what the status lists. `git add` would look into nested repositories. */
   const stageAll = async (folder: string): Promise<void> => {
     const top = await topOf(folder);
-    let isCut: boolean;
+    let isTruncated: boolean;
     do {
       const status = await readStatus(top);
-      isCut = status.isCut;
+      isTruncated = status.isTruncated;
       const paths = status.files
         .filter(({ isUnstaged }) => isUnstaged)
         .flatMap(({ path, from }) => [path.replace(/\/$/, ''), ...(from ? [from] : [])]);
@@ -105,7 +105,7 @@ export function createGit(processes: Pick<Processes, 'run'>) {
         timeoutMs: LONG_MS,
         storesFiles: true,
       });
-    } while (isCut);
+    } while (isTruncated);
   };
 
   const gitCommitAll = async (folder: string, message: string): Promise<void> => {

@@ -25,7 +25,7 @@ export interface GitResult {
   stdout: string;
   stderr: string;
   /** It printed more than was kept. */
-  isCut?: boolean;
+  isTruncated?: boolean;
   /** There is no git on this machine. */
   isMissing?: boolean;
 }
@@ -45,13 +45,13 @@ export function createGitRunner(processes: Pick<Processes, 'run'>): RunGit {
     const { timeoutMs = TIME_LIMIT_MS, input } = options;
     try {
       // Windows looks for programs in the working directory first, so git is not started in the folder.
-      const { exitCode, stdout, stderr, isCut } = await processes.run('git', ['-C', folder, ...args], {
+      const { exitCode, stdout, stderr, isTruncated } = await processes.run('git', ['-C', folder, ...args], {
         env: { ...process.env, ...environment, ...env },
-        mostOutput: MOST_OUTPUT,
+        maxOutputBytes: MOST_OUTPUT,
         signal: AbortSignal.timeout(timeoutMs),
         ...(input !== undefined && { input }),
       });
-      return { code: exitCode ?? 1, stdout, stderr, isCut };
+      return { code: exitCode ?? 1, stdout, stderr, isTruncated };
     } catch (error) {
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
       return { code: 1, stdout: '', stderr: messageOf(error), isMissing };

@@ -1,4 +1,4 @@
-import { growingDelayMs } from '../../../core/async/retry.ts';
+import { backoffDelayMs } from '../../../core/async/retry.ts';
 import type { FailedJob, PostponedJob } from './job-result.ts';
 
 const MAX_FAILURES = 3;
@@ -40,16 +40,16 @@ export function judgeSetback(before: Readonly<Setbacks>, result: FailedJob | Pos
   if (result.tag === 'FileChanged') return judgeChange(before, result);
   if (result.isTransient) {
     const setbacks = { ...before, outages: before.outages + 1 };
-    return { setbacks, retryAfterMs: growingDelayMs(before.outages, OUTAGE_DELAY) };
+    return { setbacks, retryAfterMs: backoffDelayMs(before.outages, OUTAGE_DELAY) };
   }
   const setbacks = { ...before, failures: before.failures + 1 };
   if (setbacks.failures >= MAX_FAILURES) {
     const { errorKey, errorParams, cause } = result;
     const delay = result.isBusy ? BUSY_FILE_DELAY : FAILED_FILE_DELAY;
-    const retryAfterMs = growingDelayMs(setbacks.failures - MAX_FAILURES, delay);
+    const retryAfterMs = backoffDelayMs(setbacks.failures - MAX_FAILURES, delay);
     return { setbacks, retryAfterMs, failure: { errorKey, errorParams, cause } };
   }
-  return { setbacks, retryAfterMs: growingDelayMs(before.failures, FAILURE_DELAY) };
+  return { setbacks, retryAfterMs: backoffDelayMs(before.failures, FAILURE_DELAY) };
 }
 
 /** Whether the last scan no longer matches the file. */
@@ -62,9 +62,9 @@ function judgeChange(before: Readonly<Setbacks>, { reason, retryDelayMs = 0 }: P
   const setbacks = { ...before, changes: before.changes + 1 };
   if (setbacks.changes >= MAX_CHANGES) {
     const errorKey = reason === 'exclusive' ? 'TicketExclusiveRetryExhausted' : 'FileChangedRetryExhausted';
-    const retryAfterMs = growingDelayMs(setbacks.changes - MAX_CHANGES, FAILED_FILE_DELAY);
+    const retryAfterMs = backoffDelayMs(setbacks.changes - MAX_CHANGES, FAILED_FILE_DELAY);
     const failure = { errorKey, errorParams: { attempts: MAX_CHANGES }, reason };
     return { setbacks, retryAfterMs: Math.max(retryDelayMs, retryAfterMs), failure };
   }
-  return { setbacks, retryAfterMs: Math.max(retryDelayMs, growingDelayMs(before.changes, CHANGE_DELAY)) };
+  return { setbacks, retryAfterMs: Math.max(retryDelayMs, backoffDelayMs(before.changes, CHANGE_DELAY)) };
 }

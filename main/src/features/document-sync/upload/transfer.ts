@@ -1,6 +1,6 @@
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { pause } from '../../../core/async/pause.ts';
-import { growingDelayMs } from '../../../core/async/retry.ts';
+import { backoffDelayMs } from '../../../core/async/retry.ts';
 import type { UploadConnections } from './connections.ts';
 import { UnsendableFile } from './file-check.ts';
 import { type MultipartUpload, postMultipartFile, type UploadOutcome } from './multipart.ts';
@@ -28,7 +28,7 @@ export async function transferFile(
   for (let attempts = 1; ; attempts++) {
     const answer = await attemptTransfer(upload, connections);
     if (!answer.isRetryable || attempts > MAX_RETRIES) return { ...answer, attempts };
-    await pause(growingDelayMs(attempts - 1, RETRY_DELAY), upload.signal);
+    await pause(backoffDelayMs(attempts - 1, RETRY_DELAY), upload.signal);
   }
 }
 

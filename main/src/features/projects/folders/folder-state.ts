@@ -1,6 +1,6 @@
 import type { FolderState } from '#shared/ipc/namespaces/project.ts';
 import { withinTimeLimit } from '../../../core/async/within-time-limit.ts';
-import { NoAnswer } from '../../../core/threads/answering-threads.ts';
+import { NotRespondingError } from '../../../core/threads/worker-pool.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 
 /** A missing network drive may take a minute to report an error. */
@@ -8,14 +8,14 @@ const TIME_LIMIT_MS = 5000;
 
 /** Whether the folder is readable; follows links. Never throws. */
 export async function getFolderState(folderPath: string): Promise<FolderState> {
-  const noAnswer = () => new NoAnswer(`No answer within ${TIME_LIMIT_MS} ms`);
+  const noAnswer = () => new NotRespondingError(`No answer within ${TIME_LIMIT_MS} ms`);
   try {
     await withinTimeLimit(userFiles.checkListable(folderPath), TIME_LIMIT_MS, noAnswer);
     return 'readable';
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException;
     if (code === 'EACCES' || code === 'EPERM') return 'unreadable';
-    return error instanceof NoAnswer ? 'silent' : 'missing';
+    return error instanceof NotRespondingError ? 'silent' : 'missing';
   }
 }
 

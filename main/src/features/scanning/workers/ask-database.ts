@@ -1,10 +1,10 @@
 import { Worker } from 'node:worker_threads';
-import { AnsweringThreads } from '../../../core/threads/answering-threads.ts';
+import { WorkerPool } from '../../../core/threads/worker-pool.ts';
 import type { DatabaseRequest, StoredSnapshot } from './database-worker.ts';
 
 const IDLE_TIME_MS = 30_000;
 
-const threads = new AnsweringThreads<DatabaseRequest, StoredSnapshot | undefined>({
+const threads = new WorkerPool<DatabaseRequest, StoredSnapshot | undefined>({
   start: () => new Worker(new URL('./database-worker.ts', import.meta.url)),
   idleTimeMs: IDLE_TIME_MS,
   toExitError: (exitCode) => new Error(`The database's thread ended without an answer (${exitCode})`),

@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
-import { AnsweringThreads, NoAnswer } from '../../../core/threads/answering-threads.ts';
-import { untilAnswered } from '../../../core/user-files/user-files.ts';
+import { NotRespondingError, WorkerPool } from '../../../core/threads/worker-pool.ts';
+import { untilDriveResponds } from '../../../core/user-files/user-files.ts';
 import type { FileHash, FileToHash } from './hash-file.ts';
 import type { FilesToHash, HashedFiles, TimedFileHash } from './hash-worker.ts';
 import { TuningLog } from './tuning-log.ts';
@@ -47,7 +47,7 @@ const PATIENCE_MS = 5 * 60_000;
 export class NativeHasherPool {
   readonly #algorithm: string;
   readonly #maxWorkers: number;
-  readonly #threads = new AnsweringThreads<FilesToHash, HashedFiles>({
+  readonly #threads = new WorkerPool<FilesToHash, HashedFiles>({
     start: () => new Worker(new URL('./hash-worker.ts', import.meta.url)),
     idleTimeMs: IDLE_TIME_MS,
     toExitError: (exitCode) => new Error(`The hashing thread ended (${exitCode})`),
@@ -177,7 +177,7 @@ export class NativeHasherPool {
     const stall = setTimeout(leavePlace, STALL_MS).unref();
     try {
       await this.#threads.ask(this.#toQuestion(jobs), {
-        patienceMs: PATIENCE_MS,
+        responseTimeoutMs: PATIENCE_MS,
         isLast: ({ hashes, isFetching }, askMore) => {
           stall.refresh();
           if (isFetching) leavePlace();
@@ -194,7 +194,7 @@ export class NativeHasherPool {
     } catch (error) {
       this.#fail(lane, jobs, error as Error);
       // It was just that one file, or the drive has stopped answering.
-      if (error instanceof NoAnswer) await untilAnswered(lane.folder);
+      if (error instanceof NotRespondingError) await untilDriveResponds(lane.folder);
     } finally {
       clearTimeout(stall);
       lane.threads--;
@@ -222,7 +222,7 @@ export class NativeHasherPool {
   #fail(lane: Lane, jobs: Job[], error: Error): void {
     this.#activeJobs -= jobs.length;
     // The thread waits for the first of them; the others have not had their turn.
-    if (error instanceof NoAnswer) lane.queue.unshift(...jobs.splice(1));
+    if (error instanceof NotRespondingError) lane.queue.unshift(...jobs.splice(1));
     for (const { callback } of jobs) callback(error);
   }
 }

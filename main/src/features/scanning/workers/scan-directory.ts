@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { AnsweringThreads, NoAnswer } from '../../../core/threads/answering-threads.ts';
-import { untilAnswered, userFiles } from '../../../core/user-files/user-files.ts';
+import { NotRespondingError, WorkerPool } from '../../../core/threads/worker-pool.ts';
+import { untilDriveResponds, userFiles } from '../../../core/user-files/user-files.ts';
 import type { FolderContent } from './folder-content.ts';
 import type { FileRules, ScanError } from './folder-listing.ts';
 import { validateGlobPattern } from './globs.ts';
@@ -25,7 +25,7 @@ const IDLE_TIME_MS = 30_000;
 /** A drive may have to wake up first. */
 const PATIENCE_MS = 30_000;
 
-const threads = new AnsweringThreads<FoldersToList, ListedFolders>({
+const threads = new WorkerPool<FoldersToList, ListedFolders>({
   start: () => new Worker(new URL('./scan-worker.ts', import.meta.url)),
   idleTimeMs: IDLE_TIME_MS,
   toExitError: (exitCode) => new Error(`The scan ended without a result (${exitCode})`),
@@ -111,12 +111,12 @@ class FolderWalk {
   async run(): Promise<void> {
     const folder = path.join(this.#basePath, this.#roots[0] ?? '');
     try {
-      if (silentFolders.has(folder)) throw new NoAnswer(`No answer from the drive of ${folder}`);
+      if (silentFolders.has(folder)) throw new NotRespondingError(`No answer from the drive of ${folder}`);
       this.#shares.push(this.#listShare(this.#roots.map((root) => [root, this.#before?.places.get(root)])));
       // More of them come while the first ones are awaited.
       for (const share of this.#shares) await share;
     } catch (error) {
-      if (!(error instanceof NoAnswer)) throw error;
+      if (!(error instanceof NotRespondingError)) throw error;
       this.#fallSilent(error, folder);
     }
   }
@@ -131,7 +131,7 @@ class FolderWalk {
       idleThreads: this.#idleThreads,
     };
     await threads.ask(question, {
-      patienceMs: PATIENCE_MS,
+      responseTimeoutMs: PATIENCE_MS,
       isLast: (listed) => {
         this.#add(listed);
         if (listed.foldersForOther.length > 0) {
@@ -153,7 +153,7 @@ class FolderWalk {
   }
 
   /** Nobody knows what the folders hold now. They are asked again once their drive has answered one question. */
-  #fallSilent({ message, code }: NoAnswer, folder: string): void {
+  #fallSilent({ message, code }: NotRespondingError, folder: string): void {
     this.contents = [];
     this.hasMissedSomething = false;
     this.errors = this.#roots.map((root) => ({
@@ -165,7 +165,7 @@ class FolderWalk {
     }));
     if (silentFolders.has(folder)) return;
     silentFolders.add(folder);
-    void untilAnswered(folder).then(() => silentFolders.delete(folder));
+    void untilDriveResponds(folder).then(() => silentFolders.delete(folder));
   }
 }
 

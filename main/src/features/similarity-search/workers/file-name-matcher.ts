@@ -1,6 +1,6 @@
 import type { FileNameMatch } from '#shared/ipc/namespaces/similarity-search.ts';
 import { BestList } from './best-list.ts';
-import { NameFolder } from './name-folder.ts';
+import { NameNormalizer } from './name-normalizer.ts';
 import { PatternDistance } from './pattern-distance.ts';
 
 const MIN_QUERY_LENGTH = 2;
@@ -18,8 +18,8 @@ export interface FileNameSearch {
 /** Ranks file names by their best-matching part. */
 export class FileNameMatcher {
   searchVariants({ items, searchText, limit = 30, threshold = 0.45 }: FileNameSearch): FileNameMatch[] {
-    const name = new NameFolder();
-    const queryLength = name.fold(searchText);
+    const name = new NameNormalizer();
+    const queryLength = name.normalize(searchText);
     if (queryLength < MIN_QUERY_LENGTH) return [];
     const query = new PatternDistance(name.codes.slice(0, queryLength));
     const best = new BestList<FileNameMatch>(limit);
@@ -28,7 +28,7 @@ export class FileNameMatcher {
     let maxDistance = greatestDistance(queryLength, isWanted);
     for (let index = 0; index < items.length && maxDistance >= 0; index++) {
       const text = items[index] as string;
-      const length = name.fold(text);
+      const length = name.normalize(text);
       const score = scoreCandidate(query, name.codes, length, maxDistance);
       if (!isWanted(score)) continue;
       best.add({ index, method: 'levenshtein', score, text });

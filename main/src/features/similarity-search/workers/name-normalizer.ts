@@ -6,7 +6,7 @@ const MAX_CODES_PER_CHARACTER = 18;
  * Normalises file names for comparison: letters and digits only, without accents and case, Hangul decomposed.
  * Caches the result for each character, which speeds up long lists.
  */
-export class NameFolder {
+export class NameNormalizer {
   /** Character codes of the last text. The rest of the array may contain older data. */
   codes = new Uint16Array(4096);
   readonly #counts = new Uint8Array(0x10000).fill(UNKNOWN);
@@ -14,7 +14,7 @@ export class NameFolder {
   readonly #learned: number[] = [];
 
   /** Writes the normalised text to `codes`; answers its length. */
-  fold(text: string): number {
+  normalize(text: string): number {
     if (this.codes.length < text.length * MAX_CODES_PER_CHARACTER) {
       this.codes = new Uint16Array(text.length * MAX_CODES_PER_CHARACTER);
     }
@@ -34,14 +34,14 @@ export class NameFolder {
   }
 
   #learn(code: number): void {
-    const codes = codesOf(foldText(String.fromCharCode(code)));
+    const codes = codesOf(normalizedCodes(String.fromCharCode(code)));
     this.#starts[code] = this.#learned.length;
     this.#counts[code] = codes.length;
     this.#learned.push(...codes);
   }
 }
 
-function foldText(text: string): string {
+function normalizedCodes(text: string): string {
   return text
     .normalize('NFKD')
     .toLowerCase()

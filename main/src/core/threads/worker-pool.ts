@@ -1,6 +1,6 @@
 import type { Worker } from 'node:worker_threads';
 
-export interface AnsweringThreadsOptions {
+export interface WorkerPoolOptions {
   start: () => Worker;
   /** How long an idle thread is kept. */
   idleTimeMs: number;
@@ -15,11 +15,11 @@ export interface AskOptions<Question, Answer> {
    */
   isLast?: (part: Answer, askMore: (question: Question) => void) => boolean;
   /** Maximum time between two messages of a thread. Without it there is no limit. */
-  patienceMs?: number;
+  responseTimeoutMs?: number;
 }
 
 /** The thread is blocked, for instance by a drive that does not respond. */
-export class NoAnswer extends Error {
+export class NotRespondingError extends Error {
   /** The code that systems use for the same condition. */
   readonly code = 'ETIMEDOUT';
 }
@@ -31,7 +31,7 @@ export class NoAnswer extends Error {
 const busyThreads = new Set<Worker>();
 
 /** Terminates the busy threads. Returns how many remain blocked: the process would wait for them on exit. */
-export function endBusyThreads(): number {
+export function terminateBusyThreads(): number {
   for (const thread of busyThreads) void thread.terminate();
   return busyThreads.size;
 }
@@ -40,12 +40,12 @@ export function endBusyThreads(): number {
  * A pool of worker threads that answers each question in a thread of its own, so that a blocked one delays no
  * other. Idle threads are kept for a while, because starting one is slow.
  */
-export class AnsweringThreads<Question, Answer> {
-  readonly #options: AnsweringThreadsOptions;
+export class WorkerPool<Question, Answer> {
+  readonly #options: WorkerPoolOptions;
   readonly #threads = new Set<Worker>();
   readonly #idleThreads = new Map<Worker, NodeJS.Timeout>();
 
-  constructor(options: AnsweringThreadsOptions) {
+  constructor(options: WorkerPoolOptions) {
     this.#options = options;
   }
 
@@ -77,11 +77,12 @@ export class AnsweringThreads<Question, Answer> {
   async #answerOf(
     thread: Worker,
     question: Question,
-    { isLast = () => true, patienceMs }: AskOptions<Question, Answer>,
+    { isLast = () => true, responseTimeoutMs }: AskOptions<Question, Answer>,
   ): Promise<Answer> {
     const { promise: answer, resolve, reject } = Promise.withResolvers<Answer>();
-    const giveUp = () => reject(new NoAnswer(`A thread has said nothing for ${patienceMs} ms`));
-    const patience = patienceMs === undefined ? undefined : setTimeout(giveUp, patienceMs);
+    const giveUp = () =>
+      reject(new NotRespondingError(`A thread has said nothing for ${responseTimeoutMs} ms`));
+    const patience = responseTimeoutMs === undefined ? undefined : setTimeout(giveUp, responseTimeoutMs);
     const take = (part: Answer) => {
       patience?.refresh();
       if (isLast(part, (more) => thread.postMessage(more))) resolve(part);

@@ -1,13 +1,13 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { expect, test, vi } from 'vitest';
-import { AnsweringThreads, NoAnswer } from './answering-threads.ts';
+import { NotRespondingError, WorkerPool } from './worker-pool.ts';
 
 test('a question that cannot be asked leaves no thread behind', async () => {
   const thread = new Worker(`require('node:worker_threads').parentPort.on('message', () => {})`, {
     eval: true,
   });
-  const threads = new AnsweringThreads<unknown, unknown>({
+  const threads = new WorkerPool<unknown, unknown>({
     start: () => thread,
     idleTimeMs: 1000,
     toExitError: () => new Error('ended'),
@@ -25,7 +25,7 @@ test('a thread that breaks down with its answer harms nobody, and is not asked a
     })`;
   const started: Worker[] = [];
   const { promise: ended, resolve: end } = Promise.withResolvers();
-  const threads = new AnsweringThreads<string, string>({
+  const threads = new WorkerPool<string, string>({
     start: () => {
       const thread = new Worker(program, { eval: true });
       started.push(thread);
@@ -47,14 +47,14 @@ test('a thread that says nothing for long is given up, while one that tells of i
     parentPort.on('message', (parts) => {
       for (let part = 1; part <= parts; part++) setTimeout(() => parentPort.postMessage(part), part * 200);
     })`;
-  const threads = new AnsweringThreads<number, number>({
+  const threads = new WorkerPool<number, number>({
     start: () => new Worker(program, { eval: true }),
     idleTimeMs: 1000,
     toExitError: () => new Error('ended'),
   });
-  const patienceMs = 3000;
-  const answer = threads.ask(20, { patienceMs, isLast: (part) => part === 20 });
-  await expect(threads.ask(0, { patienceMs })).rejects.toBeInstanceOf(NoAnswer);
+  const responseTimeoutMs = 3000;
+  const answer = threads.ask(20, { responseTimeoutMs, isLast: (part) => part === 20 });
+  await expect(threads.ask(0, { responseTimeoutMs })).rejects.toBeInstanceOf(NotRespondingError);
   expect(await answer).toBe(20);
   threads.close();
   await vi.waitUntil(() => threads.count === 0);
