@@ -1,7 +1,12 @@
 import { expect, scene } from './studio.ts';
 
-scene('signed in', async ({ open, take, service }) => {
-  const page = await open('code', service.account);
-  await expect(page.getByText(service.account.email)).toBeVisible();
-  await take(page, 'signed-in', { everySize: true });
+scene('no folder', async ({ open, take, t, service }) => {
+  const window = await open('code', service.account);
+  await expect(window.getByText(t('code:noProject'))).toBeVisible();
+  await take(window, 'window', { everySize: true });
+
+  const page = await open('workspace', service.account);
+  await page.getByRole('tab', { name: t('code:mode.code') }).click();
+  await expect(page.getByText(t('code:folder.emptyTitle'))).toBeVisible();
+  await take(page, 'first', { everySize: true });
 });

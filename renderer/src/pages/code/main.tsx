@@ -1,4 +1,6 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { SignedInFrame } from '#renderer/shared/frame/signed-in-frame.tsx';
+import { CodePage } from './code-page.tsx';
 
-void renderPage(SignedInFrame);
+void renderPage(() => (buildSettings.codeEnabled ? <CodePage /> : <SignedInFrame />));

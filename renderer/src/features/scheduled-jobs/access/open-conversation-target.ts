@@ -1,6 +1,7 @@
 import { isSettingsOpenAtom } from '#renderer/features/layout/is-settings-open.ts';
 import { showChat } from '#renderer/features/layout/layout.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
@@ -12,5 +13,6 @@ export function openConversationTarget({ conversationId, projectId }: Conversati
   showChat();
   // A notification may be clicked while they cover the workspace.
   pageStore.set(isSettingsOpenAtom, false);
+  pageStore.set(workspaceModeAtom, 'chat');
   return true;
 }

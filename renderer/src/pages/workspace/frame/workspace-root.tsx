@@ -1,8 +1,10 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
 import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.tsx';
 import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';
+import { CodeMode } from '../modes/code-mode.tsx';
 import { WorkspaceModes } from '../modes/workspace-modes.tsx';
 import { OnboardingGuideDialog } from '../onboarding/onboarding-guide-dialog.tsx';
 import { SettingsModal } from '../settings/settings-modal.tsx';
@@ -13,9 +15,10 @@ import { WorkspaceLayout } from './workspace-layout.tsx';
 
 export function WorkspaceRoot() {
   useEffect(() => runWorkspaceStartup(), []);
+  const [modes] = useState({ chat: WorkspaceLayout, ...(buildSettings.codeEnabled && { code: CodeMode }) });
   return (
     <QueryProvider>
-      <WorkspaceModes modes={{ chat: WorkspaceLayout }} />
+      <WorkspaceModes modes={modes} />
       <OnboardingGuideDialog />
       <AnalysisErrorDialog />
       <CloseConfirmationDialog />

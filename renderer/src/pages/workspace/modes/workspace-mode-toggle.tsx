@@ -2,9 +2,10 @@ import { useAtom } from 'jotai';
 import { Code, MessageSquare } from 'lucide-react';
 import { use } from 'react';
 import { useTranslation } from 'react-i18next';
+import { workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import styles from './workspace-modes.module.css';
-import { AvailableModesContext, workspaceModeAtom } from './workspace-modes.tsx';
+import { AvailableModesContext } from './workspace-modes.tsx';
 
 const icons = { chat: MessageSquare, code: Code };
 

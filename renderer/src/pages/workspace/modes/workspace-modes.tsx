@@ -1,11 +1,7 @@
-import { atom, useAtomValue } from 'jotai';
-import { type ComponentType, createContext } from 'react';
+import { useAtomValue } from 'jotai';
+import { type ComponentType, createContext, useState } from 'react';
+import { type WorkspaceMode, workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import styles from './workspace-modes.module.css';
-
-export type WorkspaceMode = 'chat' | 'code';
-
-/** What the window is for: documents and questions at first. */
-export const workspaceModeAtom = atom<WorkspaceMode>('chat');
 
 export const AvailableModesContext = createContext<readonly WorkspaceMode[]>([]);
 
@@ -14,14 +10,16 @@ interface WorkspaceModesProps {
   modes: Partial<Record<WorkspaceMode, ComponentType>>;
 }
 
-/** Shows the current mode; the others stay as they are, out of sight. */
+/** Shows the current mode. One that has been shown stays as it is, out of sight; another one costs nothing. */
 export function WorkspaceModes({ modes }: WorkspaceModesProps) {
   const current = useAtomValue(workspaceModeAtom);
+  const [begun, setBegun] = useState<readonly WorkspaceMode[]>(['chat']);
+  if (!begun.includes(current)) setBegun([...begun, current]);
   const available = Object.keys(modes) as WorkspaceMode[];
   return (
     <AvailableModesContext value={available}>
       {available.map((mode) => {
-        const Workspace = modes[mode];
+        const Workspace = begun.includes(mode) && modes[mode];
         return (
           <div key={mode} hidden={mode !== current} className={styles.mode}>
             {Workspace && <Workspace />}

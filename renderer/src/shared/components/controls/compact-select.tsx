@@ -10,7 +10,9 @@ interface CompactSelectProps<Value extends string> {
   value: Value;
   /** Also called when the current value is chosen again. */
   onChange: (value: Value) => void;
+  disabled?: boolean;
   className?: string;
+  'data-ui'?: string;
 }
 
 export function CompactSelect<Value extends string>({
@@ -18,7 +20,9 @@ export function CompactSelect<Value extends string>({
   options,
   value,
   onChange,
+  disabled,
   className = '',
+  ...rest
 }: CompactSelectProps<Value>) {
   const id = useId();
   const [isOpen, setIsOpen] = useState(false);
@@ -44,12 +48,13 @@ export function CompactSelect<Value extends string>({
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that the focus leaves its children.
-    <div ref={rootRef} className={`${styles.select} ${className}`} onBlur={closeWhenLeft}>
+    <div {...rest} ref={rootRef} className={`${styles.select} ${className}`} onBlur={closeWhenLeft}>
       <button
         ref={buttonRef}
         id={`${id}button`}
         type="button"
         className={styles.button}
+        disabled={disabled}
         aria-label={ariaLabel}
         // The name stands in for what the button shows, which would not be read otherwise.
         aria-description={current?.label}

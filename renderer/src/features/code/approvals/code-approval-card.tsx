@@ -1,0 +1,121 @@
+import { Check, FilePen, FolderOutput, Globe, SquareTerminal, Wrench, X } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { ApprovalDecision, ApprovalKind } from '#shared/code/events.ts';
+import { PatchView } from '../patch/patch-view.tsx';
+import type { ApprovalEntry } from '../session/transcript-entries.ts';
+import styles from './code-approval-card.module.css';
+
+const icons: Record<ApprovalKind, typeof Check> = {
+  command: SquareTerminal,
+  file_write: FilePen,
+  network: Globe,
+  outside_workspace: FolderOutput,
+  other: Wrench,
+};
+
+/** A click meant for the request before must not decide this one. */
+const UNTOUCHABLE_MS = 500;
+
+interface CodeApprovalCardProps {
+  approval: ApprovalEntry;
+  sandboxed: boolean;
+  onDecide(requestId: string, decision: ApprovalDecision): Promise<void>;
+}
+
+/** Asks whether the agent may do something; once decided, a line that tells how. */
+export function CodeApprovalCard({ approval, ...props }: CodeApprovalCardProps) {
+  const { decision } = approval;
+  return decision ? (
+    <DecidedApproval {...approval} decision={decision} />
+  ) : (
+    <WaitingApproval approval={approval} {...props} />
+  );
+}
+
+function DecidedApproval({
+  approvalKind,
+  decision,
+  auto = false,
+  targets,
+}: ApprovalEntry & { decision: ApprovalDecision }) {
+  const { t } = useTranslation('code', { keyPrefix: 'approval.decided' });
+  const Icon = decision === 'reject' ? X : Check;
+  const told = targets.join(' · ');
+  return (
+    <p
+      data-ui="code.approval"
+      data-kind={approvalKind}
+      data-decision={decision}
+      data-auto={auto}
+      className={styles.decided}
+    >
+      <Icon size={14} aria-hidden="true" />
+      <span>{t(auto ? 'auto' : decision)}</span>
+      <code title={told}>{told}</code>
+    </p>
+  );
+}
+
+function WaitingApproval({ approval, sandboxed, onDecide }: CodeApprovalCardProps) {
+  const { t } = useTranslation('code', { keyPrefix: 'approval' });
+  const [shownAt] = useState(() => performance.now());
+  const [isAnswering, setIsAnswering] = useState(false);
+  const { id, approvalKind, targets, patch, hosts = [], sessionPatterns } = approval;
+  const Icon = icons[approvalKind];
+  // Outside a sandbox each command could reach everything that the user can.
+  const offersSession = sandboxed || approvalKind === 'file_write';
+
+  const decide = async (decision: ApprovalDecision) => {
+    if (isAnswering || performance.now() - shownAt < UNTOUCHABLE_MS) return;
+    setIsAnswering(true);
+    await onDecide(id, decision);
+    setIsAnswering(false);
+  };
+  return (
+    <fieldset
+      data-ui="code.approval"
+      data-kind={approvalKind}
+      aria-label={t(`title.${approvalKind}`)}
+      className={`${styles.card} ${approvalKind === 'file_write' ? styles.strong : ''}`}
+    >
+      <div className={styles.head}>
+        <Icon size={16} strokeWidth={1.75} aria-hidden="true" />
+        <strong>{t(`title.${approvalKind}`)}</strong>
+      </div>
+      {patch ? (
+        <PatchView patch={patch} title={targets.join(' · ')} />
+      ) : (
+        targets.map((target) => (
+          <code key={target} className={styles.target}>
+            {target}
+          </code>
+        ))
+      )}
+      {hosts.length > 0 && (
+        <p data-ui="code.approval.hosts" className={styles.scope}>
+          {t('hosts', { hosts: hosts.join(', ') })}
+        </p>
+      )}
+      {offersSession && sessionPatterns.length > 0 && (
+        <p className={styles.scope}>{t('sessionPatterns', { patterns: sessionPatterns.join(', ') })}</p>
+      )}
+      <div className={styles.options}>
+        {(['once', 'session', 'reject'] as const)
+          .filter((decision) => decision !== 'session' || offersSession)
+          .map((decision) => (
+            <button
+              key={decision}
+              type="button"
+              data-ui={`code.approval.${decision}`}
+              className={styles[decision]}
+              aria-disabled={isAnswering}
+              onClick={() => void decide(decision)}
+            >
+              {t(decision)}
+            </button>
+          ))}
+      </div>
+    </fieldset>
+  );
+}

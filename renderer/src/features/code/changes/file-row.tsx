@@ -1,0 +1,38 @@
+import { ChevronDown, ChevronRight } from 'lucide-react';
+import type { ReactNode } from 'react';
+import styles from './changes.module.css';
+
+interface FileRowProps {
+  path: string;
+  isOpen: boolean;
+  onToggle(): void;
+  /** How it has changed, where that is known. */
+  state?: ReactNode;
+  /** Stands under the row while it is open. */
+  children: ReactNode;
+  'data-ui'?: string;
+}
+
+/** A changed file; its name first, then the folder that it lies in. */
+export function FileRow({ path, isOpen, onToggle, state, children, ...rest }: FileRowProps) {
+  const cut = path.lastIndexOf('/');
+  const Chevron = isOpen ? ChevronDown : ChevronRight;
+  return (
+    <li>
+      <button
+        {...rest}
+        type="button"
+        title={path}
+        aria-expanded={isOpen}
+        className={styles.file}
+        onClick={onToggle}
+      >
+        <Chevron size={12} aria-hidden="true" />
+        <span className={styles.name}>{path.slice(cut + 1)}</span>
+        <span className={styles.where}>{path.slice(0, Math.max(0, cut))}</span>
+        {state}
+      </button>
+      {isOpen && <div className={styles.patch}>{children}</div>}
+    </li>
+  );
+}

@@ -1,0 +1,166 @@
+// @vitest-environment jsdom
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { ApprovalRequested, CodeAgentEvent } from '#shared/code/events.ts';
+import type { CodeSessionInfo } from '#shared/ipc/namespaces/code.ts';
+import { CodeView } from './code-view.tsx';
+
+const session: CodeSessionInfo = {
+  sessionId: null,
+  projectPath: '/work/shop',
+  model: 'swift',
+  sandboxed: true,
+  access: { envFiles: false, aws: false },
+  autoApprove: false,
+  runningSince: null,
+};
+
+let bridge: TestBridge;
+const api = () => vi.mocked(window.torvan.code);
+const done = <Data,>(data: Data) => ({ ok: true, data }) as const;
+
+beforeEach(async () => {
+  sessionStorage.clear();
+  bridge = await openTestPage('en');
+  vi.stubGlobal('requestIdleCallback', (callback: () => void) => setTimeout(callback));
+  vi.stubGlobal('cancelIdleCallback', clearTimeout);
+  api().models.mockResolvedValue(done([{ id: 'swift', label: 'Swift' }]));
+  api().start.mockImplementation(async ({ sessionId = null }) => done({ ...session, sessionId }));
+  api().history.mockResolvedValue(done([]));
+  api().pendingApprovals.mockResolvedValue(done([]));
+  api().changedFiles.mockResolvedValue(done([]));
+  api().sendPrompt.mockResolvedValue(done('s1'));
+  return () => vi.useRealTimers();
+});
+
+const status = () => document.querySelector('[data-ui="code.root"]')?.getAttribute('data-status');
+const happen = (...events: CodeAgentEvent[]) =>
+  act(() => events.forEach((event) => bridge.emit('code', 'event', event)));
+const request = (requestId: string, kind: ApprovalRequested['kind']): ApprovalRequested => ({
+  type: 'approval_requested',
+  requestId,
+  kind,
+  targets: [`target of ${requestId}`],
+  sessionPatterns: [],
+});
+
+async function show(props: Partial<Parameters<typeof CodeView>[0]> = {}) {
+  const page = render(<CodeView projectPath="/work/shop" {...props} />);
+  await waitFor(() => expect(status()).toMatch(/ready|running/));
+  return page;
+}
+
+function say(text: string) {
+  const field = screen.getByRole('textbox', { name: 'Describe what to build or fix' });
+  fireEvent.change(field, { target: { value: text } });
+  fireEvent.keyDown(field, { key: 'Enter' });
+  return field as HTMLTextAreaElement;
+}
+
+test('without a folder nothing starts', async () => {
+  render(<CodeView projectPath="" />);
+  expect(screen.getByText('No workspace folder was given.')).toBeTruthy();
+  expect(api().models).not.toHaveBeenCalled();
+});
+
+test('a turn is shown from the prompt to its end, and the list of sessions is asked for when it may change', async () => {
+  const onSessionsChanged = vi.fn();
+  await show({ onSessionsChanged });
+  onSessionsChanged.mockClear();
+  say('  Greet Mina  ');
+  await waitFor(() => expect(onSessionsChanged).toHaveBeenCalledExactlyOnceWith('s1'));
+  expect(api().sendPrompt).toHaveBeenCalledExactlyOnceWith('Greet Mina');
+  say('Too early');
+  expect(api().sendPrompt).toHaveBeenCalledOnce();
+
+  happen(
+    { type: 'step_started' },
+    { type: 'message_delta', text: 'I write ' },
+    { type: 'message_delta', text: 'the page.' },
+    { type: 'tool_started', toolCallId: 't1', name: 'write', input: { filePath: '/work/shop/index.html' } },
+    { type: 'tool_finished', toolCallId: 't1', ok: true, summary: 'Wrote it' },
+  );
+  expect(screen.getByText('I write the page.')).toBeTruthy();
+  expect(screen.getByText('index.html')).toBeTruthy();
+
+  vi.useFakeTimers();
+  happen({ type: 'turn_ended', reason: 'failed', error: 'overloaded' });
+  expect(status()).toBe('ready');
+  expect(screen.getByText('Failed: overloaded')).toBeTruthy();
+  expect(onSessionsChanged).toHaveBeenCalledTimes(2);
+  vi.advanceTimersByTime(4000);
+  expect(onSessionsChanged).toHaveBeenCalledTimes(3);
+});
+
+test('nobody hears of the sessions of a view that has gone', async () => {
+  const onSessionsChanged = vi.fn();
+  const { unmount } = await show({ onSessionsChanged });
+  vi.useFakeTimers();
+  happen({ type: 'turn_ended', reason: 'completed' });
+  onSessionsChanged.mockClear();
+  unmount();
+  vi.advanceTimersByTime(10_000);
+  expect(onSessionsChanged).not.toHaveBeenCalled();
+});
+
+test('a page that comes in the middle of a turn shows what waits, and the whole turn once it is over', async () => {
+  api().start.mockResolvedValue(done({ ...session, sessionId: 's1', runningSince: Date.now() }));
+  api().history.mockResolvedValue(done([{ type: 'user', text: 'Greet Mina' }]));
+  api().pendingApprovals.mockResolvedValue(done([request('a1', 'command')]));
+  await show({ sessionId: 's1' });
+  expect(await screen.findByText('target of a1')).toBeTruthy();
+  expect(status()).toBe('running');
+  api().history.mockResolvedValue(
+    done([
+      { type: 'user', text: 'Greet Mina' },
+      { type: 'assistant', text: 'All of it' },
+    ]),
+  );
+  happen({ type: 'turn_ended', reason: 'completed' });
+  expect(await screen.findByText('All of it')).toBeTruthy();
+});
+
+test.each([
+  [true, ['a-command', 'a-file_write', 'a-other']],
+  [false, ['a-file_write']],
+])('with a sandbox: %s, switching on answers the requests %j that wait', async (sandboxed, answered) => {
+  api().start.mockResolvedValue(done({ ...session, sandboxed }));
+  api().setAutoApprove.mockResolvedValue(done({ ...session, sandboxed, autoApprove: true }));
+  await show();
+  const kinds = ['command', 'file_write', 'network', 'outside_workspace', 'other'] as const;
+  happen(...kinds.map((kind) => request(`a-${kind}`, kind)));
+  const card = (kind: string) => document.querySelector(`fieldset[data-kind="${kind}"]`);
+  expect(!!card('command')?.querySelector('[data-ui="code.approval.session"]')).toBe(sandboxed);
+  expect(card('file_write')?.querySelector('[data-ui="code.approval.session"]')).toBeTruthy();
+  fireEvent.click(screen.getByRole('checkbox', { name: /Auto-approve/ }));
+  await waitFor(() => expect(api().respondApproval.mock.calls.map(([id]) => id)).toEqual(answered));
+  await waitFor(() => expect(document.querySelectorAll('fieldset')).toHaveLength(5 - answered.length));
+});
+
+test('what the agent has not received can be sent again after another start', async () => {
+  api().sendPrompt.mockResolvedValueOnce({ ok: false, error: 'The agent has ended' });
+  await show({ sessionId: 's1' });
+  const field = say('Greet Mina');
+  expect((await screen.findByRole('alert')).textContent).toBe('The agent has ended');
+  expect(field.value).toBe('Greet Mina');
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  await waitFor(() => expect(status()).toBe('ready'));
+  expect(api().start.mock.lastCall?.[0].sessionId).toBe('s1');
+});
+
+test('a preview that the agent asks for comes to the front, also the same one again', async () => {
+  api().previewStatic.mockResolvedValue(done('http://127.0.0.1:4100/'));
+  await show();
+  happen({ type: 'preview_requested', url: 'http://127.0.0.1:4100/index.html' });
+  const tab = screen.getByRole('tab', { name: 'Preview' });
+  expect(tab.getAttribute('aria-selected')).toBe('true');
+  const address = await screen.findByDisplayValue('http://127.0.0.1:4100/index.html');
+  fireEvent.change(address, { target: { value: 'shop.example.com' } });
+  fireEvent.submit(address);
+  expect((await screen.findByRole('alert')).textContent).toMatch(/only open addresses on this computer/);
+  happen({ type: 'preview_requested', url: 'http://127.0.0.1:4100/index.html' });
+  await screen.findByDisplayValue('http://127.0.0.1:4100/index.html');
+  expect(screen.queryByRole('alert')).toBeNull();
+});

@@ -1,0 +1,183 @@
+import { CircleAlert, Plus, RotateCw, SquareTerminal } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
+import { AccessBar } from './access/access-bar.tsx';
+import styles from './code-view.module.css';
+import { CodeComposer } from './composer/code-composer.tsx';
+import { SessionOptions } from './composer/session-options.tsx';
+import type { PreviewRequest } from './preview/preview-panel.tsx';
+import { useCodeSession } from './session/use-code-session.ts';
+import { SidePanel, type SideTab } from './side-panel.tsx';
+import { leftTerminals } from './terminals/left-terminals.ts';
+import { TerminalPanel } from './terminals/terminal-panel.tsx';
+import { Transcript } from './transcript/transcript.tsx';
+
+interface CodeViewProps {
+  /** Empty for none. */
+  projectPath: string;
+  /** The session to go on with; a new one without it. */
+  sessionId?: string | null;
+  headerLeft?: ReactNode;
+  headerRight?: ReactNode;
+  /** Opens a new session in place of doing so here. */
+  onNewSession?(): void;
+  /** The list of sessions may have changed; names the current one. */
+  onSessionsChanged?(sessionId: string | null): void;
+}
+
+/** One session of the coding agent in one folder. For another one it is mounted anew. */
+export function CodeView({
+  projectPath,
+  sessionId = null,
+  headerLeft,
+  headerRight,
+  onNewSession,
+  onSessionsChanged = () => {},
+}: CodeViewProps) {
+  const { t } = useTranslation('code');
+  const [tab, setTab] = useState<SideTab>('changes');
+  const [refreshKey, setRefreshKey] = useState(0);
+  const [request, setRequest] = useState<PreviewRequest>();
+  const [terminals, setTerminals] = useState(() => {
+    const areLeft = leftTerminals(projectPath).length > 0;
+    return { opened: areLeft, visible: areLeft };
+  });
+  const session = useCodeSession({
+    projectPath,
+    sessionId,
+    onSessionsChanged,
+    onTurnEnded: () => setRefreshKey((key) => key + 1),
+    onPreviewRequested: (url) => {
+      setTab('preview');
+      setRequest((previous) => ({ url, seq: (previous?.seq ?? 0) + 1 }));
+    },
+  });
+  const { state, models, model } = session;
+  const { status, items, error } = state;
+  const isBusy = status === 'starting' || status === 'running';
+  const isRunning = status === 'running';
+  const hasFolder = projectPath !== '';
+
+  return (
+    <div data-ui="code.root" data-status={status} data-tab={tab} className={styles.view}>
+      <main className={styles.work}>
+        <header className={styles.header}>
+          {headerLeft}
+          <h1 className={styles.path} title={projectPath}>
+            <bdi>{projectPath}</bdi>
+          </h1>
+          <StateLabel
+            data-ui="code.status"
+            role="status"
+            tone={status === 'error' ? 'bad' : isRunning ? 'busy' : 'neutral'}
+          >
+            {t(`status.${status}`)}
+          </StateLabel>
+          <span className={styles.push} />
+          {models.length > 0 && (
+            <CompactSelect
+              data-ui="code.model-select"
+              ariaLabel={t('model')}
+              options={models.map(({ id, label }) => ({ value: id, label }))}
+              value={model}
+              disabled={isBusy}
+              onChange={(chosen) => {
+                if (chosen !== model) session.restart(chosen);
+              }}
+            />
+          )}
+          {status === 'error' ? (
+            <Button data-ui="code.restart" size="small" onClick={() => session.restart()}>
+              <RotateCw size={14} aria-hidden="true" />
+              {t('retry')}
+            </Button>
+          ) : (
+            <Button
+              data-ui="code.restart"
+              variant="ghost"
+              size="small"
+              title={t('restart')}
+              disabled={isBusy || model === ''}
+              onClick={onNewSession ?? session.startAnew}
+            >
+              <Plus size={16} aria-hidden="true" />
+              <span className={styles.word}>{t('restart')}</span>
+            </Button>
+          )}
+          <IconButton
+            data-ui="code.terminal.toggle"
+            label={t('terminal.title')}
+            icon={<SquareTerminal size={16} />}
+            aria-pressed={terminals.visible}
+            disabled={!hasFolder}
+            onClick={() => setTerminals(({ visible }) => ({ opened: true, visible: !visible }))}
+          />
+          {headerRight}
+        </header>
+        {state.session && (
+          <AccessBar
+            session={state.session}
+            isBusy={isBusy}
+            onChange={(access) => void session.setAccess(access)}
+          />
+        )}
+        {!hasFolder && <p className={styles.nothing}>{t('noProject')}</p>}
+        {error !== null && (
+          <p data-ui="code.error" role="alert" className={styles.error}>
+            <CircleAlert size={16} aria-hidden="true" />
+            {error}
+          </p>
+        )}
+        {hasFolder && items.length === 0 && !isRunning ? (
+          <div className={styles.nothing}>
+            {error === null && status !== 'starting' && (
+              <>
+                <strong>{t('empty.title')}</strong>
+                <p>{t('empty.body')}</p>
+              </>
+            )}
+          </div>
+        ) : (
+          <Transcript
+            key={state.edition}
+            items={items}
+            projectPath={projectPath}
+            sandboxed={state.session?.sandboxed ?? true}
+            activity={isRunning ? state : undefined}
+            onDecide={session.respond}
+          />
+        )}
+        <CodeComposer
+          projectPath={projectPath}
+          isReady={status === 'ready'}
+          isRunning={isRunning}
+          onSend={session.send}
+          onStop={() => void session.interrupt()}
+        >
+          <SessionOptions {...state} onAutoApprove={(isOn) => void session.setAutoApprove(isOn)} />
+        </CodeComposer>
+        {terminals.opened && (
+          <TerminalPanel
+            projectPath={projectPath}
+            isVisible={terminals.visible}
+            onHide={() => setTerminals({ opened: true, visible: false })}
+          />
+        )}
+      </main>
+      {hasFolder && (
+        <SidePanel
+          projectPath={projectPath}
+          tab={tab}
+          onTabChange={setTab}
+          refreshKey={refreshKey}
+          previewRequest={request}
+          changedFiles={state.changedFiles}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,94 @@
+import { ArrowUp, Square } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
+import styles from './code-composer.module.css';
+import { draftOf, keepDraft } from './drafts.ts';
+
+interface CodeComposerProps {
+  projectPath: string;
+  isReady: boolean;
+  isRunning: boolean;
+  /** Answers whether the agent has received the text. */
+  onSend(text: string): Promise<boolean>;
+  onStop(): void;
+  /** Stands under the field. */
+  children: ReactNode;
+}
+
+/** Where people say what they want of the agent. What was not sent is there again when they come back. */
+export function CodeComposer({
+  projectPath,
+  isReady,
+  isRunning,
+  onSend,
+  onStop,
+  children,
+}: CodeComposerProps) {
+  const { t } = useTranslation('code', { keyPrefix: 'composer' });
+  const [text, setText] = useState(() => draftOf(projectPath));
+  const canSend = isReady && text.trim() !== '';
+
+  const change = (next: string) => {
+    setText(next);
+    keepDraft(projectPath, next);
+  };
+  const send = async () => {
+    if (!canSend) return;
+    change('');
+    if (await onSend(text.trim())) return;
+    // Nobody has to type it again, nor loses what came after it.
+    setText((later) => later || text);
+    if (draftOf(projectPath) === '') keepDraft(projectPath, text);
+  };
+  const handleKey = (event: KeyboardEvent) => {
+    const { isComposing } = event.nativeEvent;
+    if (event.key !== 'Enter' || event.shiftKey || isComposing || event.keyCode === 229) return;
+    event.preventDefault();
+    void send();
+  };
+  return (
+    <div className={styles.bottom}>
+      <div className={styles.frame}>
+        <textarea
+          data-ui="code.composer"
+          aria-label={t('placeholder')}
+          placeholder={t('placeholder')}
+          rows={2}
+          spellCheck={false}
+          className={styles.field}
+          value={text}
+          onChange={(event) => change(event.target.value)}
+          onKeyDown={handleKey}
+        />
+        {isRunning ? (
+          <Tooltip content={t('stop')} describes={false}>
+            <button
+              type="button"
+              data-ui="code.stop"
+              aria-label={t('stop')}
+              className={styles.stop}
+              onClick={onStop}
+            >
+              <Square size={12} fill="currentColor" aria-hidden="true" />
+            </button>
+          </Tooltip>
+        ) : (
+          <Tooltip content={t('send')} describes={false}>
+            <button
+              type="button"
+              data-ui="code.send"
+              aria-label={t('send')}
+              className={styles.send}
+              disabled={!canSend}
+              onClick={() => void send()}
+            >
+              <ArrowUp size={16} aria-hidden="true" />
+            </button>
+          </Tooltip>
+        )}
+      </div>
+      <div className={styles.under}>{children}</div>
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { type PatchLine, parsePatch } from './parse-patch.ts';
+import styles from './patch-view.module.css';
+
+/** More are drawn only when somebody wants to see them. */
+const FIRST_LINES = 1000;
+
+const signs: Record<PatchLine['kind'], string> = { same: '', added: '+', removed: '−', gap: '' };
+
+interface PatchViewProps {
+  patch: string;
+  /** Stands over the lines. Without it they take the whole width of what they stand in. */
+  title?: string;
+}
+
+/** What a patch changes, line by line. */
+export function PatchView({ patch, title }: PatchViewProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'approval' });
+  const [showsAll, setShowsAll] = useState(false);
+  const lines = useMemo(() => parsePatch(patch), [patch]);
+  const shown = showsAll ? lines : lines.slice(0, FIRST_LINES);
+  return (
+    <figure className={`${styles.patch} ${title === undefined ? styles.flush : ''}`}>
+      {title !== undefined && <figcaption title={title}>{title}</figcaption>}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it may have to be scrolled. */}
+      <div tabIndex={0} className={styles.scroll}>
+        <div className={styles.lines}>
+          {shown.map(({ kind, number, text }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a patch is shown as a whole.
+            <div key={index} className={styles.line} data-kind={kind}>
+              <i>{number}</i>
+              <b>{signs[kind]}</b>
+              <span>{text}</span>
+            </div>
+          ))}
+        </div>
+      </div>
+      {shown.length < lines.length && (
+        <button type="button" className={styles.more} onClick={() => setShowsAll(true)}>
+          {t('showAll', { count: lines.length })}
+        </button>
+      )}
+    </figure>
+  );
+}

@@ -1,0 +1,89 @@
+import { RotateCw } from 'lucide-react';
+import { type FormEvent, useCallback, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
+import { normalizePreviewUrl } from '#shared/code/preview-address.ts';
+import styles from './preview-panel.module.css';
+import { type Destination, PreviewScreen } from './preview-screen.tsx';
+
+/** What the agent wants to be seen; the number tells two requests for the same address apart. */
+export interface PreviewRequest {
+  url: string;
+  seq: number;
+}
+
+interface PreviewPanelProps {
+  projectPath: string;
+  /** The page is loaded again whenever it changes. */
+  reloadKey: number;
+  request: PreviewRequest | undefined;
+}
+
+/** The page that comes out of the work, and a field to go to another one of this computer. */
+export function PreviewPanel({ projectPath, reloadKey, request }: PreviewPanelProps) {
+  const { t } = useTranslation(['code', 'viewers']);
+  const [typed, setTyped] = useState('');
+  const [destination, setDestination] = useState<Destination>();
+  const [trouble, setTrouble] = useState<string>();
+
+  const goTo = useCallback(
+    async (text: string) => {
+      // The pages of the folder itself have an address once somebody wants to see them.
+      const own = await window.torvan.code.previewStatic(projectPath);
+      const url = normalizePreviewUrl(text, own.ok ? own.data : '');
+      if (url) {
+        setTyped(url);
+        setDestination({ url });
+      }
+      setTrouble(url ? undefined : url === null ? t('preview.localOnly') : own.ok ? undefined : own.error);
+    },
+    [projectPath, t],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each request; at first the folder's own page.
+  useEffect(() => void goTo(request?.url ?? ''), [request]);
+
+  const handleNavigation = useCallback((url: string) => {
+    setTyped(url);
+    setTrouble(undefined);
+  }, []);
+  const handleFailure = useCallback(
+    (description: string) => setTrouble(`${t('viewers:linkOpenFailed')} (${description})`),
+    [t],
+  );
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void goTo(typed);
+  };
+  return (
+    <div className={styles.panel}>
+      <form className={styles.address} onSubmit={submit}>
+        <input
+          aria-label={t('preview.title')}
+          placeholder={t('preview.placeholder')}
+          spellCheck={false}
+          value={typed}
+          onChange={(event) => setTyped(event.target.value)}
+          onFocus={(event) => event.target.select()}
+        />
+        <IconButton type="submit" label={t('preview.reload')} icon={<RotateCw size={16} />} />
+      </form>
+      {trouble && (
+        <p role="alert" className={styles.trouble}>
+          <AlertIcon size={14} />
+          {trouble}
+        </p>
+      )}
+      {destination && (
+        <div className={styles.screen} data-covered={trouble ? '' : undefined}>
+          <PreviewScreen
+            destination={destination}
+            reloadKey={reloadKey}
+            onNavigate={handleNavigation}
+            onFailure={handleFailure}
+          />
+        </div>
+      )}
+    </div>
+  );
+}

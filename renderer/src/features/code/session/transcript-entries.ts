@@ -1,0 +1,61 @@
+import type { ApprovalDecision, ApprovalKind, TranscriptItem } from '#shared/code/events.ts';
+
+interface Entry {
+  /** Of its own within the view. */
+  readonly id: string;
+}
+
+export interface ToolEntry extends Entry {
+  readonly kind: 'tool';
+  readonly name: string;
+  readonly input: unknown;
+  readonly status: 'preparing' | 'running' | 'ok' | 'failed';
+  readonly summary: string;
+}
+
+export interface ApprovalEntry extends Entry {
+  readonly kind: 'approval';
+  readonly approvalKind: ApprovalKind;
+  readonly targets: readonly string[];
+  readonly sessionPatterns: readonly string[];
+  readonly patch?: string;
+  readonly hosts?: readonly string[];
+  /** Absent while it waits. */
+  readonly decision?: ApprovalDecision;
+  /** It was allowed without asking. */
+  readonly auto?: boolean;
+}
+
+export interface NoticeEntry extends Entry {
+  readonly kind: 'notice';
+  readonly tone: 'error' | 'neutral';
+  readonly reason: 'interrupted' | 'failed';
+  readonly error?: string;
+}
+
+export interface TextEntry extends Entry {
+  readonly kind: 'user' | 'assistant' | 'thinking';
+  readonly text: string;
+}
+
+/** What the transcript shows, one after the other. */
+export type TranscriptEntry = TextEntry | ToolEntry | ApprovalEntry | NoticeEntry;
+
+export function isWaiting(entry: TranscriptEntry): entry is ApprovalEntry {
+  return entry.kind === 'approval' && entry.decision === undefined;
+}
+
+export function noticeOf(id: string, reason: NoticeEntry['reason'], error?: string): NoticeEntry {
+  return { id, kind: 'notice', tone: reason === 'failed' ? 'error' : 'neutral', reason, error };
+}
+
+export function entriesOfHistory(items: readonly TranscriptItem[]): TranscriptEntry[] {
+  return items.map((item, index): TranscriptEntry => {
+    const id = `h-${index}`;
+    if (item.type === 'turn_ended') return noticeOf(id, item.reason);
+    if (item.type !== 'tool') return { id, kind: item.type, text: item.text };
+    const { toolCallId, name, input, ok, summary, pending } = item;
+    const status = pending ? 'running' : ok ? 'ok' : 'failed';
+    return { id: toolCallId || id, kind: 'tool', name, input, status, summary };
+  });
+}

@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { CodeViewState } from '../session/transcript-reducer.ts';
+import { formatElapsed } from './format-elapsed.ts';
+import styles from './steps.module.css';
+
+export type Activity = Pick<CodeViewState, 'phase' | 'retry' | 'since'>;
+
+/** What the running turn is at, and for how long it has been running. */
+export function ActivityLine({ phase, retry, since, isWaiting }: Activity & { isWaiting: boolean }) {
+  const { t } = useTranslation('code', { keyPrefix: 'activity' });
+  const now = useNow();
+  const shown = isWaiting ? 'approval' : retry ? 'retrying' : phase;
+  const trouble = isWaiting ? undefined : retry?.error;
+  return (
+    <p data-ui="code.activity" data-phase={shown} className={styles.step}>
+      <i className={styles.dot} data-status={isWaiting ? 'waiting' : 'running'} />
+      <span role="status">{t(shown, { attempt: retry?.attempt })}</span>
+      <span className={styles.elapsed}>{formatElapsed(now - since)}</span>
+      {trouble && (
+        <span className={styles.trouble} title={trouble}>
+          {trouble}
+        </span>
+      )}
+    </p>
+  );
+}
+
+function useNow(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}

@@ -1,0 +1,150 @@
+import { memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { BottomFollower } from '#renderer/features/chat/scrolling/bottom-follower.ts';
+import { useBackfill } from '#renderer/features/chat/scrolling/use-backfill.ts';
+import { MarkdownRenderer } from '#renderer/features/markdown/markdown-renderer.tsx';
+import type { ApprovalDecision } from '#shared/code/events.ts';
+import { CodeApprovalCard } from '../approvals/code-approval-card.tsx';
+import { isWaiting, type NoticeEntry, type TranscriptEntry } from '../session/transcript-entries.ts';
+import { type Activity, ActivityLine } from './activity-line.tsx';
+import { groupEntries, isStep } from './group-entries.ts';
+import { ThinkingBlock } from './thinking-block.tsx';
+import { ToolCard } from './tool-card.tsx';
+import styles from './transcript.module.css';
+
+interface Surroundings {
+  projectPath: string;
+  sandboxed: boolean;
+  onDecide(requestId: string, decision: ApprovalDecision): Promise<void>;
+}
+
+interface TranscriptProps extends Surroundings {
+  items: readonly TranscriptEntry[];
+  /** What the running turn is at. */
+  activity: Activity | undefined;
+}
+
+/** What was said and done in a session. It opens at its end, and stays there until its reader goes elsewhere. */
+export function Transcript({ items, activity, ...surroundings }: TranscriptProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity' });
+  const listRef = useRef<HTMLDivElement>(null);
+  const followerRef = useRef<BottomFollower>(undefined);
+  const [showJump, setShowJump] = useState(false);
+  const groups = useMemo(() => groupEntries(items), [items]);
+  const first = useBackfill(groups.length, listRef);
+  const isRunning = activity !== undefined;
+
+  useLayoutEffect(() => {
+    if (!listRef.current) return;
+    const follower = new BottomFollower(listRef.current, setShowJump);
+    followerRef.current = follower;
+    follower.scrollToBottom();
+    return () => follower.dispose();
+  }, []);
+  useLayoutEffect(() => followerRef.current?.setActive(isRunning), [isRunning]);
+  const lastPrompt = items.findLast(({ kind }) => kind === 'user');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks wants to see what comes of it.
+  useLayoutEffect(() => followerRef.current?.scrollToBottom(), [lastPrompt]);
+
+  return (
+    <div className={styles.frame}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it, too. */}
+      <div ref={listRef} tabIndex={0} data-ui="code.transcript" className={styles.list}>
+        {groups.slice(first).map((entries, offset) => {
+          const isLast = first + offset === groups.length - 1;
+          return (
+            <EntryGroup
+              key={entries[0]?.id}
+              {...surroundings}
+              entries={entries}
+              livePhase={isLast ? activity?.phase : undefined}
+            />
+          );
+        })}
+        {activity && (
+          <div>
+            <ActivityLine {...activity} isWaiting={items.some(isWaiting)} />
+          </div>
+        )}
+      </div>
+      {showJump && (
+        <button
+          type="button"
+          className={styles.jump}
+          aria-label={t('scrollToBottom')}
+          onClick={() => followerRef.current?.scrollToBottom()}
+        >
+          {t('scrollToBottomLabel')}
+        </button>
+      )}
+    </div>
+  );
+}
+
+interface EntryGroupProps extends Surroundings {
+  entries: readonly TranscriptEntry[];
+  /** What the turn is at that goes on at the end of the group. */
+  livePhase: Activity['phase'] | undefined;
+}
+
+const EntryGroup = memo(
+  function EntryGroup({ entries, livePhase, ...surroundings }: EntryGroupProps) {
+    return (
+      <div className={styles.group}>
+        {entries.map((entry, index) => (
+          <div key={entry.id} className={isStep(entry) ? styles.stepEntry : styles.entry}>
+            <Entry
+              {...surroundings}
+              entry={entry}
+              livePhase={index === entries.length - 1 ? livePhase : undefined}
+            />
+          </div>
+        ))}
+      </div>
+    );
+  },
+  (before, after) =>
+    before.livePhase === after.livePhase &&
+    before.sandboxed === after.sandboxed &&
+    before.entries.length === after.entries.length &&
+    before.entries.every((entry, index) => entry === after.entries[index]),
+);
+
+interface EntryProps extends Surroundings {
+  entry: TranscriptEntry;
+  livePhase: Activity['phase'] | undefined;
+}
+
+const Entry = memo(function Entry({ entry, livePhase, projectPath, sandboxed, onDecide }: EntryProps) {
+  switch (entry.kind) {
+    case 'user':
+      return (
+        <p data-ui="code.message.user" className={styles.question}>
+          {entry.text}
+        </p>
+      );
+    case 'assistant':
+      return (
+        <div data-ui="code.message.assistant">
+          <MarkdownRenderer text={entry.text} isGrowing={livePhase === 'writing'} />
+        </div>
+      );
+    case 'thinking':
+      return <ThinkingBlock text={entry.text} isLive={livePhase === 'thinking'} />;
+    case 'tool':
+      return <ToolCard tool={entry} projectPath={projectPath} />;
+    case 'approval':
+      return <CodeApprovalCard approval={entry} sandboxed={sandboxed} onDecide={onDecide} />;
+    case 'notice':
+      return <Notice {...entry} />;
+  }
+});
+
+function Notice({ tone, reason, error = '' }: NoticeEntry) {
+  const { t } = useTranslation('code', { keyPrefix: 'turn' });
+  return (
+    <p data-ui="code.notice" className={tone === 'error' ? styles.failure : styles.notice}>
+      {reason === 'interrupted' ? t('interrupted') : t('failed', { error })}
+    </p>
+  );
+}
