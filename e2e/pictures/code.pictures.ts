@@ -6,7 +6,7 @@ scene('no folder', async ({ open, take, t, service }) => {
   await take(window, 'window', { everySize: true });
 
   const page = await open('workspace', service.account);
-  await page.getByRole('tab', { name: t('code:mode.code') }).click();
+  await page.getByRole('button', { name: t('code:mode.code'), exact: true }).click();
   await expect(page.getByText(t('code:folder.emptyTitle'))).toBeVisible();
   await take(page, 'first', { everySize: true });
 });

@@ -37,7 +37,9 @@ beforeEach(async () => {
 
 const status = () => document.querySelector('[data-ui="code.root"]')?.getAttribute('data-status');
 const happen = (...events: CodeAgentEvent[]) =>
-  act(() => events.forEach((event) => bridge.emit('code', 'event', event)));
+  act(() => {
+    for (const event of events) bridge.emit('code', 'event', event);
+  });
 const request = (requestId: string, kind: ApprovalRequested['kind']): ApprovalRequested => ({
   type: 'approval_requested',
   requestId,

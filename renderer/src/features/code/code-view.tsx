@@ -125,16 +125,16 @@ export function CodeView({
             onChange={(access) => void session.setAccess(access)}
           />
         )}
-        {!hasFolder && <p className={styles.nothing}>{t('noProject')}</p>}
         {error !== null && (
           <p data-ui="code.error" role="alert" className={styles.error}>
             <CircleAlert size={16} aria-hidden="true" />
             {error}
           </p>
         )}
-        {hasFolder && items.length === 0 && !isRunning ? (
+        {items.length === 0 && !isRunning ? (
           <div className={styles.nothing}>
-            {error === null && status !== 'starting' && (
+            {!hasFolder && t('noProject')}
+            {hasFolder && error === null && status !== 'starting' && (
               <>
                 <strong>{t('empty.title')}</strong>
                 <p>{t('empty.body')}</p>

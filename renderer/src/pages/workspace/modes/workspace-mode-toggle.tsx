@@ -16,14 +16,13 @@ export function WorkspaceModeToggle() {
   const modes = use(AvailableModesContext);
   if (modes.length < 2) return null;
   return (
-    <div role="tablist" className={styles.toggle}>
+    <div className={styles.toggle}>
       {modes.map((mode) => {
         const Icon = icons[mode];
         return (
           <IconButton
             key={mode}
-            role="tab"
-            aria-selected={mode === current}
+            aria-pressed={mode === current}
             label={t(`mode.${mode}`)}
             icon={<Icon size={16} />}
             onClick={() => setMode(mode)}
