@@ -122,7 +122,11 @@ export function createTerminalManager(options: TerminalManagerOptions) {
     /** A page that was loaded anew takes up a terminal so, and is shown what it printed last. */
     resize(owner: number, id: string, cols: number, rows: number): void {
       const terminal = find(owner, id);
-      if (!terminal) return;
+      if (!terminal) {
+        // The page was not there to hear that it ended.
+        if (!terminals.has(id)) onExit(owner, id, 0);
+        return;
+      }
       if (terminal.closing) {
         clearTimeout(terminal.closing);
         terminal.closing = undefined;

@@ -109,5 +109,8 @@ describe.skipIf(process.platform === 'win32')('when the page is loaded anew, a t
     const id = await open(ANNA);
     terminals.leave(ANNA);
     await expect.poll(() => pages.exits.map(([, exited]) => exited)).toEqual([id]);
+    // Whoever comes late is told.
+    terminals.resize(ANNA, id, 80, 24);
+    expect(pages.exits.length).toBe(2);
   });
 });
