@@ -35,6 +35,20 @@ const texts: Readonly<Record<string, TranslationKey>> = {
   'Code:BranchNameInvalid': 'code:problem.branchNameInvalid',
   'Code:NotOnBranch': 'code:problem.notOnBranch',
   'Code:RemoteInFolder': 'code:problem.remoteInFolder',
+  'Code:NotAvailable': 'code:problem.notAvailable',
+  'Code:NotStarted': 'code:problem.notStarted',
+  'Code:SessionMissing': 'code:problem.sessionMissing',
+  'Code:ModelUnknown': 'code:problem.modelUnknown',
+  'Code:SignInNeeded': 'code:problem.signInNeeded',
+  'Code:SignInExpired': 'code:problem.signInExpired',
+  'Code:ServiceUnreachable': 'code:problem.serviceUnreachable',
+  'Code:GatewayMissing': 'code:problem.gatewayMissing',
+  'Code:TokenRefused': 'code:problem.tokenRefused',
+  'Code:TokenMissing': 'code:problem.tokenMissing',
+  'Code:HarnessMissing': 'code:problem.harnessMissing',
+  'Code:HarnessEndedAtOnce': 'code:problem.harnessEndedAtOnce',
+  'Code:HarnessNotReady': 'code:problem.harnessNotReady',
+  'Code:HarnessEnded': 'code:problem.harnessEnded',
 };
 
 /**

@@ -1,7 +1,10 @@
 import { app, session } from 'electron';
+import { AppError } from '#shared/errors/app-error.ts';
+import { textOfError } from '#shared/errors/error-text.ts';
 import { code } from '#shared/ipc/namespaces/code.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { Feature } from '../../core/feature.ts';
+import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import type { IpcHandlers } from '../../core/ipc/bind-handlers.ts';
 import type { Processes } from '../../core/processes/processes.ts';
 import type { FolderSelectDialog } from '../../core/shell/folder-select-dialog.ts';
@@ -18,10 +21,13 @@ export interface CodeOptions {
   processes: Processes;
   windowManager: Pick<WindowManager, 'createWindow'>;
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
+  i18nService: Pick<I18nService, 'translate'>;
 }
 
 /** The coding agent, which works in folders that people choose. */
-export function createCode({ settings, processes, windowManager, folderSelectDialog }: CodeOptions) {
+export function createCode(options: CodeOptions) {
+  const { settings, processes, windowManager, folderSelectDialog, i18nService } = options;
+  const textOf = (error: unknown) => textOfError(error, i18nService.translate);
   const surroundings = noSurroundings;
   const owners = new Owners((owner) => {
     surroundings.release(owner);
@@ -36,11 +42,12 @@ export function createCode({ settings, processes, windowManager, folderSelectDia
     }),
     surroundings,
     publish: (owner, event) => owners.codeSender(owner)?.event(event),
-    createDriver: (options) => new HarnessDriver({ ...options, processes }),
+    createDriver: (driver) => new HarnessDriver({ ...driver, processes, textOf }),
   });
   const ownerOf = owners.callerWindowId.bind(owners);
   const assertCodeEnabled = () => {
-    if (!settings.codeEnabled) throw new Error('이 빌드에서는 Torvan Code를 쓸 수 없습니다.');
+    if (!settings.codeEnabled)
+      throw new AppError({ code: ['Code', 'NotAvailable'], message: 'The coding agent is off' });
   };
 
   const handlers: Partial<IpcHandlers<typeof code>> = {

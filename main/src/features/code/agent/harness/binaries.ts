@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { AppError } from '#shared/errors/app-error.ts';
 
 export interface HarnessBinaries {
   /** The agent server. */
@@ -23,8 +24,5 @@ export function findHarnessBinaries(folders: readonly (string | undefined)[]): H
   const found = lookForHarness(given);
   if (found) return found;
   const places = given.map((folder) => join(folder, `opencode${ending}`)).join(', ');
-  throw new Error(
-    '하네스 실행 파일이 없습니다. 설치본이면 다시 설치하고, 개발 실행이면 "npm run code-harness"로 받아 주세요.' +
-      `\n찾은 위치: ${places}`,
-  );
+  throw new AppError({ code: ['Code', 'HarnessMissing'], message: 'The agent server is missing', places });
 }

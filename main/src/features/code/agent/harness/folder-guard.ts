@@ -1,8 +1,8 @@
-import { realpath } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import type { ApprovalRequested } from '#shared/code/events.ts';
 import { isWithin } from '../../../../core/paths/is-within.ts';
 import type { Processes } from '../../../../core/processes/processes.ts';
+import { userFiles } from '../../../../core/user-files/user-files.ts';
 import type { ServerEvent } from './agent-events.ts';
 
 /** Projects keep their passwords in them. */
@@ -34,7 +34,7 @@ export class FolderGuard {
     if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
     const isSearch = action === 'glob' || action === 'grep';
     const named: string[] = isSearch ? [metadata?.path ?? '.'] : resources;
-    const root = await realpath(this.#options.folder);
+    const root = await userFiles.realpath(this.#options.folder);
     const places = await Promise.all(named.map((path) => realPlace(resolve(root, path))));
     const outside = places.filter((place) => !isWithin(root, place));
     if (outside.length > 0) return { kind: 'outside_workspace', targets: outside, sessionPatterns: [] };
@@ -62,7 +62,7 @@ export class FolderGuard {
 /** Where a path leads in the end, also one that is yet to be made. */
 async function realPlace(path: string): Promise<string> {
   try {
-    return await realpath(path);
+    return await userFiles.realpath(path);
   } catch (error) {
     const folder = dirname(path);
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || folder === path) throw error;

@@ -6,6 +6,8 @@ import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { ApprovalDecision, CodeAgentEvent, TranscriptItem } from '#shared/code/events.ts';
+import { AppError } from '#shared/errors/app-error.ts';
+import { messageOf } from '#shared/errors/describe-error.ts';
 import type { ChangedFile, SessionSummary } from '#shared/ipc/namespaces/code.ts';
 import type { Processes, RunningProcess } from '../../../../core/processes/processes.ts';
 import { modelReference } from '../service/models.ts';
@@ -44,6 +46,8 @@ export interface HarnessDriverOptions {
   allowAws?: boolean;
   /** Locks a program in, where the system can. */
   wrap?(command: Command): Command;
+  /** What people read of an error. */
+  textOf?(error: unknown): string;
   hostsForApproval?(action: string, resources: readonly string[]): string[];
 }
 
@@ -242,9 +246,8 @@ export class HarnessDriver {
   async #untilReady(server: RunningProcess): Promise<void> {
     const deadline = performance.now() + READY_WITHIN_MS;
     while (!(await this.#isReady())) {
-      if (server.hasExited) throw new Error(`하네스가 바로 종료됐습니다: ${this.#errorOutput}`);
-      if (performance.now() > deadline)
-        throw new Error(`하네스가 30초 안에 뜨지 않았습니다: ${this.#errorOutput}`);
+      if (server.hasExited) throw this.#failure('HarnessEndedAtOnce');
+      if (performance.now() > deadline) throw this.#failure('HarnessNotReady');
       await delay(100);
     }
   }
@@ -374,9 +377,18 @@ export class HarnessDriver {
   }
 
   #endRunningTurns(): void {
-    const error = `하네스가 종료됐습니다. ${this.#errorOutput}`.trim();
+    const { textOf = messageOf } = this.#options;
+    const error = textOf(this.#failure('HarnessEnded')).trim();
     for (const sessionId of this.#running)
       this.#emit(sessionId, { type: 'turn_ended', reason: 'failed', error });
+  }
+
+  #failure(kind: string): AppError {
+    return new AppError({
+      code: ['Code', kind],
+      message: `${kind}: ${this.#errorOutput}`,
+      output: this.#errorOutput,
+    });
   }
 
   /** Nobody sees forms here. Only the search provider is chosen, so that searches work. */

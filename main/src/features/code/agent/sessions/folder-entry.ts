@@ -5,6 +5,7 @@ import type {
   ApprovalRequested,
   CodeAgentEvent,
 } from '#shared/code/events.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import type { CodeSessionInfo, FolderAccess } from '#shared/ipc/namespaces/code.ts';
 import type { HarnessDriver } from '../harness/harness-driver.ts';
 
@@ -89,7 +90,8 @@ export class CodeFolderEntry {
     allowHosts: (hosts: readonly string[]) => void,
   ): Promise<void> {
     const { sessionId, sandboxed } = this.info;
-    if (sessionId === null) throw new Error('세션이 시작되지 않았습니다.');
+    if (sessionId === null)
+      throw new AppError({ code: ['Code', 'NotStarted'], message: 'No session has been started' });
     const approvals = this.#run?.approvals;
     const request = approvals?.get(requestId);
     if (decision !== 'reject' && request?.hosts) allowHosts(request.hosts);

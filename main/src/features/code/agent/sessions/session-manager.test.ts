@@ -60,7 +60,7 @@ test('a page that comes back to its folder finds the same server, and the sessio
   expect((await manager.start(OWNER, { projectPath: home, model })).sessionId).toBe(null);
   expect(drivers).toHaveLength(1);
   await expect(manager.start(OWNER, { projectPath: home, model, sessionId: 'other' })).rejects.toThrow(
-    '이 폴더에서 찾을 수 없는 세션입니다.',
+    'No such session',
   );
 });
 
@@ -74,8 +74,8 @@ test('another model has a server of its own, which keeps what is allowed', async
 });
 
 test.each([
-  ['folder', () => ({ projectPath: join(root, 'none'), model }), '작업 폴더를 찾을 수 없습니다'],
-  ['model', () => ({ projectPath: home, model: 'x/y' }), '쓸 수 없는 모델입니다: x/y'],
+  ['folder', () => ({ projectPath: join(root, 'none'), model }), 'The folder is missing'],
+  ['model', () => ({ projectPath: home, model: 'x/y' }), 'No such model'],
 ])('a %s that is not there starts nothing', async (_what, request, message) => {
   await expect(createManager().start(OWNER, request())).rejects.toThrow(message);
   expect(drivers).toEqual([]);
@@ -196,5 +196,5 @@ test('what a page had ends with it, also while it starts', async () => {
   await manager.stop(OWNER);
   await starting;
   expect(latest().stop).toHaveBeenCalled();
-  expect(() => manager.pendingApprovals(OWNER)).toThrow('세션이 시작되지 않았습니다.');
+  expect(() => manager.pendingApprovals(OWNER)).toThrow('No session has been started');
 });

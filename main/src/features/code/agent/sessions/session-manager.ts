@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto';
-import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   ApprovalDecision,
@@ -7,6 +6,7 @@ import type {
   CodeAgentEvent,
   TranscriptItem,
 } from '#shared/code/events.ts';
+import { AppError } from '#shared/errors/app-error.ts';
 import type {
   ChangedFile,
   CodeModel,
@@ -14,6 +14,7 @@ import type {
   FolderAccess,
   SessionSummary,
 } from '#shared/ipc/namespaces/code.ts';
+import { assertFolder } from '../../assert-folder.ts';
 import type { HarnessBinaries } from '../harness/binaries.ts';
 import { buildHarnessConfig } from '../harness/harness-config.ts';
 import type { HarnessDriverOptions } from '../harness/harness-driver.ts';
@@ -161,7 +162,8 @@ export class CodeSessionManager {
     }
 
     await assertFolder(projectPath);
-    if (!codeModels.some(({ id }) => id === model)) throw new Error(`쓸 수 없는 모델입니다: ${model}`);
+    if (!codeModels.some(({ id }) => id === model))
+      throw new AppError({ code: ['Code', 'ModelUnknown'], message: 'No such model', model });
     const { findBinaries, gateway } = this.#options;
     const needs = { binaries: await findBinaries(), token: await gateway.fetchToken() };
     // Only now, so that a session outlives a while without the service.
@@ -221,7 +223,8 @@ export class CodeSessionManager {
     const { sandboxed, hostsForApproval } = surroundings;
     const home = agentHomeOf(userDataPath, folder);
     const prepared = await surroundings.prepare({ owner, folder, home, access });
-    if (this.#isStopped) throw new Error('세션이 시작되지 않았습니다.');
+    if (this.#isStopped)
+      throw new AppError({ code: ['Code', 'NotStarted'], message: 'No session has been started' });
     const driver = createDriver({
       binaries,
       home,
@@ -263,7 +266,7 @@ export class CodeSessionManager {
   #entryOf(owner: number): CodeFolderEntry {
     const state = this.#owners.get(owner);
     const entry = state?.folders.get(state.current ?? '');
-    if (!entry) throw new Error('세션이 시작되지 않았습니다.');
+    if (!entry) throw new AppError({ code: ['Code', 'NotStarted'], message: 'No session has been started' });
     return entry;
   }
 
@@ -287,12 +290,7 @@ async function sessionIn(
 ): Promise<string | null> {
   if (sessionId === undefined) return null;
   if (await driver.hasSession(sessionId, folder)) return sessionId;
-  throw new Error('이 폴더에서 찾을 수 없는 세션입니다.');
-}
-
-async function assertFolder(folder: string): Promise<void> {
-  const found = await stat(folder).catch(() => undefined);
-  if (!found?.isDirectory()) throw new Error(`작업 폴더를 찾을 수 없습니다: ${folder}`);
+  throw new AppError({ code: ['Code', 'SessionMissing'], message: 'No such session', sessionId });
 }
 
 function agentHomeOf(userDataPath: string, folder: string): string {

@@ -44,7 +44,7 @@ test.runIf(process.platform === 'linux')(
     for (const pid of serverPids()) process.kill(pid, 'SIGKILL');
     expect(await next('turn_ended')).toMatchObject({
       reason: 'failed',
-      error: expect.stringContaining('종료'),
+      error: expect.stringContaining('HarnessEnded'),
     });
     expect(manager.pendingApprovals(OWNER)).toEqual([]);
 
@@ -61,7 +61,7 @@ test('a token that the gateway refuses is replaced with the next prompt', async 
   await agent.client.post('/auth/logout');
   await manager.sendPrompt(OWNER, 'say One.');
   expect(await next('turn_ended')).toMatchObject({ reason: 'failed', error: 'The token is not valid' });
-  await expect(manager.sendPrompt(OWNER, 'say Two.')).rejects.toThrow('로그인이 필요합니다.');
+  await expect(manager.sendPrompt(OWNER, 'say Two.')).rejects.toThrow('SignInNeeded');
 
   const { email, password } = agent.service.account;
   await agent.client.post('/auth/login', { email, password });
@@ -134,7 +134,5 @@ test.skipIf(process.platform === 'win32')('nothing outlives an application that 
 
 test('a folder that is gone is named', async () => {
   await rm(agent.folder, { recursive: true });
-  await expect(page.manager.sendPrompt(OWNER, 'say One.')).rejects.toThrow(
-    `작업 폴더를 찾을 수 없습니다: ${agent.folder}`,
-  );
+  await expect(page.manager.sendPrompt(OWNER, 'say One.')).rejects.toThrow('The folder is missing');
 });
