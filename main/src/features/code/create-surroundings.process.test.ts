@@ -1,59 +1,53 @@
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { Processes } from '../../core/processes/processes.ts';
+import { startAgentTest, takeTurn } from './agent/testing/agent-test.ts';
 import { createSurroundings } from './create-surroundings.ts';
 import { createGit } from './git/git.ts';
 
 // The commands are those of a POSIX shell.
 test.skipIf(process.platform === 'win32')(
-  'a command shows pages, and reaches what the folder grants',
+  'the agent shows the page that it has made, and reaches what is allowed',
   async () => {
     vi.stubEnv('TORVAN_CODE_SANDBOX', '0');
     vi.spyOn(console, 'info').mockImplementation(() => {});
-    const place = realpathSync(mkdtempSync(join(tmpdir(), 'torvan-surroundings-')));
-    const folder = join(place, 'project');
-    mkdirSync(folder);
-    writeFileSync(join(folder, 'index.html'), 'hello');
+    const agent = await startAgentTest();
+    onTestFinished(() => agent.stop());
+    const { root, folder, processes } = agent;
     const site = createServer((_request, response) => response.end('reached'));
     await once(site.listen(0, '127.0.0.1'), 'listening');
+    onTestFinished(() => void site.close());
     const { port } = site.address() as AddressInfo;
-    const processes = new Processes();
-    const { surroundings, folderAccessStore, stopAll } = createSurroundings({
-      userDataPath: join(place, 'data'),
+    const { surroundings, stopAll } = createSurroundings({
+      userDataPath: join(root, 'data'),
       settings: { codeAllowedHosts: [], codeAwsHosts: 'localhost', codeSearchHost: 'search.test' },
       gatewayUrl: () => `http://gateway.test:${port}/v1`,
       runGit: createGit(processes).runGit,
-      onOpenRequest: async (owner, url, root) => `${owner} ${new URL(url).pathname} ${root}`,
+      onOpenRequest: async (owner, url) => `Page ${owner} shows ${new URL(url).pathname}`,
     });
-    onTestFinished(async () => {
-      await stopAll();
-      site.close();
-      rmSync(place, { recursive: true, force: true });
-    });
-
-    const home = join(place, 'home');
-    const request = { owner: 1, folder, home };
-    const run = async (command: string) => {
-      const { binDir, env } = await surroundings.prepare({
-        ...request,
-        access: surroundings.accessOf(folder),
+    onTestFinished(stopAll);
+    const askAgent = async (prompt: string, aws: boolean) => {
+      const home = join(root, 'home');
+      const prepared = await surroundings.prepare({
+        owner: 1,
+        folder,
+        home,
+        access: { envFiles: false, aws },
       });
-      const { stdout } = await processes.run('/bin/sh', ['-c', command], {
-        cwd: folder,
-        // Otherwise curl would go to local names by itself.
-        env: { ...env, PATH: `${binDir}:${process.env.PATH}`, NO_PROXY: '127.0.0.1', no_proxy: '127.0.0.1' },
-      });
-      return stdout;
+      const driver = await agent.startDriver(prepared);
+      const session = await driver.openSession({ directory: folder, model: 'anthropic/claude-sonnet-5-5' });
+      const { summaries } = await takeTurn(driver, session, prompt);
+      await driver.stop();
+      return summaries.join('\n');
     };
-    const ask = `curl -s http://localhost:${port}/`;
-    expect(await run('torvan-preview index.html')).toBe(`1 /index.html ${folder}\n`);
-    expect(await run(ask)).toContain('허용된 주소가 아니라');
-    folderAccessStore.set(folder, { envFiles: false, aws: true });
-    expect(await run(ask)).toBe('reached');
+
+    expect(await askAgent('make a page that says Hello', false)).toContain('Page 1 shows /index.html');
+    // Otherwise curl goes to this machine directly.
+    const command = `curl -s --noproxy "" http://localhost:${port}/`;
+    const ask = `tool shell ${JSON.stringify({ command })}`;
+    expect(await askAgent(ask, false)).toContain('허용된 주소가 아니라');
+    expect(await askAgent(ask, true)).toContain('reached');
   },
 );

@@ -43,19 +43,20 @@ export function createGit(processes: Pick<Processes, 'run'>) {
     return { ...parseStatus(stdout), isTruncated };
   };
 
+  const shortCommitOf = async (folder: string): Promise<string | null> => {
+    const { code, stdout } = await runGit(folder, ['rev-parse', '--short', 'HEAD']);
+    return code === 0 ? stdout.trim() : null;
+  };
+
   const readGitStatus = async (folder: string): Promise<GitStatus> => {
     await assertFolder(folder);
     const { stdout } = await runGit(folder, ['rev-parse', '--is-inside-work-tree']);
     if (stdout.trim() !== 'true') return NO_REPOSITORY;
-    const [status, remotes, commit] = await Promise.all([
-      readStatus(folder),
-      runGit(folder, ['remote']),
-      runGit(folder, ['rev-parse', '--short', 'HEAD']),
-    ]);
+    const [status, remotes] = await Promise.all([readStatus(folder), runGit(folder, ['remote'])]);
     const { branch, hasUpstream, ahead, behind, files } = status;
     return {
       isRepo: true,
-      branch: branch ?? (commit.code === 0 ? commit.stdout.trim() : null),
+      branch: branch ?? (await shortCommitOf(folder)),
       hasRemote: remotes.stdout.trim() !== '',
       hasUpstream,
       ahead,
