@@ -5,7 +5,7 @@ import { app } from 'electron';
 import { expect, test, vi } from 'vitest';
 import { applyBackendStateNamespace } from './backend-state-namespace.ts';
 
-test('each namespace has a user-data folder of its own', () => {
+test('each namespace has its own user-data folder', () => {
   const userData = mkdtempSync(path.join(tmpdir(), 'namespace-'));
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(app, 'getPath').mockReturnValue(userData);

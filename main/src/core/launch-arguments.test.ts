@@ -7,7 +7,7 @@ afterEach(() => {
   Object.assign(process, { defaultApp: undefined });
 });
 
-test('a link reaches the application that runs, in development too', () => {
+test('in development the arguments also start this application', () => {
   expect(launchArguments()).toEqual([]);
   Object.assign(process, { defaultApp: true });
   vi.spyOn(process, 'argv', 'get').mockReturnValue(['electron', 'torvan', '--user-data-dir=data']);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ServiceEventEmitter } from './service-event-emitter.ts';
 
-test('listeners run in order until they end; one that fails harms nobody', async () => {
+test("listeners run in order until removed, and errors don't affect the others", async () => {
   const print = vi.spyOn(console, 'error').mockImplementation(() => {});
   const emitter = new ServiceEventEmitter<{ opened: [name: string]; closed: [] }>();
   const heard: string[] = [];

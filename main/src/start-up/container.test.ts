@@ -12,7 +12,7 @@ import { createEarlyServices } from './early-services.ts';
 /** Declared for features that are still to come. */
 const unanswered = ['code', 'computerUse', 'embeddedBrowser'];
 
-test('whatever a page may call is answered', async () => {
+test('every method that pages can call has a handler', async () => {
   const userData = mkdtempSync(path.join(tmpdir(), 'container-'));
   vi.spyOn(app, 'getPath').mockReturnValue(userData);
   vi.spyOn(console, 'log').mockImplementation(() => {});

@@ -17,7 +17,7 @@ function willQuit() {
   return event.preventDefault;
 }
 
-test('the quit waits once for every feature, the last first, whatever happens to one of them', async () => {
+test('quitting disposes every feature once in reverse order, even if one fails', async () => {
   const disposed: string[] = [];
   const quit = vi.spyOn(app, 'quit').mockImplementation(() => {});
   const features = new Features();
@@ -33,7 +33,7 @@ test('the quit waits once for every feature, the last first, whatever happens to
   expect(willQuit()).not.toHaveBeenCalled();
 });
 
-test('a feature that hangs does not keep the process', async () => {
+test('a feature that hangs does not block quitting', async () => {
   vi.useFakeTimers();
   const dispose = vi.fn();
   const features = new Features();

@@ -38,19 +38,19 @@ test.each([
   ['workspace', async () => []],
   ['project-launcher', async () => ['/docs']],
   ['workspace', () => Promise.reject(new Error('database is locked'))],
-])('opens the %s window in place of all others', async (type, recentProjects) => {
+])('opens the %s window and closes all others', async (type, recentProjects) => {
   getRecentProjects.mockImplementation(recentProjects);
   generateMenus.mockRejectedValue(new Error('no menu'));
   expect(await open()).toEqual([type]);
 });
 
-test('an accepted update goes on, and so does what the same user had open', async () => {
+test('keeps the update window and the windows of the same user', async () => {
   windowManager.createWindow('app-update');
   expect(await open(true)).toEqual(['team-admin', 'app-update', 'workspace']);
   expect(await open()).toEqual(['app-update', 'workspace']);
 });
 
-test('a folder named at the start opens instead, and only the sign-in window closes', async () => {
+test('a folder argument opens instead, and only the sign-in window closes', async () => {
   tryHandleOpenProjectArg.mockReturnValueOnce(true);
   expect(await open()).toEqual(['team-admin']);
 });

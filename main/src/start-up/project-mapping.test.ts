@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
-test('a shown folder is synchronised until its last window leaves it', async () => {
+test('a folder is synchronised until its last window leaves it', async () => {
   await mapping.handleProjectMapped('/docs');
   await mapping.handleProjectUnmapped('/docs');
   expect(calls).toEqual(['start']);
@@ -49,13 +49,13 @@ test('a shown folder is synchronised until its last window leaves it', async () 
   expect(calls).toEqual(['start', `stop ${PROJECT}`]);
 });
 
-test('a window on the same project under another path keeps it running', async () => {
+test('a window with the same project under another path keeps it running', async () => {
   shown = ['/link'];
   await mapping.handleProjectUnmapped('/docs');
   expect(calls).toEqual([]);
 });
 
-test('a folder stops for the account that it was started for, whoever is signed in by then', async () => {
+test('a folder is stopped for the account that started it, even after another sign-in', async () => {
   await mapping.handleProjectMapped('/docs');
   projectIds = { '/docs': 9 };
   shown = [];
@@ -63,7 +63,7 @@ test('a folder stops for the account that it was started for, whoever is signed 
   expect(calls).toEqual(['start', `stop ${PROJECT}`]);
 });
 
-test('nothing starts for a window that closed meanwhile', async () => {
+test('nothing starts if the window has closed in the meantime', async () => {
   ensureProjectId.mockImplementation(async () => {
     shown = [];
     return PROJECT;
@@ -72,7 +72,7 @@ test('nothing starts for a window that closed meanwhile', async () => {
   expect(calls).toEqual([]);
 });
 
-test('what started for a window that closed meanwhile stops again', async () => {
+test('stops again if the window closes while it starts', async () => {
   start.mockImplementation(async () => {
     shown = [];
   });
@@ -80,7 +80,7 @@ test('what started for a window that closed meanwhile stops again', async () => 
   expect(calls).toEqual([`stop ${PROJECT}`]);
 });
 
-test('failures stay here, and a folder without a project has nothing to stop', async () => {
+test('errors are only logged, and a folder without a project is ignored', async () => {
   ensureProjectId.mockRejectedValue(new Error('offline'));
   await mapping.handleProjectMapped('/docs');
   await mapping.handleProjectUnmapped('/new');

@@ -28,7 +28,7 @@ afterEach(() => {
 const readTrace = () =>
   readFileSync(path.join(userData, 'diagnostics/fallback/anonymous-latest.txt'), 'utf8');
 
-test('a database that cannot be opened ends the start: the user is told, and the trace stays on disk', async () => {
+test('an unreadable database aborts the start with a message, and leaves a log', async () => {
   mkdirSync(path.join(userData, 'local.db'), { recursive: true });
   const exit = vi.spyOn(app, 'exit').mockImplementation(() => {});
   const errorBox = vi.spyOn(dialog, 'showErrorBox').mockImplementation(() => {});
@@ -49,7 +49,7 @@ test('a database that cannot be opened ends the start: the user is told, and the
   expect(readTrace()).toContain('"event":"container_init_failed"');
 });
 
-test('without the diagnostics log the start goes on, and its trace too', async () => {
+test('if the diagnostics log fails, the application starts and logs to the file', async () => {
   const diagnostics = new StartupDiagnostics();
   diagnostics.begin();
   await diagnostics.open({

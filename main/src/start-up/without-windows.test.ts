@@ -33,14 +33,14 @@ test.each([
   expect(app.quit).toHaveBeenCalledTimes(times);
 });
 
-test('an update may close the last window without ending the application', () => {
+test('closing the last window during an update does not quit the application', () => {
   quitWithLastWindow({ windowManager, autoUpdateService }, 'win32');
   autoUpdateService.consumeSkipWindowAllClosedTicket.mockReturnValueOnce(true);
   windowManager.emit('all-windows-closed');
   expect(app.quit).not.toHaveBeenCalled();
 });
 
-test('a second launch and a click on the dock open a window where there is none to work in', async () => {
+test('a second launch and a click on the dock open a missing main window', async () => {
   openWindowOnRequest({ windowManager, deepLinkService, autoUpdateService, authBootstrap: { run } });
   const mainWindow = vi.spyOn(windowManager, 'getMainWindow');
   deepLinkService.emit('app:restore');
@@ -62,7 +62,7 @@ test('a second launch and a click on the dock open a window where there is none 
   expect(run).toHaveBeenCalledTimes(2);
 });
 
-test('nothing opens while an update takes the place of the program', async () => {
+test('nothing opens while an update is being installed', async () => {
   const services = { ...autoUpdateService, isInstalling: true };
   openWindowOnRequest({
     windowManager,

@@ -6,7 +6,7 @@ import { storedEvent as event } from './testing/stored-event.ts';
 
 const names = (events: DiagnosticEvent[]) => events.map(({ event }) => event);
 
-test('evicts the least valuable event first and keeps the order of the rest', () => {
+test('drops the least important event first and keeps the order of the others', () => {
   const queue = new EventQueue({ maxCount: 6, maxBytes: 1e6 });
   queue.add(event('warn', { level: 'warn' }));
   queue.add(event('info'));
@@ -29,7 +29,7 @@ test('evicts the least valuable event first and keeps the order of the rest', ()
   expect([queue.length, queue.bytes, queue.hasDrops]).toEqual([0, 0, false]);
 });
 
-test('an event larger than the whole queue is counted, not kept', () => {
+test('an event larger than the queue is counted as dropped', () => {
   const queue = new EventQueue({ maxCount: 10, maxBytes: 1000 });
   queue.add(event('small'));
   queue.add(event('huge', { message: 'x'.repeat(1000) }));
@@ -37,7 +37,7 @@ test('an event larger than the whole queue is counted, not kept', () => {
   expect([...queue.takeDropCounts().keys()]).toEqual(['app.info.m.small', 'app.info.m.huge']);
 });
 
-test('a batch ends before the event that would make it too large; a large event goes alone', () => {
+test('a batch ends before it gets too large; a larger event is sent alone', () => {
   const queue = new EventQueue({ maxCount: 10, maxBytes: 1e6 });
   const size = measureEventBytes(event('1'));
   for (const name of ['1', '2', '3']) queue.add(event(name));

@@ -7,7 +7,7 @@ function normalize(input: DiagnosticInput) {
   return normalizeDiagnosticEvent(input, { defaultProcess: 'renderer', now: () => 5 });
 }
 
-test('fills in what the caller left out', () => {
+test('fills in missing fields', () => {
   expect(normalize(valid).event).toStrictEqual({
     schemaVersion: 1,
     ts: 5,
@@ -31,7 +31,7 @@ test.each<[string, DiagnosticInput]>([
   ['module_missing', { ...valid, module: undefined }],
   ['event_missing', { ...valid, event: 7 }],
   ['invalid_upload_kind', { ...valid, uploadKind: 'weekly' }],
-])('refuses with %s', (error, input) => {
+])('rejects records with %s', (error, input) => {
   expect(normalize(input)).toEqual({ error });
 });
 
@@ -42,7 +42,7 @@ test.each(['2025-01-01', Number.NaN, 1e300])('replaces the time %s, which is non
 describe('payload', () => {
   const textOf = (bytes: number) => 'x'.repeat(bytes - 2);
 
-  test('stays whole up to its limit in UTF-8 bytes', () => {
+  test('is kept up to its limit in UTF-8 bytes', () => {
     expect(normalize({ ...valid, payload: textOf(8192) }).event).toMatchObject({
       payload: textOf(8192),
       payloadBytes: 8192,
@@ -55,12 +55,12 @@ describe('payload', () => {
     });
   });
 
-  test('of Korean text counts three bytes a syllable and is cut by characters', () => {
+  test('in Korean counts three bytes per syllable and is cut between characters', () => {
     const { event } = normalize({ ...valid, payload: '가'.repeat(3000) });
     expect(event?.payload).toMatchObject({ originalBytes: 9002, preview: `"${'가'.repeat(2047)}` });
   });
 
-  test('without a JSON form is explained, not refused', () => {
+  test("that JSON can't represent is replaced by a description", () => {
     const loop: Record<string, unknown> = {};
     loop.self = loop;
     expect(normalize({ ...valid, payload: loop }).event).toMatchObject({
@@ -69,14 +69,14 @@ describe('payload', () => {
     });
   });
 
-  test('is not changed by what the caller does to it later', () => {
+  test("is copied, so later changes don't affect it", () => {
     const payload = { count: 1 };
     const { event } = normalize({ ...valid, payload });
     payload.count = 2;
     expect(event?.payload).toEqual({ count: 1 });
   });
 
-  test('that was truncated in a page is still marked after the second pass', () => {
+  test('that was truncated in a page stays marked as such', () => {
     const { event } = normalize({ ...valid, payload: textOf(9000) });
     expect(normalizeDiagnosticEvent(event ?? {}, { defaultProcess: 'main' }).event).toEqual(event);
   });

@@ -14,7 +14,7 @@ test.each([
   expect(isSecretKey(key, value)).toBe(secret);
 });
 
-test('only the values of secret query parameters go', () => {
+test('masks only the values of secret query parameters', () => {
   expect(
     redactUrlSecrets('GET https://x/?a=1&ACCESS_TOKEN=s3cret&b=2 and x?token=t&x-amz-signature=9 end'),
   ).toBe(

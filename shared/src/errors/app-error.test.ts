@@ -14,12 +14,12 @@ test.each([
 });
 
 describe('from', () => {
-  test('gives an AppError back as it is', () => {
+  test('returns an AppError unchanged', () => {
     const error = new AppError({ code: 'X' });
     expect(AppError.from(error)).toBe(error);
   });
 
-  test('keeps message, stack and cause of another error, nothing else', () => {
+  test('keeps message, stack and cause of other errors', () => {
     const inner = Object.assign(new Error('open failed', { cause: 'disk' }), { code: 'ENOENT' });
     const error = AppError.from(inner);
     expect(error).toMatchObject({
@@ -31,7 +31,7 @@ describe('from', () => {
     });
   });
 
-  test('takes the text of any other value', () => {
+  test('uses the text of any other value', () => {
     expect(AppError.from(42).message).toBe('42');
     expect(AppError.from(null).message).toBe('null');
   });
@@ -46,7 +46,7 @@ describe('wrap', () => {
     cause: 'c',
   });
 
-  test('puts the context first and lets its fields win', () => {
+  test('puts the new context first, and its fields win', () => {
     const error = AppError.wrap({ code: 'Scan', message: 'scan failed', path: 'a' }, inner);
     expect(error).toMatchObject({
       code: ['Scan', 'Native', 'NotFound'],
@@ -72,13 +72,13 @@ test('a system error is described in one line', () => {
   expect(describeError({})).toBe('[object Object]');
 });
 
-test('a cause chain stops after three', () => {
+test('a cause chain is cut after three errors', () => {
   const chain = { message: '1', cause: { message: '2', cause: { message: '3', cause: { message: '4' } } } };
   expect(formatCauseChain(chain)).toBe('cause: message=1\ncause.1: message=2\ncause.2: message=3');
 });
 
 describe('console logger', () => {
-  test('prints each kind of error ten times, errors and warnings together', () => {
+  test('prints each kind of error ten times, counting errors and warnings together', () => {
     const print = vi.spyOn(console, 'error').mockImplementation(() => {});
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const logger = new ErrorConsoleLogger();
@@ -88,7 +88,7 @@ describe('console logger', () => {
     expect([print.mock.calls.length, warn.mock.calls.length]).toEqual([9, 2]);
   });
 
-  test('prints context that JSON has no form for', () => {
+  test("prints context that JSON can't represent", () => {
     const loop: Record<string, unknown> = { size: 10n };
     loop.self = loop;
     const text = new ErrorConsoleLogger().formatForConsole(

@@ -26,17 +26,17 @@ beforeEach(() => {
 test.each([
   ['/x', { a: [1, 2], b: 'c d' }, '/v1/x?a=1&a=2&b=c+d'],
   ['/x?y=1', { a: 1 }, '/v1/x?y=1'],
-])('%s with %j asks for %s', async (path, searchParams, url) => {
+])('%s with %j requests %s', async (path, searchParams, url) => {
   await client.get(path, { searchParams });
   expect(requests[0]).toMatchObject({ url, method: 'GET', headers: { 'content-type': 'application/json' } });
 });
 
-test('a form says itself what it is', async () => {
+test('leaves the content type of a form to `fetch`', async () => {
   await client.postFormData('/x', new FormData());
   expect(requests[0]?.headers['content-type']).toMatch(/^multipart\/form-data; boundary=/);
 });
 
-test('a refusal, an empty answer and a dead line are three different errors', async () => {
+test('a refusal, an empty answer and a network error are different errors', async () => {
   answer = (response) => response.writeHead(409, 'Conflict').end('{"detail":"taken"}');
   const url = `${client.baseURL}/x`;
   await expect(client.post('/x', {})).rejects.toMatchObject({
@@ -53,7 +53,7 @@ test('a refusal, an empty answer and a dead line are three different errors', as
   await expect(client.get('/x')).rejects.toMatchObject({ code: ['APIClient', 'Network'], meta: { url } });
 });
 
-test('the beginning of a file is all that is read, whatever the service sends', async () => {
+test('reads only the beginning of a file, whatever the service sends', async () => {
   answer = (response) =>
     response.writeHead(200, { 'content-type': 'text/csv', 'x-rows': '10' }).end('0123456789'.repeat(10));
   let rows: string | null = null;
@@ -71,7 +71,7 @@ test.each([0, 1.5, -1])('a limit of %d bytes is refused before anything is sent'
   expect(requests).toEqual([]);
 });
 
-test('events arrive while the answer goes on', async () => {
+test('yields events while the answer is still arriving', async () => {
   answer = (response) => response.write('data: 1\n\n');
   const events = await client.postAndGetSSE('/x', {});
   expect(await events.next()).toEqual({ done: false, value: 1 });

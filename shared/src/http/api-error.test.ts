@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { errorKeyOf } from '../errors/app-error.ts';
 import { APIError } from './api-error.ts';
 
-test('an error says what was asked and what came back', () => {
+test('an error contains the request and the answer', () => {
   const error = new APIError(404, 'Not Found', { detail: 'x' }, { url: 'u', method: 'GET' });
   expect(errorKeyOf(error)).toBe('API:HTTP:404');
   expect(error.message).toBe('[404] Not Found');

@@ -30,19 +30,19 @@ test.each([
   expect(await collect(answerOf(...chunks))).toEqual(events);
 });
 
-test('a letter cut between chunks is whole again', async () => {
+test('decodes characters that are split between chunks', async () => {
   const bytes = new TextEncoder().encode('data: "문서"\n');
   const body = ReadableStream.from([bytes.slice(0, 8), bytes.slice(8)]);
   expect(await collect(new Response(body))).toEqual(['문서']);
 });
 
-test('data that is no JSON is skipped', async () => {
+test('skips invalid JSON', async () => {
   const print = vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(await collect(answerOf('data: {oops\ndata: 1\n'))).toEqual([1]);
   expect(print).toHaveBeenCalledOnce();
 });
 
-test('only silence longer than the limit ends a stream', async () => {
+test('a stream only ends when it is silent for longer than the limit', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const cancelled = vi.fn();
   let send: (text: string) => void = () => {};
@@ -63,7 +63,7 @@ test('only silence longer than the limit ends a stream', async () => {
   expect(warn).toHaveBeenCalledWith('[SSE] 30초 동안 받은 것이 없어 연결을 닫는다: /runs');
 });
 
-test('a reader that stops early closes the stream', async () => {
+test('leaving the loop closes the stream', async () => {
   const cancelled = vi.fn();
   const body = new ReadableStream({
     start: (controller) => controller.enqueue(new TextEncoder().encode('data: 1\n')),
@@ -73,7 +73,7 @@ test('a reader that stops early closes the stream', async () => {
   expect(cancelled).toHaveBeenCalledOnce();
 });
 
-test('a broken stream is an error, after what it brought', async () => {
+test('a broken stream throws after yielding its events', async () => {
   const body = new ReadableStream({
     pull: (controller) => controller.error(new Error('reset')),
     start: (controller) => controller.enqueue(new TextEncoder().encode('data: 1\n')),

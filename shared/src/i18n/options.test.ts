@@ -20,14 +20,14 @@ test.each([
   [0, '0 images were not included in the HTML file.'],
   [1, '1 image was not included in the HTML file.'],
   [2, '2 images were not included in the HTML file.'],
-])('English has a form of its own for one: %i', (count, text) => {
+])('English has a singular form: %i', (count, text) => {
   expect(english.t('canvas.exportHtmlImagesOmitted', { count })).toBe(text);
   expect(korean.t('canvas.exportHtmlImagesOmitted', { count })).toBe(
     `이미지 ${count}개는 HTML에 포함되지 않았습니다.`,
   );
 });
 
-test('an empty text is not replaced by the other language', () => {
+test('an empty text does not fall back to the other language', () => {
   expect(english.t('scheduledJobs:form.dayOfMonthSuffix')).toBe('');
   expect(korean.t('scheduledJobs:form.dayOfMonthSuffix')).toBe('일');
 });
@@ -37,16 +37,16 @@ test.each([
   ['EN', 'Retry'],
   ['ko-KR', '다시 시도'],
   ['fr', '다시 시도'],
-])('a system in %s reads "%s"', async (language, text) => {
+])('system language %s shows "%s"', async (language, text) => {
   expect((await startIn(language)).t('retry')).toBe(text);
 });
 
-test('a text that English lacks shows in Korean', () => {
+test('a text that is missing in English is shown in Korean', () => {
   // Without a count there is no English form to choose.
   expect(english.t('canvas.exportHwpxImagesOmitted')).toBe('이미지 개는 HWPX에 포함되지 않았습니다.');
 });
 
-test('values stand as passed, and only marked numbers are grouped', () => {
+test('values are inserted as they are, and only marked numbers are formatted', () => {
   expect(english.t('chat:sourceReference.sourceChars', { count: 12345 })).toBe('12,345 chars');
   expect(korean.t('chat:sourceReference.sourceChars', { count: 12345 })).toBe('12,345자');
   expect(english.t('common:canvas.versionCharCount', { count: 12345 })).toBe('12345 chars');
@@ -59,14 +59,14 @@ test('a missing value shows nothing', () => {
   expect(english.t('chat:sourceReference.sourceChars')).toBe(' chars');
 });
 
-test('a text that no table holds shows its path, and does not compile', () => {
+test('an unknown key shows its path, and does not compile', () => {
   // @ts-expect-error no such text
   expect(english.t('fileStatus:NoSuchText')).toBe('NoSuchText');
   // @ts-expect-error no such namespace
   expect(english.t('menus:undo')).toBe('undo');
 });
 
-test('bound namespaces are searched in their order', () => {
+test('several namespaces are searched in order', () => {
   const t = korean.getFixedT(null, ['fileStatus', 'file']);
   expect(t('processing')).toBe('처리 중');
   expect(t('file:processing')).toBe('파일 처리중');
@@ -74,7 +74,7 @@ test('bound namespaces are searched in their order', () => {
   expect(t('uploadFailed', 'uploadFailed')).toBe('파일 처리 실패');
 });
 
-test('a list is read whole', () => {
+test('lists are returned completely', () => {
   expect(korean.t('settings:patternHelp.rows', { returnObjects: true })).toEqual([
     { pattern: '*', desc: '모든 파일' },
     { pattern: '*.pdf', desc: 'PDF 파일만' },

@@ -8,12 +8,12 @@ type Texts = ReadonlyMap<string, string>;
 const english: Texts = new Map(textsOf(englishResources));
 const korean: Texts = new Map(textsOf(koreanResources));
 
-test('both languages hold the same texts in the same order', () => {
+test('both languages have the same keys in the same order', () => {
   const englishNames = [...english.keys()].map((name) => name.replace(/_(one|other)$/, ''));
   expect([...new Set(englishNames)]).toEqual([...korean.keys()]);
 });
 
-test('both languages have a place for the same values', () => {
+test('both languages use the same placeholders', () => {
   const differing = [...english].filter(([name, text]) => {
     const koreanText = korean.get(name.replace(/_(one|other)$/, '')) ?? '';
     return placeholdersOf(text) !== placeholdersOf(koreanText);
@@ -21,7 +21,7 @@ test('both languages have a place for the same values', () => {
   expect(differing).toEqual([]);
 });
 
-test('no text is forgotten', () => {
+test('no text is empty', () => {
   expect(emptyIn(korean)).toEqual([]);
   // English writes the day of a month without a word behind it.
   expect(emptyIn(english)).toEqual(['scheduledJobs:form.dayOfMonthSuffix']);
@@ -55,7 +55,7 @@ test('every text is in its own language', () => {
 
 // The wording of these texts is agreed with people outside the code. Whoever changes one after agreeing
 // on it anew puts the fingerprint that this test reports into the list.
-test('the agreed texts stand to the letter', () => {
+test('the given texts are unchanged', () => {
   const fingerprints = Object.keys(agreedTexts).map((name) => [name, fingerprintOf(name)]);
   expect(Object.fromEntries(fingerprints)).toEqual(agreedTexts);
 });

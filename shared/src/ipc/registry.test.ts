@@ -5,14 +5,14 @@ import { ipcContractRegistry } from './registry.ts';
 
 const contracts: readonly IpcContract[] = Object.values(ipcContractRegistry);
 
-test('every message has a channel of its own', () => {
+test('every message has its own channel', () => {
   const channels = contracts.flatMap(({ name, methods, events }) =>
     [...methods, ...events].map((key) => ipcChannel(name, key)),
   );
   expect(new Set(channels).size).toBe(channels.length);
 });
 
-test('every namespace that is declared is in the registry', () => {
+test('every namespace is registered', () => {
   const folder = new URL('namespaces', import.meta.url);
   const declared = readdirSync(folder).flatMap((file) => [
     ...readFileSync(new URL(`namespaces/${file}`, import.meta.url), 'utf8').matchAll(

@@ -20,13 +20,13 @@ test.each([
   ],
   ['Western letters', Buffer.from('caf\xe9, cr\xe9\xe9e, \xa35, \x80 7', 'latin1'), 'café, créée, £5, € 7'],
   ['UTF-8', Buffer.from('\ufeff됬다 é'), '\ufeff됬다 é'],
-])('%s is read as it was written', (_name, bytes, text) => {
+])('%s is decoded correctly', (_name, bytes, text) => {
   expect(decodeText(bytes)).toBe(text);
 });
 
 test.each([
   ['a program', Buffer.from('MZ\x90\0\x03\0\0\0\x04\0\0\0', 'latin1')],
   ['half of a Korean letter', korean('한국어').subarray(0, 5)],
-])('%s is no text', (_name, bytes) => {
+])('%s is rejected', (_name, bytes) => {
   expect(() => decodeText(bytes)).toThrow();
 });

@@ -9,7 +9,7 @@ const webPage = `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><head>
   <tr><td>1-2<br>둘째 줄</td><td><table><tr><td>안</td><td>쪽</td></tr></table></td></tr></table>
   <table><tr><td>합계<td>12.50%</table></body></html>`;
 
-test('a web page that calls itself a workbook is read like one', () => {
+test('HTML saved as a workbook is read as a table', () => {
   expect(readTextTable(createMultibyteEncoder('euc-kr')(webPage))).toEqual({
     rows: [
       ['거래처 목록'],
@@ -36,7 +36,7 @@ test.each([
   expect(readTextTable(Buffer.from(text), format)?.rows).toEqual(rows);
 });
 
-test('spans that no sheet has room for end with it', () => {
+test('spans are limited to the size of a sheet', () => {
   const page = '<table><tr><td colspan=1e9 rowspan=1e9>a<td>b</table>';
   expect(readTextTable(Buffer.from(page))).toMatchObject({
     rows: [['a']],

@@ -6,7 +6,7 @@ import { TokenBucket } from './token-bucket.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('whoever gives up in the line takes nobody else out of it', async () => {
+test('an aborted waiter leaves the queue without affecting others', async () => {
   const semaphore = new Semaphore(1);
   const entered: string[] = [];
   const first = await semaphore.acquire();
@@ -21,7 +21,7 @@ test('whoever gives up in the line takes nobody else out of it', async () => {
   expect(entered).toEqual(['third']);
 });
 
-test('a burst passes at once, those after it one by one', async () => {
+test('a burst is admitted at once, later calls at the refill rate', async () => {
   const bucket = new TokenBucket({ capacity: 3, refillMs: 100 });
   const startedAt = performance.now();
   const passedAfter: number[] = [];
@@ -38,7 +38,7 @@ test('a burst passes at once, those after it one by one', async () => {
   await expect(again).resolves.toBeUndefined();
 });
 
-test('waits double up to their limit, and the last failure is told', async () => {
+test('delays double up to the maximum, and the last error is thrown', async () => {
   const startedAt = performance.now();
   const attemptedAfter: number[] = [];
   const outcome = retry(
@@ -54,7 +54,7 @@ test('waits double up to their limit, and the last failure is told', async () =>
   expect(attemptedAfter).toEqual([0, 100, 300, 600, 900]);
 });
 
-test('cancelling ends the wait for the next attempt', async () => {
+test('aborting cancels the delay before the next attempt', async () => {
   const cancelling = new AbortController();
   const attempt = vi.fn().mockRejectedValue(new Error('no'));
   const options = { maxRetries: 3, initialDelayMs: 1000, maxDelayMs: 1000, isRetryable: () => true };

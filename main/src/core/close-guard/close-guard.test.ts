@@ -91,14 +91,14 @@ const questionsOf = (window: FakeWindow) =>
     .map(([, question]) => question);
 
 describe('quitting', () => {
-  test('passes when pages have saved and nothing is under way', async () => {
+  test('proceeds when pages have saved and no work is running', async () => {
     openWorkspace('/a');
     expect(await quit()).toBe(true);
     expect(emitCancellable(app, 'before-quit')).toBe(true);
     expect(showMessageBox).not.toHaveBeenCalled();
   });
 
-  test('lets the user try again, stay or give the canvas up', async () => {
+  test('lets the user retry, cancel or discard the canvas', async () => {
     const [first, second] = [openWorkspace('/a', 'fails'), openWorkspace('/b')];
     for (const response of [RETRY, CANCEL]) showMessageBox.mockResolvedValueOnce({ response });
     expect(await quit()).toBe(false);
@@ -112,7 +112,7 @@ describe('quitting', () => {
     );
   });
 
-  test('asks in the latest window before it interrupts work, once', async () => {
+  test('asks once in the latest window before interrupting work', async () => {
     busyState = BUSY;
     const [first, second] = [openWorkspace('/a'), openWorkspace('/b')];
     expect(await quit()).toBe(false);
@@ -125,7 +125,7 @@ describe('quitting', () => {
     expect(emitCancellable(app, 'before-quit')).toBe(true);
   });
 
-  test('goes on by itself once the work has ended, and has all pages save anew', async () => {
+  test('proceeds by itself when the work finishes, after saving all pages again', async () => {
     busyState = BUSY;
     const [first, second] = [openWorkspace('/a'), openWorkspace('/b')];
     await quit();
@@ -135,7 +135,7 @@ describe('quitting', () => {
     expect(emitCancellable(app, 'before-quit')).toBe(true);
   });
 
-  test('asks no more but stays once the work has ended, where its user works on in another window', async () => {
+  test('withdraws the question but stays open if the user works in another window', async () => {
     busyState = BUSY;
     const [first, second] = [openWorkspace('/a'), openWorkspace('/b')];
     await quit();
@@ -145,7 +145,7 @@ describe('quitting', () => {
     expect(app.quit).not.toHaveBeenCalled();
   });
 
-  test('what is written in another window while a page asks is saved, too', async () => {
+  test('saves what was edited in another window while a page was asking', async () => {
     busyState = BUSY;
     const [first] = [openWorkspace('/a'), openWorkspace('/b')];
     await quit();
@@ -155,7 +155,7 @@ describe('quitting', () => {
     expect(first.isGone).toBe(false);
   });
 
-  test('a page that quits unasked loses no canvas', async () => {
+  test('saves canvases when a page quits without asking', async () => {
     const window = openWorkspace('/a', 'fails');
     showMessageBox.mockResolvedValueOnce({ response: CANCEL });
     await guard.quitAll();
@@ -170,7 +170,7 @@ describe('quitting', () => {
     ['crashes', ({ webContents }: FakeWindow) => (webContents.hasCrashed = true)],
     ['hangs', (window: FakeWindow) => window.emit('unresponsive')],
     ['is loaded anew', ({ webContents }: FakeWindow) => webContents.emit('did-finish-load')],
-  ])('can be asked for again after the window with the question %s', async (_name, happen) => {
+  ])('can be requested again after the asking window %s', async (_name, happen) => {
     busyState = BUSY;
     const window = openWorkspace('/a');
     await quit();
@@ -179,7 +179,7 @@ describe('quitting', () => {
     expect(await quit()).toBe(true);
   });
 
-  test('asks in a box of its own where the page does not answer', async () => {
+  test('shows a message box if the page does not respond', async () => {
     busyState = BUSY;
     const window = openWorkspace('/a', 'hangs');
     showMessageBox.mockResolvedValueOnce({ response: DISCARD }).mockResolvedValueOnce({ response: 1 });
@@ -189,7 +189,7 @@ describe('quitting', () => {
     expect(await quit()).toBe(true);
   });
 
-  test('asks nobody where the page has crashed, and another window where there is one', async () => {
+  test('skips crashed pages and asks in another window if there is one', async () => {
     busyState = BUSY;
     const [first, second] = [openWorkspace('/a'), openWorkspace('/b', 'hangs')];
     second.webContents.hasCrashed = true;
@@ -216,14 +216,14 @@ describe('quitting', () => {
 });
 
 describe('closing a window', () => {
-  test('without a folder, or of another type, asks nobody', async () => {
+  test('asks nothing without a folder, or for other window types', async () => {
     busyState = BUSY;
     const windows = [openWorkspace(null), windowManager.createWindow('auth') as unknown as FakeWindow];
     for (const window of windows) window.close();
     expect(windows.map((window) => window.isGone)).toEqual([true, true]);
   });
 
-  test('waits for the page, then for the answer about the work under way', async () => {
+  test('waits for the page to save, then for the answer about running work', async () => {
     busyState = BUSY;
     const window = openWorkspace('/a');
     expect(await close(window)).toBe(false);
@@ -233,7 +233,7 @@ describe('closing a window', () => {
     expect(questionsOf(window)).toHaveLength(2);
   });
 
-  test('goes on by itself once the work has ended, and not before', async () => {
+  test('proceeds by itself when the work finishes, not earlier', async () => {
     busyState = BUSY;
     const window = openWorkspace('/a');
     await close(window);
@@ -245,14 +245,14 @@ describe('closing a window', () => {
     expect(window.isGone).toBe(true);
   });
 
-  test('interrupts nothing while another window shows the folder', async () => {
+  test('asks nothing while another window shows the same folder', async () => {
     busyState = BUSY;
     const [first, second, link] = [openWorkspace('/a'), openWorkspace('/a'), openWorkspace('/link-to-a')];
     openWorkspace('/b');
     expect([await close(first), await close(second), await close(link)]).toEqual([true, true, false]);
   });
 
-  test('a second click and a quit wait for the first to end', async () => {
+  test('ignores a second click and a quit while the first is being handled', async () => {
     const window = openWorkspace('/a', 'hangs');
     showMessageBox.mockResolvedValue({ response: CANCEL });
     window.close();
@@ -262,7 +262,7 @@ describe('closing a window', () => {
   });
 });
 
-test('a page is loaded anew once it has saved, or its user has given up what it holds', async () => {
+test('reloads a page after it has saved or the user has discarded its changes', async () => {
   const reloads = async (window: FakeWindow) => {
     const reloading = guard.reload(window.asBrowserWindow);
     await vi.advanceTimersByTimeAsync(3000);
@@ -276,7 +276,7 @@ test('a page is loaded anew once it has saved, or its user has given up what it 
   expect([await reloads(window), await reloads(window)]).toEqual([0, 1]);
 });
 
-test('only the page that was asked answers, and only true counts', async () => {
+test('accepts answers only from the asked page, and only `true` as success', async () => {
   const window = openWorkspace('/a', 'hangs');
   const isPrepared = guard.requestClosePreparation(window.asBrowserWindow, 'app');
   const [, { requestId }] = window.webContents.sent[0] as [string, { requestId: string }];

@@ -54,7 +54,7 @@ test('a window closes once its page has saved', async () => {
   expect(await webContents.executeJavaScript('localStorage.savedBefore')).toBe('window');
 });
 
-test('a page that cannot save keeps the application open, until its user gives the canvas up', async () => {
+test('a page that fails to save keeps the application open until the user discards the canvas', async () => {
   const window = await openWorkspace({ canSave: false });
   const quit = vi.spyOn(app, 'quit').mockImplementation(() => {});
   showMessageBox.mockResolvedValueOnce({ response: CANCEL }).mockResolvedValueOnce({ response: DISCARD });

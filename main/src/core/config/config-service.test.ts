@@ -16,7 +16,7 @@ beforeEach(() => {
   service.on('changed', (change) => changes.push(change));
 });
 
-test('a stored value of another form, or none at all, gives the default', () => {
+test('missing and invalid values give the default', () => {
   service.set('sync.pollingIntervalSec', 0);
   service.set('project.7.includePatterns', ['*.pdf']);
   expect(service.get('sync.pollingIntervalSec')).toBe(0);
@@ -28,7 +28,7 @@ test('a stored value of another form, or none at all, gives the default', () => 
   expect(service.get('notification.documentProcessingComplete')).toBe('always');
 });
 
-test('tells only what changes', () => {
+test('emits only actual changes', () => {
   const key = 'lastUpdateCheckInfo';
   service.set(key, { date: 'Mon', skippedVersion: '2' });
   service.set(key, { date: 'Mon', skippedVersion: '2' });
@@ -48,21 +48,21 @@ test('deleting a stored null is a change', () => {
   expect(changes).toHaveLength(2);
 });
 
-test('refuses what JSON has no form for and keeps the old value', () => {
+test("rejects values that JSON can't represent and keeps the old one", () => {
   service.set('language', 'en');
   for (const value of [undefined, 1n]) expect(() => service.set('language', value as never)).toThrow();
   expect(service.get('language')).toBe('en');
   expect(changes).toHaveLength(1);
 });
 
-test('a damaged text fails with its key', () => {
+test('invalid JSON throws an error that names the key', () => {
   db.exec("INSERT INTO config VALUES ('language', '{')");
   expect(() => service.get('language')).toThrow(
     expect.objectContaining({ code: ['Config', 'JsonParse'], meta: { key: 'language', raw: '{' } }),
   );
 });
 
-test('every open window hears of a change, whatever happens to the others', () => {
+test('a change reaches every open window even if sending to one fails', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const sent: unknown[] = [];
   const window = (send: () => void, destroyed = false) => ({

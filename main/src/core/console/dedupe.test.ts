@@ -14,7 +14,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a burst is its first message and one summary', () => {
+test('a burst is printed as its first message and one summary', () => {
   for (const data of [1, { a: 2 }, 'c']) {
     logger.log('scan', data, 1000);
     vi.advanceTimersByTime(200);
@@ -26,7 +26,7 @@ test('a burst is its first message and one summary', () => {
   expect(printed.at(-1)).toEqual(['scan', 4]);
 });
 
-test('without a delay repeats wait to be flushed, and long ones are cut', () => {
+test('without a delay repeats are printed on flush, and long messages are truncated', () => {
   const loop: unknown[] = [];
   loop.push(loop);
   for (const data of ['first', loop, 'x'.repeat(5000), 'counted only']) logger.log('scan', data);

@@ -42,7 +42,7 @@ test.skipIf(process.platform === 'win32')('nobody else can read the folder, whoe
   }
 });
 
-test('a folder that cannot be used ends the opening', () => {
+test('an unusable folder aborts opening', () => {
   const file = path.join(folder, 'file');
   writeFileSync(file, '');
   expect(() => new LocalDatabase(path.join(file, 'data'))).toThrow('ENOTDIR');
@@ -52,7 +52,7 @@ test('a folder that cannot be used ends the opening', () => {
 test.each([
   ['no database at all', () => Buffer.from('no database, whatever its name says'.repeat(100))],
   ['broken behind its first page', (whole: Buffer) => whole.fill(7, 4096)],
-])('a file that is %s is set aside, and the application begins anew', (_name, damage) => {
+])('a file that is %s is renamed and replaced by a new one', (_name, damage) => {
   const { db, DB_PATH } = new LocalDatabase(folder);
   db.exec('CREATE TABLE config (key TEXT PRIMARY KEY, value TEXT)');
   db.exec("INSERT INTO config VALUES ('language', 'ko')");

@@ -15,7 +15,7 @@ test.each([
   expect(await inspectFolderAccess({ folderPath, source: 'folder_drop' }, platform)).toMatchObject(expected);
 });
 
-test('a readable folder is an information, a missing one a warning that groups by its status', async () => {
+test('readable folders are logged as info, missing ones as warnings grouped by status', async () => {
   const log = vi.spyOn(diagnosticsLogger, 'log').mockImplementation(() => {});
   const folderPath = mkdtempSync(join(tmpdir(), 'folder-access-'));
   await logFolderRootAccess({ folderPath, source: 'doc_sync_start', projectId: 7 });

@@ -4,7 +4,7 @@ import { DiagnosticsLogger } from './logger.ts';
 
 const details = { level: 'fatal', channel: 'startup', module: 'm' } as const;
 
-test('holds the first events for the sink and shows all of them to the writer before it', () => {
+test('buffers the first events for the sink and passes all of them to the fallback writer', () => {
   const logger = new DiagnosticsLogger();
   const written: DiagnosticRecord[] = [];
   logger.setPreInitFallback((record) => written.push(record));
@@ -28,7 +28,7 @@ test('holds the first events for the sink and shows all of them to the writer be
   ]);
 });
 
-test('a failing writer neither reaches the caller nor counts as written', () => {
+test('errors of the fallback writer are ignored, and the event does not count as written', () => {
   const logger = new DiagnosticsLogger();
   logger.setPreInitFallback(() => {
     throw new Error('disk full');

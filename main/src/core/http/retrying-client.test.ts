@@ -11,7 +11,7 @@ beforeEach(() => {
     vi.spyOn(console, method).mockImplementation(() => {});
 });
 
-describe('against a service that fails', () => {
+describe('with a failing service', () => {
   const reauthenticate = vi.fn<() => Promise<void>>();
   let statuses: number[];
   let client: RetryingAPIClient;
@@ -41,7 +41,7 @@ describe('against a service that fails', () => {
     [[400, 200], 400, [], 0],
     [[500, 401, 500, 200], 200, [300, 600], 1],
     [[401, 401, 200], 401, [], 1],
-  ])('answers %j end in %j after waits of %j ms', async (answers, outcome, waits, reauthentications) => {
+  ])('answers %j result in %j after delays of %j ms', async (answers, outcome, waits, reauthentications) => {
     statuses = [...answers];
     expect(await outcomeOf(client.post('/x', {}))).toEqual(outcome);
     expect(wait.mock.calls.map(([delayMs]) => delayMs)).toEqual(waits);
@@ -63,13 +63,13 @@ describe('against a service that fails', () => {
     },
   );
 
-  test('a sign-in that cannot be renewed gives the refusal itself', async () => {
+  test("if the sign-in can't be renewed, the 401 error is thrown", async () => {
     statuses = [401, 200];
     reauthenticate.mockRejectedValue(new Error('no stored token'));
     expect(await outcomeOf(client.get('/x'))).toBe(401);
   });
 
-  test('cancelling ends the wait at once, and so does the limit of time, which tells what went wrong', async () => {
+  test('aborting and the time limit end the delay, and a timeout throws the last error', async () => {
     const { pause } = await vi.importActual<typeof import('../async/pause.ts')>('../async/pause.ts');
     wait.mockImplementation((_delayMs, signal) => pause(60_000, signal));
     statuses = [500, 200];
@@ -88,7 +88,7 @@ describe('against a service that fails', () => {
 test.each([
   ['at once', () => 0],
   ['spread over time', (index: number) => index * 15],
-])('ten calls refused %s are answered after one re-authentication', async (_name, delayOf) => {
+])('ten requests refused %s trigger a single re-authentication', async (_name, delayOf) => {
   let signedIn = false;
   const server = createServer((request, response) => {
     const refused = !signedIn;

@@ -20,15 +20,18 @@ test.each([
   [null, 'fr-FR', 'ko'],
   ['en', 'ko-KR', 'en'],
   ['EN-us', 'ko-KR', 'en'],
-])('stored %s on a system in %s gives %s, stored for the pages', async (stored, locale, expected) => {
-  vi.spyOn(app, 'getLocale').mockReturnValue(locale);
-  if (stored) config.set('language', stored);
-  await i18n.init();
-  expect(i18n.language).toBe(expected);
-  expect(config.get('language')).toBe(expected);
-});
+])(
+  'stored %s with system language %s gives %s, which is stored for the pages',
+  async (stored, locale, expected) => {
+    vi.spyOn(app, 'getLocale').mockReturnValue(locale);
+    if (stored) config.set('language', stored);
+    await i18n.init();
+    expect(i18n.language).toBe(expected);
+    expect(config.get('language')).toBe(expected);
+  },
+);
 
-test('follows the setting, tells each switch once and never writes it back', async () => {
+test('follows the setting, emits each change once and never writes the setting', async () => {
   config.set('language', 'ko');
   await i18n.init();
   const languages: string[] = [];
@@ -47,7 +50,7 @@ test('follows the setting, tells each switch once and never writes it back', asy
   expect(write).toHaveBeenCalledTimes(4);
 });
 
-test('a damaged setting does not take the texts away', async () => {
+test('a damaged setting leaves the translations intact', async () => {
   db.exec("INSERT INTO config VALUES ('language', '{')");
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(app, 'getLocale').mockReturnValue('en');
@@ -56,7 +59,7 @@ test('a damaged setting does not take the texts away', async () => {
   expect(config.get('language')).toBe('en');
 });
 
-test('fills in values as they are', async () => {
+test('values are inserted without escaping', async () => {
   config.set('language', 'en');
   await i18n.init();
   expect(i18n.translate('computerUse:overlay.askApp', { app: '<Notes>' })).toContain('<Notes>');

@@ -11,7 +11,7 @@ function openBridge() {
   return { messages, bridge: createPageBridge(messages as never) };
 }
 
-test('a page has the methods of the contract and nothing else', () => {
+test('exposes the methods of the contract and nothing else', () => {
   const members = Object.entries(openBridge().bridge).map(([name, member]) => [name, Object.keys(member)]);
   expect(members).toEqual(
     Object.values(ipcContractRegistry).map(({ name, methods, events }) => [
@@ -21,7 +21,7 @@ test('a page has the methods of the contract and nothing else', () => {
   );
 });
 
-test('equal names of two namespaces are two channels', async () => {
+test('methods of the same name in two namespaces use separate channels', async () => {
   const { bridge, messages } = openBridge();
   const { code, computerUse } = bridge as unknown as Record<string, { stop(id: string): Promise<unknown> }>;
   await code?.stop('a');
@@ -32,7 +32,7 @@ test('equal names of two namespaces are two channels', async () => {
   ]);
 });
 
-test('a listener hears the arguments only, and its end is its own', () => {
+test('listeners receive only the arguments, and are removed individually', () => {
   const { bridge, messages } = openBridge();
   const callback = vi.fn();
   const stopFirst = bridge.config.setListener('changed', callback);
@@ -43,7 +43,7 @@ test('a listener hears the arguments only, and its end is its own', () => {
   expect(callback.mock.calls).toEqual([[{ key: 'k', value: 1 }]]);
 });
 
-test('news that comes before the page listens waits for its first listener', () => {
+test('early messages are buffered for the first listener', () => {
   const { bridge, messages } = openBridge();
   const [first, second] = [vi.fn(), vi.fn()];
   messages.emit('auth:googleOAuthError', {}, 'OLD');
@@ -60,7 +60,7 @@ test('news that comes before the page listens waits for its first listener', () 
   expect(third.mock.calls).toEqual([[{ key: 'a' }], [{ key: 'b' }]]);
 });
 
-test('a piece of a stream counts as taken once its listener is done, also one that came early', async () => {
+test('a stream message is acknowledged once its listener has finished, also if it was buffered', async () => {
   const { bridge, messages } = openBridge();
   const taken = () => messages.send.mock.calls.map(([, pieceId]) => pieceId);
   const { promise: isWritten, resolve: write } = Promise.withResolvers<void>();
@@ -74,7 +74,7 @@ test('a piece of a stream counts as taken once its listener is done, also one th
   await expect.poll(taken).toEqual([1]);
 });
 
-test('a listener that fails keeps the news from no other one', async () => {
+test('an error in one listener does not affect the others', async () => {
   const print = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { bridge, messages } = openBridge();
   const second = vi.fn();

@@ -15,7 +15,7 @@ const LINE_COUNT = 1_000_000;
 const program = `for (let i = 0; i < ${LINE_COUNT}; i += 1000)
   process.stdout.write(Array.from({ length: 1000 }, (_, n) => i + n + '\\n').join(''));`;
 
-test('a slow page holds a program back, and gets all that it prints in order', async () => {
+test('a slow page pauses the program, and receives its whole output in order', async () => {
   const windowManager = await createRealWindows();
   const window = windowManager.createWindow('workspace');
   const page = window.webContents;

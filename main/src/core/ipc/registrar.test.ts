@@ -51,7 +51,7 @@ describe('a call', () => {
     ],
     ['set', ['k', 'a thrown text'], { ok: false, error: 'a thrown text' }],
     ['missing', [], { ok: false, error: '메서드가 존재하지 않음: missing' }],
-  ])('%s answers as a value', async (method, args, expected) => {
+  ])('%s is returned, not thrown', async (method, args, expected) => {
     expect(await call(`config:${method}`, args)).toEqual(expected);
   });
 
@@ -60,11 +60,11 @@ describe('a call', () => {
     ['the HTML document host', { url: 'app://html-document/viewer', parent: null }],
     ['a frame inside a page', { url: 'app://local/workspace.html', parent: appPage }],
     ['a frame that has gone', null],
-  ])('%s is not heard', async (_name, frame) => {
+  ])('calls from %s are rejected', async (_name, frame) => {
     expect(await call('config:get', ['language'], frame)).toMatchObject({ ok: false });
   });
 
-  test('the message event comes first, so that no argument left out changes its place', async () => {
+  test("the message event comes first, so omitted arguments don't shift it", async () => {
     const searchPage = vi.fn();
     registrar.registerIPCInstance({ searchPage }, 'similaritySearch', ['searchPage']);
     await call('similaritySearch:searchPage', [['a'], 'b']);
@@ -72,7 +72,7 @@ describe('a call', () => {
   });
 });
 
-test('a namespace that cannot be registered holds up no other', async () => {
+test('a namespace that fails to register does not block the others', async () => {
   registrar.registerIPCInstance({}, 'config', ['set']);
   const cause = new AppError({ code: ['APIClient', 'Network'], message: 'API 요청 실패' });
   const getSurveys = () => {

@@ -3,7 +3,7 @@ import { STREAM_TAKEN_CHANNEL } from '#shared/ipc/contract.ts';
 import { FakeWindow } from '../windows/testing/fake-window.ts';
 import { createSender } from './senders.ts';
 
-test('an event reaches the page with its arguments; a lost window or a failed send harms nobody', () => {
+test('sends an event with its arguments; closed windows and failed sends are ignored', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const window = new FakeWindow();
@@ -22,7 +22,7 @@ test('an event reaches the page with its arguments; a lost window or a failed se
   expect(warn).toHaveBeenCalledWith('[PROJECT] ~ IPC send skipped (destroyed):', 'auth:surveyRequired');
 });
 
-test('events for a page that still loads wait until it is there, also those of its last moment', () => {
+test('events for a loading page are queued until it has finished', () => {
   const { webContents, asBrowserWindow } = new FakeWindow();
   const { auth, config } = createSender(asBrowserWindow);
   webContents.on('did-finish-load', () => auth.emailVerificationSuccess());
@@ -41,7 +41,7 @@ test('events for a page that still loads wait until it is there, also those of i
   ]);
 });
 
-test('a piece of a stream waits for the page, and for none that has gone', async () => {
+test('a stream message resolves when the page acknowledges it or is gone', async () => {
   const { webContents, asBrowserWindow } = new FakeWindow();
   const { code } = createSender(asBrowserWindow);
   const ends: string[] = [];

@@ -56,7 +56,7 @@ function openUrls(): string[] {
 const workspaceOn = (folderPath: string) =>
   `app://local/workspace.html?${new URLSearchParams({ projectPath: folderPath })}`;
 
-test('what arrives during start-up waits for its end and keeps its order', () => {
+test('tasks during start-up are queued and run in order', () => {
   launchAgain('--open-project=Docs');
   const preventDefault = vi.fn();
   app.emit('open-url', { preventDefault }, 'torvan://auth/email/verify');
@@ -83,7 +83,7 @@ describe('a second launch', () => {
     expect(events).toEqual([]);
   });
 
-  test('before anybody may work brings up the sign-in window, and its folder waits', () => {
+  test('before sign-in focuses the sign-in window, and its folder opens later', () => {
     admission.userId = undefined;
     const auth = windowManager.createWindow('auth') as unknown as FakeWindow;
     for (const argument of ['--open-project=Docs', '--other']) launchAgain(argument);
@@ -92,7 +92,7 @@ describe('a second launch', () => {
     expect(openUrls()).toContain(workspaceOn('/home/a/Docs'));
   });
 
-  test('for a folder that is open brings up its window', () => {
+  test('for an open folder focuses its window', () => {
     const window = openWorkspace('/a/Docs');
     openWorkspace('/b');
     window.isDown = true;
@@ -101,7 +101,7 @@ describe('a second launch', () => {
     expect(openUrls()).toHaveLength(2);
   });
 
-  test('while the application ends starts it anew', () => {
+  test('while the application is quitting restarts it', () => {
     const relaunch = vi.spyOn(app, 'relaunch').mockImplementation(() => {});
     app.emit('will-quit', { preventDefault: () => {} });
     launchAgain('--open-project=/a/Docs');
@@ -109,7 +109,7 @@ describe('a second launch', () => {
     expect(relaunch.mock.calls).toEqual([[{ args: ['--open-project=/a/Docs'] }]]);
   });
 
-  test('by a double click opens one window, and another one once that shows something else', () => {
+  test('by a double click opens one window, and another one after that shows a different folder', () => {
     for (const _click of [1, 2]) launchAgain('--open-project=/a/Docs');
     const [window] = windowManager.getAllWindows();
     expect(openUrls()).toEqual([workspaceOn('/a/Docs')]);
@@ -121,7 +121,7 @@ describe('a second launch', () => {
     expect(openUrls()).toHaveLength(1);
   });
 
-  test('opens another window also while the one that showed the folder looks for its next one', () => {
+  test('opens another window while the first one is switching folders', () => {
     launchAgain('--open-project=/a/Docs');
     const [window] = windowManager.getAllWindows();
     for (const shown of ['/a/Docs', null])
@@ -150,7 +150,7 @@ describe('a second launch', () => {
     expect(window.calls).toEqual(['focus']);
   });
 
-  test('that fails takes nothing down', () => {
+  test('that fails is only logged', () => {
     windowManager.createWindow = () => {
       throw new Error('no window');
     };
@@ -179,7 +179,7 @@ test.each([
   'torvan://other/email/verify',
   'https://auth/email/verify',
   'torvan://[auth/email/verify?token=secret',
-])('%s does nothing and shows no secret', (link) => {
+])('%s does nothing and logs no secrets', (link) => {
   links.handleDeepLink(link);
   expect(events).toEqual([]);
   expect(JSON.stringify(log.mock.calls)).not.toContain('secret');

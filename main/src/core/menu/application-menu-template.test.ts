@@ -56,7 +56,7 @@ test('on Windows', () => {
   ]);
 });
 
-test('folders open only for a signed-in user, documentation where a deployment has it', () => {
+test('folders can be opened only when signed in; the documentation entry depends on the deployment', () => {
   const menu = buildApplicationMenu(context('win32', { isSignedIn: false, openDocumentation: undefined }));
   expect(outline(menu).at(-1)).toBe('help [openLogFolder]');
   expect(JSON.stringify(menu).match(/"enabled":false/g)).toHaveLength(2);

@@ -67,7 +67,7 @@ beforeEach(() => {
   });
 });
 
-test('a folder opens in the window that had the focus before the dialog', async () => {
+test('a folder opens in the window that was focused before the dialog', async () => {
   await menuService().generate();
   const sent = focusedWindow();
   show.mockImplementation(() => {
@@ -90,7 +90,7 @@ test('a folder opens in a new window unless the dialog is cancelled', async () =
   expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
 });
 
-test('a folder chosen in a window that has no place for it opens in a new one', async () => {
+test('a folder chosen in another type of window opens in a new workspace', async () => {
   await menuService().generate();
   const sent = focusedWindow('team-admin');
   show.mockReturnValue('/docs');
@@ -100,14 +100,14 @@ test('a folder chosen in a window that has no place for it opens in a new one', 
   expect(sent).toEqual([]);
 });
 
-test('the page in front is loaded anew by whoever has it save first', async () => {
+test('reloading lets the page save first', async () => {
   await menuService().generate();
   focusedWindow();
   click('menu:refresh');
   expect(reload.mock.calls).toEqual([[BrowserWindow.getFocusedWindow()]]);
 });
 
-test('the recent projects are cleared only on the second button', async () => {
+test('recent projects are cleared only after confirmation', async () => {
   await menuService().generate();
   vi.spyOn(dialog, 'showMessageBox')
     .mockResolvedValueOnce({ response: 0, checkboxChecked: false })

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import { MenuLanguageRefresher } from './language-refresher.ts';
 
-test('a change of language rebuilds both menus once, and a failure stays here', () => {
+test('a change of language rebuilds both menus once, and errors are only logged', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const i18nService = new EventEmitter<{ languageChanged: [LanguageCode] }>();
   const menuBar = vi.fn().mockRejectedValue(new Error('no menu'));

@@ -18,7 +18,7 @@ const createMenu = (folderPaths: string[], admission = { isGranted: true }) =>
     platform: 'win32',
   });
 
-test('jump list: the folders first, then a new window', () => {
+test('jump list: folders first, then a new window', () => {
   expect(buildJumpList(['C:\\Docs'], options)).toEqual([
     {
       type: 'custom',
@@ -56,12 +56,12 @@ test.each([
   ['C:\\My Docs\\2026', String.raw`--open-project="C:\My Docs\2026"`],
   // Windows reads a single backslash before the quote as its escape.
   ['D:\\', String.raw`--open-project="D:\\"`],
-])('%s is handed over whole', (folderPath, args) => {
+])('%s is passed as one argument', (folderPath, args) => {
   const [folders] = buildJumpList([folderPath], options);
   expect(folders?.items?.[0]?.args).toBe(args);
 });
 
-test('in development a task starts the program on the same application', () => {
+test('in development a task starts the program with the same application', () => {
   const launchArguments = ['C:\\My Code\\torvan', '--user-data-dir=D:\\'];
   const [folders, tasks] = buildJumpList(['C:\\Docs'], { ...options, launchArguments });
   const start = String.raw`"C:\My Code\torvan" "--user-data-dir=D:\\" --open-project`;
@@ -71,7 +71,7 @@ test('in development a task starts the program on the same application', () => {
   ]);
 });
 
-test('a folder that the user has taken off the taskbar does not come back at once', async () => {
+test('a folder that the user removed from the jump list is not added again at once', async () => {
   const [folders] = buildJumpList(['C:\\A', 'C:\\B'], options);
   const removedItems = folders?.items?.slice(0, 1) ?? [];
   vi.spyOn(app, 'getJumpListSettings').mockReturnValue({ minItems: 0, removedItems });
@@ -99,7 +99,7 @@ test('dock menu', () => {
   expect(buildDockMenu([], context)).toHaveLength(1);
 });
 
-test('the taskbar forgets the folders of whoever has signed out', async () => {
+test('recent folders are removed after signing out', async () => {
   const setJumpList = vi.spyOn(app, 'setJumpList').mockReturnValue('ok');
   const admission = { isGranted: true };
   const menu = createMenu(['C:\\Docs'], admission);

@@ -22,7 +22,7 @@ afterEach(() => {
   tls.setDefaultCACertificates(builtIn);
 });
 
-test('requests trust what the system trusts', async () => {
+test('requests trust the certificates of the system', async () => {
   const setDefault = vi.spyOn(tls, 'setDefaultCACertificates');
   await expect(fetch(address)).rejects.toThrow();
   await loadSystemCertificates('darwin', readFromSystem);
@@ -30,12 +30,12 @@ test('requests trust what the system trusts', async () => {
   expect(setDefault).toHaveBeenCalledWith([...builtIn, companyCertificate.cert]);
 });
 
-test('elsewhere, and where the system cannot be read, the built-in list stays', async () => {
+test('the built-in list is used on other systems and if reading fails', async () => {
   await loadSystemCertificates('linux', readFromSystem);
   await loadSystemCertificates('win32', () => Promise.reject(new Error('no keychain')));
   await expect(fetch(address)).rejects.toThrow();
 });
 
-test("a thread reads the system's certificates", async () => {
+test('certificates are read in a worker thread', async () => {
   expect(await readInThread()).toEqual(tls.getCACertificates('system'));
 });

@@ -14,8 +14,8 @@ function isRunning(pid: number): boolean {
   }
 }
 
-describe('a short run', () => {
-  test('answers what was printed and how it ended', async () => {
+describe('run', () => {
+  test('answers the output and the exit code', async () => {
     const run = await processes.run(
       'node',
       ['-e', 'process.stdin.pipe(process.stdout); process.exitCode = 3'],
@@ -26,7 +26,7 @@ describe('a short run', () => {
     expect(run).toEqual({ exitCode: 3, stdout: '한글', stderr: '', isTruncated: false });
   });
 
-  test('keeps no more than it may, and is not held up by that', async () => {
+  test('truncates long output without blocking the program', async () => {
     const code = 'process.stdout.write("a".repeat(5e6))';
     const { stdout, isTruncated, exitCode } = await processes.run('node', ['-e', code], {
       maxOutputBytes: 1000,
@@ -34,7 +34,7 @@ describe('a short run', () => {
     expect([stdout.length, isTruncated, exitCode]).toEqual([1000, true, 0]);
   });
 
-  test('fails for a program that is not there, and ends when it is given up', async () => {
+  test('rejects for a missing program, and kills it when aborted', async () => {
     await expect(processes.run('/no/such/program', [])).rejects.toThrow('ENOENT');
     const giveUp = new AbortController();
     const run = processes.run('node', ['-e', 'setInterval(() => {}, 1000)'], { signal: giveUp.signal });

@@ -41,7 +41,7 @@ afterAll(() => rm(folder, { recursive: true }));
 test.each([
   ['app://local/', 'workspace.html'],
   ['app://local/auth.html?x=1#y', 'auth.html'],
-])('%s is %s, bound to the hosts of the settings', async (url, page) => {
+])('%s is %s, with a policy for the configured hosts', async (url, page) => {
   const answer = await request(url);
   expect(await answer.text()).toBe(page);
   expect(answer.headers.get('content-security-policy')).toContain(
@@ -65,7 +65,7 @@ test('pages read the settings of the run', async () => {
   expect(await (await request('app://local/build-settings.json')).json()).toEqual(productionSettings);
 });
 
-test('the HTML document page reaches nothing and is not kept', async () => {
+test('the HTML document page has no network access and is not cached', async () => {
   const { headers } = await request('app://html-document/viewer');
   expect(headers.get('content-security-policy')).toMatch(/^default-src 'none'; script-src 'unsafe-inline';/);
   expect([headers.get('cache-control'), headers.get('content-type')]).toEqual([

@@ -28,7 +28,7 @@ function remote(pathAndQuery = '/file'): string {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}${pathAndQuery}`;
 }
 
-test('a range crosses in both directions, credentials do not', async () => {
+test('forwards ranges in both directions, but no credentials', async () => {
   respond = (_request, response) => {
     response.writeHead(206, {
       'content-range': 'bytes 0-2/9',
@@ -51,7 +51,7 @@ test('a range crosses in both directions, credentials do not', async () => {
   expect([received.cookie, received.authorization]).toEqual([undefined, undefined]);
 });
 
-test('a body that came encoded has no length that contradicts it', async () => {
+test('omits the length of a compressed body', async () => {
   const body = gzipSync('a'.repeat(1000));
   respond = (_request, response) => {
     response.writeHead(200, { 'content-encoding': 'gzip', 'content-length': body.length }).end(body);
@@ -60,14 +60,14 @@ test('a body that came encoded has no length that contradicts it', async () => {
   expect([answer.headers.get('content-length'), (await answer.text()).length]).toEqual([null, 1000]);
 });
 
-test('an unchanged file stays a 304', async () => {
+test('passes on a 304 answer', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   respond = (_request, response) => response.writeHead(304, { etag: '"1"' }).end();
   const answer = await proxy(remote(), { 'if-none-match': '"1"' });
   expect([answer.status, answer.headers.get('etag'), received['if-none-match']]).toEqual([304, '"1"', '"1"']);
 });
 
-test('a refusal reaches the page whole, and the log without the signature of its address', async () => {
+test('passes on errors completely, and logs the address without its signature', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const body = 'expired '.repeat(10_000);
   respond = (_request, response) => response.writeHead(403).end(body);
@@ -78,7 +78,7 @@ test('a refusal reaches the page whole, and the log without the signature of its
   expect(details.body.length).toBeLessThan(3000);
 });
 
-test('a remote script or page is never one of the application', async () => {
+test("remote scripts and pages don't run with the origin of the application", async () => {
   respond = (_request, response) =>
     response.writeHead(200, { 'content-type': 'text/javascript' }).end('steal()');
   const { headers } = await proxy(remote());
@@ -97,13 +97,13 @@ test.each(['', 'file:///etc/passwd', 'app://local/', '/relative', 'ftp://example
   },
 );
 
-test('a remote that cannot be reached is a 500', async () => {
+test("answers 500 if the remote server can't be reached", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   respond = (request) => request.socket.destroy();
   expect((await proxy(remote())).status).toBe(500);
 });
 
-test('a page that no longer wants the file ends the remote request', async () => {
+test('cancels the remote request when the page does', async () => {
   const ended = new Promise<void>((resolve) => {
     respond = (_request, response) => response.once('close', resolve).write('a');
   });

@@ -52,13 +52,13 @@ test.each([
   ['HTTPS://site.example', true],
   ['torvan://auth/google/success', false],
   ['javascript:alert(1)//https://a', false],
-])('%s opens outside: %s', async (url, opens) => {
+])('%s opens in the browser: %s', async (url, opens) => {
   const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
   await commands.openExternal(url).catch((error) => expect(error.message).toBe('Invalid URL format'));
   expect(openExternal).toHaveBeenCalledTimes(opens ? 1 : 0);
 });
 
-test('a download starts in the calling page, and the log shows no signature', () => {
+test('a download starts in the calling page, and signatures are not logged', () => {
   const page = { downloadURL: vi.fn() } as unknown as WebContents;
   commands.downloadUrl('HTTPS://files.example/a.pdf?signature=s', page);
   expect(page.downloadURL).toHaveBeenCalledWith('HTTPS://files.example/a.pdf?signature=s');
@@ -69,7 +69,7 @@ test('a download starts in the calling page, and the log shows no signature', ()
   );
 });
 
-test('only folders open by path: a program would start', async () => {
+test('opens only folders by path, never programs', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'open-folder-'));
   const program = path.join(folder, 'program');
   writeFileSync(program, '', { mode: 0o755 });
@@ -81,7 +81,7 @@ test('only folders open by path: a program would start', async () => {
   rmSync(folder, { recursive: true });
 });
 
-test('on macOS a folder that is a program does not open, whatever its link is called', async () => {
+test('on macOS applications are not opened, also through a link with another name', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'open-folder-'));
   const program = path.join(folder, 'Tool.app');
   const link = path.join(folder, 'reports');
@@ -101,7 +101,7 @@ test.each([
   ['/page', '이미지 응답이 아닙니다: text/html'],
   ['/gone', '이미지 다운로드에 실패했습니다: 404'],
   ['/broken', '클립보드에 복사할 수 없는 이미지입니다.'],
-])('copying the picture at %s fails with %s', async (address, message) => {
+])('copying the image at %s fails with %s', async (address, message) => {
   vi.spyOn(nativeImage, 'createFromBuffer').mockImplementation(
     (body) => ({ isEmpty: () => !body.equals(PICTURE), toPNG: () => body }) as never,
   );
@@ -111,7 +111,7 @@ test.each([
   expect(await clipboard.has('image/png')).toBe(!message);
 });
 
-test('what several windows tell of shows once', () => {
+test('the same notification from several windows is shown once', () => {
   const show = vi.spyOn(Notification.prototype, 'show').mockImplementation(() => {});
   for (const key of ['run 1', 'run 1', 'run 2', undefined, undefined])
     commands.showNotification('a', 'b', key);

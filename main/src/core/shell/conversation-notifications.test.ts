@@ -36,7 +36,7 @@ function notify(...windows: ReturnType<typeof openWindow>[]): Notification {
   return show.mock.contexts.at(-1) as Notification;
 }
 
-test('a click brings up the window that shows the project, whoever asked, and tells its page where to go', () => {
+test('a click focuses the window with the project and opens the conversation there', () => {
   const [other, own] = [openWindow(2), openWindow(1)];
   notify(other, own).emit('click');
   expect(own.send).toHaveBeenCalledExactlyOnceWith('app:conversationNotificationClick', target);
@@ -45,7 +45,7 @@ test('a click brings up the window that shows the project, whoever asked, and te
   expect(other.send).not.toHaveBeenCalled();
 });
 
-test('where no window shows it, the one that asked tells why', () => {
+test('without such a window, the click goes to the one that sent the notification', () => {
   const other = openWindow(2);
   notify(other).emit('click');
   expect(other.send).toHaveBeenCalledOnce();

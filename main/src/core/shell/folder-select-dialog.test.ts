@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-test('gives a folder that can be read', async () => {
+test('answers a readable folder', async () => {
   const picker = vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([folder]);
   expect(await folderDialog.show({ buttonLabel: 'Choose' })).toBe(folder);
   expect(picker.mock.lastCall?.[0]).toMatchObject({
@@ -25,13 +25,13 @@ test('gives a folder that can be read', async () => {
   expect(dialog.showMessageBoxSync).not.toHaveBeenCalled();
 });
 
-test('a cancelled picker gives null without a word', async () => {
+test('cancelling answers null without a message', async () => {
   vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue(undefined);
   expect(await folderDialog.show()).toBeNull();
   expect(dialog.showMessageBoxSync).not.toHaveBeenCalled();
 });
 
-test('a folder that has gone is explained', async () => {
+test('explains that a folder no longer exists', async () => {
   vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([path.join(folder, 'gone')]);
   expect(await folderDialog.show()).toBeNull();
   expect(vi.mocked(dialog.showMessageBoxSync).mock.lastCall?.[0]).toMatchObject({

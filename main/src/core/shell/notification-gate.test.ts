@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { NotificationGate } from './notification-gate.ts';
 
-test('shows at once, or the five newest after the last token is given up', () => {
+test('shows notifications at once, or the newest five after the last token is released', () => {
   const gate = new NotificationGate();
   const shown: number[] = [];
   const request = (number: number) => gate.run(() => shown.push(number));

@@ -29,14 +29,14 @@ function press(code: string, input: Partial<Input> = {}, target = window): boole
   return isDelivered;
 }
 
-test('without a scope nothing is taken away', () => {
+test('without a scope all shortcuts go to the menu', () => {
   expect(['Equal', 'Minus', 'Digit0', 'KeyW'].map((code) => press(code))).toEqual([true, true, true, true]);
 });
 
 describe('with an active canvas', () => {
   beforeEach(() => manager.setScope(page, 'canvas'));
 
-  test('the zoom keys go to it, whatever letters they give', () => {
+  test('it receives the zoom keys, independent of the keyboard layout', () => {
     press('Equal', { key: '+', shift: true });
     press('Minus');
     press('Numpad0');
@@ -56,7 +56,7 @@ describe('with an active canvas', () => {
     expect(press('Equal', input)).toBe(true);
   });
 
-  test('other windows and the time after it keep their menu', () => {
+  test('other windows keep their shortcuts, and so does this one after the scope has ended', () => {
     const other = new FakeWindow();
     manager.attachWindow(other.asBrowserWindow);
     expect(press('Equal', {}, other)).toBe(true);
@@ -65,13 +65,13 @@ describe('with an active canvas', () => {
     expect(press('Equal')).toBe(true);
   });
 
-  test('a page that is loaded anew begins without it', () => {
+  test('reloading the page resets the scope', () => {
     window.webContents.emit('did-navigate');
     expect(press('Equal')).toBe(true);
   });
 });
 
-test('a held key closes one panel and leaves the window open when that was the last', () => {
+test('holding the key down closes one panel and not the window after the last one', () => {
   manager.setCloseActivePanelShortcutEnabled(page, true);
   expect(press('KeyW')).toBe(false);
   manager.setCloseActivePanelShortcutEnabled(page, false);

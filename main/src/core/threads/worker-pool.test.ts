@@ -3,7 +3,7 @@ import { Worker } from 'node:worker_threads';
 import { expect, test, vi } from 'vitest';
 import { NotRespondingError, WorkerPool } from './worker-pool.ts';
 
-test('a question that cannot be asked leaves no thread behind', async () => {
+test("a question that can't be sent leaves no idle thread", async () => {
   const thread = new Worker(`require('node:worker_threads').parentPort.on('message', () => {})`, {
     eval: true,
   });
@@ -17,7 +17,7 @@ test('a question that cannot be asked leaves no thread behind', async () => {
   await ended;
 });
 
-test('a thread that breaks down with its answer harms nobody, and is not asked again', async () => {
+test('a thread that crashes after its answer is not reused', async () => {
   const program = `const { parentPort } = require('node:worker_threads');
     parentPort.on('message', (question) => {
       parentPort.postMessage(question);
@@ -42,7 +42,7 @@ test('a thread that breaks down with its answer harms nobody, and is not asked a
   await started[1]?.terminate();
 });
 
-test('a thread that says nothing for long is given up, while one that tells of its progress is not', async () => {
+test('a silent thread times out, one that reports progress does not', async () => {
   const program = `const { parentPort } = require('node:worker_threads');
     parentPort.on('message', (parts) => {
       for (let part = 1; part <= parts; part++) setTimeout(() => parentPort.postMessage(part), part * 200);

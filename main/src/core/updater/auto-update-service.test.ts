@@ -77,7 +77,7 @@ async function isOffered(options = {}): Promise<boolean> {
   return updateWindow() !== undefined;
 }
 
-test('a version that was put off is offered again the next day, or when the user asks', async () => {
+test('a skipped version is offered again the next day, or on request', async () => {
   expect(await isOffered()).toBe(true);
   updateWindow()?.close();
   await settle();
@@ -102,7 +102,7 @@ test.each([['text'], [{ date: 5 }], [{ date: 'Mon Dec 21 2026' }]])(
   },
 );
 
-test('nothing older is offered, and one window at a time', async () => {
+test('offers no older version, and opens only one window', async () => {
   latestVersion = '1.8.9';
   expect(await isOffered()).toBe(false);
   latestVersion = '1.10.0';
@@ -112,7 +112,7 @@ test('nothing older is offered, and one window at a time', async () => {
   expect(windowManager.getAllWindows()).toHaveLength(1);
 });
 
-test('the start waits for the answer, and the application outlives the window that asked', async () => {
+test('start-up waits for the answer, and closing the update window does not quit the application', async () => {
   const started = vi.fn();
   void service.init().then(started);
   await settle();
@@ -126,7 +126,7 @@ test('the start waits for the answer, and the application outlives the window th
   ]);
 });
 
-test('a feed that keeps silent does not hold up the start, and its late answer is still an offer', async () => {
+test('a slow feed does not delay start-up, and its answer is still offered later', async () => {
   const { promise, resolve: answer } = Promise.withResolvers<void>();
   feedAnswers = promise;
   const started = service.init();
@@ -141,7 +141,7 @@ test('a feed that keeps silent does not hold up the start, and its late answer i
 test.each([
   ['closes the window', [announceQuit, closeUpdateWindow]],
   ['comes right after the window has gone', [closeUpdateWindow, announceQuit]],
-])('a quit that %s starts nothing any more', async (_name, steps) => {
+])('a quit that %s starts no further step', async (_name, steps) => {
   const started = vi.fn();
   void service.init().then(started);
   await settle();
@@ -150,14 +150,14 @@ test.each([
   expect(started).not.toHaveBeenCalled();
 });
 
-test('once another window has opened, the last one that closes ends the application', async () => {
+test('once another window has opened, closing the last one quits the application', async () => {
   void service.init();
   await settle();
   windowManager.createWindow('auth');
   expect(service.consumeSkipWindowAllClosedTicket()).toBe(false);
 });
 
-test('everything is at rest before the installer starts', async () => {
+test('services are stopped before the installer starts', async () => {
   const workspace = windowManager.createWindow('workspace');
   await isOffered();
   void service.downloadUpdate();
@@ -169,7 +169,7 @@ test('everything is at rest before the installer starts', async () => {
   expect(lastState()).toEqual({ state: 'installing' });
 });
 
-test('who stays with an unsaved canvas puts the update off', async () => {
+test('the update is cancelled if the user keeps an unsaved canvas', async () => {
   const workspace = windowManager.createWindow('workspace');
   isPrepared = false;
   await isOffered();
@@ -179,7 +179,7 @@ test('who stays with an unsaved canvas puts the update off', async () => {
   expect(await isOffered()).toBe(false);
 });
 
-test('a window that closes at the last moment still stops the update', async () => {
+test('closing the window at the last moment cancels the update', async () => {
   await isOffered();
   download.mockImplementation(async () => {
     updateWindow()?.close();
@@ -192,7 +192,7 @@ test('a window that closes at the last moment still stops the update', async () 
 test.each([
   ['confirms it, the application starts anew', () => service.skipUpdate(latestVersion), ['relaunch', 'quit']],
   ['closes the window, it ends', () => updateWindow()?.close(), ['quit']],
-])('an installer that does not start is reported; when the user %s', async (_name, answer, ending) => {
+])('an installer that fails to start is reported; when the user %s', async (_name, answer, ending) => {
   install.mockRejectedValue(new Error('no rights'));
   await isOffered();
   await service.downloadUpdate();

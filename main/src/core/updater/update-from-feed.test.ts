@@ -122,7 +122,7 @@ test.each(badAnswers)('a download that %s is told in words, and replaces nothing
   expect(readFileSync(installedProgram, 'utf8')).toBe('version 1');
 });
 
-test('closing the window ends the download, and that is no error', async () => {
+test('closing the window cancels the download without an error', async () => {
   const service = await start();
   const { promise: begun, resolve: begin } = Promise.withResolvers<void>();
   server.answerInstaller = (_request, response) => response.write('#!/bin/sh', () => begin());
@@ -135,7 +135,7 @@ test('closing the window ends the download, and that is no error', async () => {
   expect(statesOf(window)).toEqual([{ state: 'downloading', percent: 0 }]);
 });
 
-test('a deployment with servers of its own gets nothing from elsewhere, not even by a redirect', async () => {
+test('with an on-premises update server other hosts are blocked, also after redirects', async () => {
   const service = await start(true);
   const elsewhere = vi.fn();
   const otherServer = createServer(elsewhere).listen(0, '127.0.0.1');
@@ -149,7 +149,7 @@ test('a deployment with servers of its own gets nothing from elsewhere, not even
   otherServer.close();
 });
 
-test('such a deployment needs an encrypted address', async () => {
+test('an on-premises update server requires https', async () => {
   const service = await start(false, { onPremisesUpdateOrigin: 'http://127.0.0.1' });
   for (const _check of ['first', 'second'])
     expect((await service.checkForUpdates()).error).toBe(
@@ -161,14 +161,14 @@ test.each([
   ['publisherName:\n  - Kelbrin', undefined],
   ['publisherName: null', '앱 업데이트에는 설치 파일에 서명한 게시자의 이름이 필요합니다.'],
   ['provider: generic', '앱 업데이트에는 설치 파일에 서명한 게시자의 이름이 필요합니다.'],
-])('on Windows nothing is installed unless it is known who signs it: %j', async (config, complaint) => {
+])('on Windows nothing is installed without a known publisher: %j', async (config, complaint) => {
   vi.spyOn(app, 'getAppPath').mockReturnValue(folder);
   writeFileSync(path.join(folder, 'dev-app-update.yml'), config);
   const service = await start(false, {}, 'win32');
   expect((await service.checkForUpdates()).error).toBe(complaint);
 });
 
-test('a release that this machine may not have yet is not offered', async () => {
+test('a staged release that excludes this machine is not offered', async () => {
   const service = await start();
   server.stagingPercentage = 0;
   expect(await service.checkForUpdates()).toEqual({
@@ -178,7 +178,7 @@ test('a release that this machine may not have yet is not offered', async () => 
   });
 });
 
-test('a feed that never answers holds nobody up', async () => {
+test('a feed that never answers blocks nothing', async () => {
   const service = await start();
   server.answerFeed = () => vi.advanceTimersByTime(10_000);
   vi.useFakeTimers({ toFake: ['setTimeout'] });

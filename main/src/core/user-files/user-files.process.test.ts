@@ -8,7 +8,7 @@ import { createTempDirectory } from '#main/features/diagnostics/testing/temp-dir
 import { silence, withSilentDrive } from './testing/silent-drive.ts';
 import { userFiles } from './user-files.ts';
 
-test('files are read, and what keeps them from it is told as the system tells it', async () => {
+test('reads files and passes on the errors of the system', async () => {
   const folder = createTempDirectory();
   const file = join(folder, '계약.txt');
   writeFileSync(file, 'lease');

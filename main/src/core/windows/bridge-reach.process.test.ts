@@ -41,7 +41,7 @@ async function openWorkspace(): Promise<WebContents> {
   return webContents;
 }
 
-test('a page of the application calls and hears the main process', async () => {
+test('a page can call the main process and receive its events', async () => {
   const page = await openWorkspace();
   const answer = await page.executeJavaScript(`torvan.config.get('language')`);
   expect(answer).toEqual({ ok: true, data: 'value of language' });
@@ -56,7 +56,7 @@ test('a page of the application calls and hears the main process', async () => {
 test.each([
   ['an empty page', `frame.src = 'about:blank'`],
   ['a page of its own making', `frame.srcdoc = '<p>text</p>'`],
-])('a frame inside a page, showing %s, has no bridge', async (_name, fill) => {
+])('a frame inside a page that shows %s has no bridge', async (_name, fill) => {
   const page = await openWorkspace();
   const bridge = await page.executeJavaScript(`new Promise((resolve) => {
     const frame = document.createElement('iframe');
@@ -74,7 +74,7 @@ test.each([
     'to a remote file read for it',
     (url: string) => `location.href = './proxy?url=' + encodeURIComponent('${url}')`,
   ],
-])('a page that goes elsewhere %s stays where it is', async (_name, leave) => {
+])('navigation %s is prevented', async (_name, leave) => {
   foreignRequests.length = 0;
   const page = await openWorkspace();
   const refused = vi.fn();
@@ -85,7 +85,7 @@ test.each([
   expect(foreignRequests).toEqual([]);
 });
 
-test('a page opens no window, and the browser shows what is on the web', async () => {
+test('web links open in the browser, not in a new window', async () => {
   const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
   const page = await openWorkspace();
   await page.executeJavaScript(`open('${foreign}/new'); open('./auth.html'); 0`, true);
@@ -93,7 +93,7 @@ test('a page opens no window, and the browser shows what is on the web', async (
   expect(BrowserWindow.getAllWindows()).toHaveLength(1);
 });
 
-test("a user's HTML document runs its scripts and reaches neither the bridge nor the network", async () => {
+test("a user's HTML document can run scripts but has no bridge and no network access", async () => {
   foreignRequests.length = 0;
   const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
   const page = await openWorkspace();
@@ -116,7 +116,7 @@ test("a user's HTML document runs its scripts and reaches neither the bridge nor
   expect(openExternal).not.toHaveBeenCalled();
 });
 
-test('markup that slips into a page reaches no other site, not even through the proxy', async () => {
+test("injected markup can't reach other sites, not even through the proxy", async () => {
   foreignRequests.length = 0;
   const page = await openWorkspace();
   const address = (name: string) => `./proxy?url=${encodeURIComponent(`${foreign}/${name}`)}`;
@@ -137,7 +137,7 @@ test('markup that slips into a page reaches no other site, not even through the 
   expect(foreignRequests).toEqual(['/by-script']);
 });
 
-test('a page may write to the clipboard, and neither see nor hear nor find its user', async () => {
+test('pages may write to the clipboard, but have no camera, microphone or location', async () => {
   const page = await openWorkspace();
   const states = await page.executeJavaScript(
     `Promise.all(['clipboard-write', 'clipboard-read', 'camera', 'microphone', 'geolocation', 'notifications']

@@ -38,7 +38,7 @@ function watchedPage(): FakePage {
   return page;
 }
 
-test('a document opens, anything else is only shown', () => {
+test('documents are opened, other files are only shown in their folder', () => {
   const page = watchedPage();
   const documents = ['/d/report.pdf', '/d/견적서.HWPX', '/d/chart.svg'];
   const others = [
@@ -60,7 +60,7 @@ test('a document opens, anything else is only shown', () => {
   expect(showItemInFolder.mock.calls.flat()).toEqual(otherPaths);
 });
 
-test("other pages' downloads, cancelled ones and those after the page has gone are left alone", () => {
+test('ignores downloads of other pages, cancelled ones, and those that end after the page is gone', () => {
   const page = watchedPage();
   download(page, new FakePage(), '/d/a.pdf');
   download(page, page, '/d/b.pdf', 'cancelled');
@@ -71,7 +71,7 @@ test("other pages' downloads, cancelled ones and those after the page has gone a
   expect(tellFailure).not.toHaveBeenCalled();
 });
 
-test('a download that breaks off is told once, whether it could be resumed or not', () => {
+test('an interrupted download is reported once, resumable or not', () => {
   const page = watchedPage();
   download(page, page, '/d/a.pdf', 'interrupted');
   expect(tellFailure).toHaveBeenCalledTimes(1);

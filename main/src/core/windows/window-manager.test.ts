@@ -53,7 +53,7 @@ describe('opening', () => {
     ]);
   });
 
-  test('a page address carries its parameters form-encoded', () => {
+  test('page parameters are form-encoded', () => {
     expect(manager.getWindowUrl('code', { projectPath: '/Users/a/My Docs' })).toBe(
       'app://local/code.html?projectPath=%2FUsers%2Fa%2FMy+Docs',
     );
@@ -71,7 +71,7 @@ describe('opening', () => {
     expect(shownBefore.calls).toEqual(['maximize', 'show']);
   });
 
-  test('a crashed page comes back, unless it crashes at once again', () => {
+  test('a crashed page is reloaded, unless it crashes again immediately', () => {
     const { webContents } = open();
     webContents.emit('render-process-gone', {}, { reason: 'clean-exit' });
     expect(webContents.reloadCount).toBe(0);
@@ -79,7 +79,7 @@ describe('opening', () => {
     expect(webContents.reloadCount).toBe(1);
   });
 
-  test('a second window of a singleton type brings up the first', () => {
+  test('opening a singleton window again focuses it', () => {
     const window = open('team-admin');
     window.isDown = true;
     expect(open('team-admin')).toBe(window);
@@ -88,7 +88,7 @@ describe('opening', () => {
     expect(open('team-admin')).not.toBe(window);
   });
 
-  test('a window that cannot be wired is reported and leaves nothing behind', () => {
+  test('a window whose set-up fails is reported and removed', () => {
     const allClosed = vi.fn();
     manager.on('all-windows-closed', allClosed);
     attachShortcuts.mockImplementationOnce(() => {
@@ -102,7 +102,7 @@ describe('opening', () => {
 });
 
 describe('folders', () => {
-  test('a window that moves leaves its old folder before it enters the new one', () => {
+  test('a window leaves its old folder before it registers the new one', () => {
     const window = openOn('/a');
     manager.mapWindowToProjectPath(window.asBrowserWindow, '/a');
     manager.mapWindowToProjectPath(window.asBrowserWindow, '/b');
@@ -111,7 +111,7 @@ describe('folders', () => {
     expect(folderEvents).toEqual(['+/a', '+/a', '-/a', '+/b', '-/b']);
   });
 
-  test('two spellings are one folder', () => {
+  test('different spellings of a path are the same folder', () => {
     const [first, second] = [openOn('/docs/'), openOn('/docs')];
     first.destroy();
     expect(folderEvents).toEqual(['+/docs', '+/docs', '-/docs']);
@@ -128,13 +128,13 @@ describe('folders', () => {
     ],
     ['a frame', { url: 'app://html-document/viewer', isMainFrame: false, isSameDocument: false }, false],
     ['a refused link', { url: 'https://example.com/', isMainFrame: true, isSameDocument: false }, false],
-  ])('%s (%j) takes the window from its folder: %s', (_name, navigation, leaves) => {
+  ])('%s (%j) unregisters the folder of the window: %s', (_name, navigation, leaves) => {
     const window = openOn('/a');
     window.webContents.emit('did-start-navigation', navigation);
     expect(manager.getProjectPathForWindow(window.asBrowserWindow)).toBe(leaves ? null : '/a');
   });
 
-  test('the latest registration is the window at hand; one without a folder is none', () => {
+  test("the window that registered a folder last is preferred; others don't count", () => {
     open();
     expect(manager.getAnyWorkspaceWindow()).toBeNull();
     const [first, second] = [openOn('/a'), openOn('/b')];
@@ -146,7 +146,7 @@ describe('folders', () => {
 });
 
 describe('all windows', () => {
-  test('closing all but one announces every folder left, and a failure stops nothing', () => {
+  test('closing all windows but one emits an event for every folder, even if one fails', () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => {});
     const [first, second, kept] = [openOn('/a'), openOn('/b'), open('project-launcher')];
     first.destroy = () => {
@@ -158,7 +158,7 @@ describe('all windows', () => {
     expect(error).toHaveBeenCalledOnce();
   });
 
-  test('the last closed window is announced once, after its folder', () => {
+  test('closing the last window is emitted once, after its folder', () => {
     manager.on('all-windows-closed', () => folderEvents.push('closed'));
     const [first, second] = [open('auth'), openOn('/a')];
     first.destroy();
@@ -166,7 +166,7 @@ describe('all windows', () => {
     expect(folderEvents).toEqual(['+/a', '-/a', 'closed']);
   });
 
-  test('a broadcast reaches the windows of a folder although one fails', () => {
+  test('a broadcast reaches the other windows of a folder if one fails', () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => {});
     const [first, second, other] = [openOn('/a'), openOn('/a'), openOn('/b')];
     let isFirst = true;
@@ -187,7 +187,7 @@ describe('all windows', () => {
   });
 });
 
-describe('staying on the own pages', () => {
+describe('navigation', () => {
   test.each([
     ['app://local/auth.html?x=1', true],
     ['https://example.com/', false],
@@ -195,17 +195,17 @@ describe('staying on the own pages', () => {
     ['app://html-document/viewer', false],
     ['data:text/html,x', false],
     ['file:///etc/passwd', false],
-  ])('a page that goes to %s gets there: %s', (url, expected) => {
+  ])('to %s is allowed: %s', (url, expected) => {
     const page = open('auth').webContents;
     expect(emitCancellable(page, 'will-navigate', { url })).toBe(expected);
     expect(emitCancellable(page, 'will-redirect', { url, isMainFrame: true })).toBe(expected);
   });
 
-  test('a page embeds no other', () => {
+  test("pages can't embed web views", () => {
     expect(emitCancellable(open().webContents, 'will-attach-webview')).toBe(false);
   });
 
-  test('a page opens no window; what is meant for a browser goes there', () => {
+  test("pages can't open windows; web links go to the browser", () => {
     const openExternal = vi.fn(async () => {});
     Object.assign(shell, { openExternal });
     const page = open('auth').webContents;

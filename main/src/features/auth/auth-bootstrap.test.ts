@@ -57,14 +57,14 @@ test.each([
   expect(outcome).toBe('auth_window');
 });
 
-test('a service that cannot be asked is not taken for a sign-in that has ended', async () => {
+test('an unreachable service does not count as signed out', async () => {
   tryReauthWithTokenFromVault.mockRejectedValueOnce(nobodyStored).mockRejectedValueOnce(offline);
   expect(await bootstrap.resumeSignIn()).toEqual({ next: 'login' });
   await expect(bootstrap.resumeSignIn()).rejects.toBe(offline);
   expect(events.at(-1)).toBe('warn token_reauth_failed');
 });
 
-test('while the service keeps silent there is a window, and the answer still opens the application', async () => {
+test('if the service is slow a window opens first, and the application after the answer', async () => {
   const session = Promise.withResolvers<boolean>();
   getAuthenticated.mockReturnValue(session.promise);
   const runs = [bootstrap.run('startup'), bootstrap.run('activate')];

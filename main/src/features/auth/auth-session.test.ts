@@ -49,7 +49,7 @@ test.each([
   ],
   ['a survey that cannot be looked up', mina, new Error('offline'), {}, 'application'],
   ['no user', undefined, { total_count: 1 }, {}, 'login'],
-])('%s leads on', async (_name, user, surveys, options, next) => {
+])('the next step with %s', async (_name, user, surveys, options, next) => {
   authService.user = user;
   if (surveys instanceof Error) getSurveys.mockRejectedValue(surveys);
   else getSurveys.mockResolvedValue(surveys);
@@ -58,7 +58,7 @@ test.each([
   expect([admission.isGranted, openApplication.mock.calls.length]).toEqual([isIn, isIn ? 1 : 0]);
 });
 
-test('somebody else takes the place of whoever was in', async () => {
+test('another user replaces the windows of the previous one', async () => {
   await authSession.completeSignIn();
   await authSession.completeSignIn();
   authService.user = { ...mina, id: 2 };
@@ -68,19 +68,19 @@ test('somebody else takes the place of whoever was in', async () => {
   );
 });
 
-test('whoever has got in no longer waits for a sign-in in the browser', async () => {
+test('after signing in, a pending Google sign-in is cancelled', async () => {
   const state = pendingGoogleSignIn.begin();
   await authSession.completeSignIn();
   expect(pendingGoogleSignIn.check(state)).toBe('foreign');
 });
 
-test('a sign-in that cannot be stored opens nothing', async () => {
+test("if the sign-in can't be stored, nothing opens", async () => {
   authService.saveTokenToVault.mockRejectedValueOnce(new Error('disk full'));
   await expect(authSession.completeSignIn()).rejects.toThrow('disk full');
   expect(openApplication).not.toHaveBeenCalled();
 });
 
-test('signing out restarts once, without the links and the folder of this start', async () => {
+test('signing out restarts once, without links and folder arguments', async () => {
   const relaunch = vi.spyOn(app, 'relaunch').mockImplementation(() => {});
   const exit = vi.spyOn(app, 'exit').mockImplementation(() => {});
   const argv = [

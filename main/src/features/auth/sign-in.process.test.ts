@@ -164,7 +164,7 @@ function filesWith(text: string): string[] {
     .filter((file) => readFileSync(file).includes(text));
 }
 
-test('a sign-in survives a restart, and its tokens are on disk only encrypted', async () => {
+test('a sign-in survives a restart, and its tokens are stored encrypted only', async () => {
   await signIn();
   const { userId } = app.authService;
   const tokens = [cookieValue('refresh_token'), cookieValue('access_token')];
@@ -180,7 +180,7 @@ test('a sign-in survives a restart, and its tokens are on disk only encrypted', 
   expect(tokens.flatMap(filesWith)).toEqual([]);
 });
 
-test('refused credentials sign nobody in', async () => {
+test("wrong credentials don't sign in", async () => {
   expect(await app.authCommands.loginWithCredentials({ ...service.account, password: 'wrong' })).toBeNull();
   expect(app.authService.userId).toBeUndefined();
   await expect(app.authService.saveTokenToVault()).rejects.toMatchObject({
@@ -194,14 +194,14 @@ test.each([404, 429, 503])('an answer with %i is no refusal of the credentials',
   await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toMatchObject({ status });
 });
 
-test('a service that never answers keeps nobody waiting', async () => {
+test('an unresponsive service does not block', async () => {
   await signIn();
   vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort());
   await expect(app.authService.getAuthenticated()).rejects.toThrow('API 요청 실패');
   await expect(app.authCommands.loginWithCredentials(service.account)).rejects.toThrow('API 요청 실패');
 });
 
-test('ten calls after a restart bring the sign-in back once', async () => {
+test('ten requests after a restart restore the sign-in once', async () => {
   await signIn();
   restartApplication();
   const restore = vi.spyOn(app.tokenVault, 'getCookies');
@@ -232,7 +232,7 @@ test('signing out leaves nothing behind', async () => {
   });
 });
 
-test('a vault that cannot be cleared keeps no cookie alive, and is no silent success', async () => {
+test('if clearing the vault fails, the cookies are still removed and the error is reported', async () => {
   await signIn();
   vi.spyOn(app.tokenVault, 'clear').mockImplementation(() => {
     throw new Error('database is locked');
@@ -242,7 +242,7 @@ test('a vault that cannot be cleared keeps no cookie alive, and is no silent suc
 });
 
 describe('a link with Google tokens', () => {
-  test('that answers no sign-in of this application changes nothing, also while one is awaited', async () => {
+  test('that belongs to no pending sign-in changes nothing', async () => {
     await signIn();
     const { userId } = app.authService;
     const refreshToken = cookieValue('refresh_token');
@@ -258,7 +258,7 @@ describe('a link with Google tokens', () => {
     ]);
   });
 
-  test('signs in whoever began it, also over a restart, and leads a new user to the survey', async () => {
+  test('signs in, also after a restart, and leads a new user to the survey', async () => {
     const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
     await app.authCommands.startGoogleOAuth();
     const [address = ''] = openExternal.mock.lastCall ?? [];
@@ -283,7 +283,7 @@ describe('a link with Google tokens', () => {
     expect(app.tokenVault.getCookies().refreshCookie?.value).toBe(cookieValue('refresh_token'));
   });
 
-  test('that the service refuses leaves the earlier sign-in whole', async () => {
+  test('that the service rejects keeps the previous sign-in', async () => {
     await signIn();
     const { userId } = app.authService;
     const state = app.pendingGoogleSignIn.begin();
@@ -293,7 +293,7 @@ describe('a link with Google tokens', () => {
     expect(app.authService.userId).toBe(userId);
   });
 
-  test('comes too late after a while', async () => {
+  test('expires after a while', async () => {
     const tokens = await tokensOf('late@example.com', app.pendingGoogleSignIn.begin());
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60 * 60 * 1000);
     await app.links.handleGoogleOAuthSuccess(tokens);
@@ -302,12 +302,12 @@ describe('a link with Google tokens', () => {
 });
 
 describe('a link that confirms an address', () => {
-  test('asks whoever is signed out to sign in', async () => {
+  test('asks signed-out users to sign in', async () => {
     await app.links.handleEmailVerification();
     expect(app.sent).toEqual(['window auth', 'verified']);
   });
 
-  test('opens the application for whoever is signed in, and then closes no window of theirs', async () => {
+  test('opens the application for signed-in users and keeps their windows', async () => {
     await signIn();
     await app.links.handleEmailVerification();
     await app.links.handleEmailVerification();
@@ -315,7 +315,7 @@ describe('a link that confirms an address', () => {
     expect(app.focusApplication).toHaveBeenCalledOnce();
   });
 
-  test('made by hand lets nobody in whose address is open', async () => {
+  test('that is forged does not bypass the verification of an address', async () => {
     const email = 'unconfirmed@example.com';
     await tokensOf(email);
     await app.authCommands.loginWithCredentials({ email, password: 'long enough' });

@@ -9,7 +9,7 @@ import { createDiagnostics } from './create-diagnostics.ts';
 import { readRows, record } from './testing/events.ts';
 import { createTempDirectory } from './testing/temp-directory.ts';
 
-test('the application’s own log takes the events of the main process and of its pages, and of nobody else', async () => {
+test('the log receives events of the main process and its pages, and rejects others', async () => {
   const userData = createTempDirectory();
   vi.spyOn(app, 'getPath').mockReturnValue(userData);
   const { services, dispose } = createDiagnostics({

@@ -9,7 +9,7 @@ import { createTestService } from './testing/create-test-service.ts';
 import { readNames, readRows, record } from './testing/events.ts';
 import { createTempDirectory } from './testing/temp-directory.ts';
 
-test('keeps what was logged before it started, once, and ends with everything written', async () => {
+test('logs events from before its start once, and writes everything on dispose', async () => {
   const { service, logger, signals } = createTestService();
   logger.log(record('early'));
   service.init();
@@ -35,7 +35,7 @@ describe('page batches', () => {
     events: [],
   };
 
-  test('are stored as the page’s own, drops first, and one bad event spoils nothing', async () => {
+  test('are stored with the page as source, and invalid events are skipped', async () => {
     const { service, signals } = createTestService();
     service.init();
     const events = [{ ...storedEvent('claims'), process: 'main' }, null, storedEvent('good')];
@@ -58,7 +58,7 @@ describe('page batches', () => {
     { ...batch, schemaVersion: 2 },
     { ...batch, source: 'main' },
     { ...batch, events: {} },
-  ])('of another form are refused: %j', async (other) => {
+  ])('with an invalid format are rejected: %j', async (other) => {
     const { service, signals } = createTestService();
     service.init();
     signals.rendererBatch.emit({ batch: other, senderId: 7 });
@@ -67,7 +67,7 @@ describe('page batches', () => {
   });
 });
 
-test('what a process dies of is in the store at once', () => {
+test('crashes are written immediately', () => {
   const { service, logger, signals } = createTestService();
   service.init();
   // More than one batch may hold.
@@ -85,7 +85,7 @@ test('what a process dies of is in the store at once', () => {
   ]);
 });
 
-test('events reach the anonymous file only while nobody is signed in, and only once', () => {
+test('events go to the anonymous file only while nobody is signed in, and only once', () => {
   const write = vi.fn((_event: DiagnosticInput) => {
     throw new Error('disk full');
   });
@@ -103,7 +103,7 @@ test('events reach the anonymous file only while nobody is signed in, and only o
   expect(write.mock.calls.map(([{ event }]) => event)).toEqual(['diagnostics.started', 'anonymous']);
 });
 
-test('maintenance exports the days that are over with all of their events, and removes their stores', async () => {
+test('maintenance exports past days completely and deletes their stores', async () => {
   const baseDir = createTempDirectory();
   const dbPath = join(baseDir, 'db', 'diagnostic-2025-03-06.db');
   const past = openDailyLogDb({ dbPath });

@@ -37,6 +37,6 @@ test.each([
     '<script type="application/ld+json">{oops</script><title>T</title>',
     { ...none, title: 'T' },
   ],
-])('describes a page by %s', (_name, html, expected) => {
+])('metadata of a page with %s', (_name, html, expected) => {
   expect(extractOgMetadata(html, 'https://site.example/dir/page')).toEqual(expected);
 });

@@ -45,7 +45,7 @@ beforeEach(() => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
 
-test('a link is described by the page it ends at, an error page included', async () => {
+test('follows redirects, also to an error page', async () => {
   expect(await fetcher.fetch(`${address}/moved`)).toMatchObject({ image: `${address}/dir/a.png` });
 });
 

@@ -7,7 +7,7 @@ import { ProjectCommands } from './project-commands.ts';
 import { ProjectRepository } from './registry/project-repository.ts';
 import { ProjectService } from './registry/project-service.ts';
 
-test('menus show the folder that was opened last first', async () => {
+test('menus show the most recently opened folder first', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const [first = '', second = ''] = ['a', 'b'].map((name) => mkdtempSync(path.join(tmpdir(), `${name}-`)));
   onTestFinished(() => [first, second].forEach((folder) => void rmSync(folder, { recursive: true })));

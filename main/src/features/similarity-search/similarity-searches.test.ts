@@ -4,7 +4,7 @@ import { SimilaritySearches } from './similarity-searches.ts';
 const searches = new SimilaritySearches();
 const hello = { startIndex: 0, endIndex: 1, score: 1 };
 
-test('searches run side by side and one after the other', async () => {
+test('searches run in parallel and in sequence', async () => {
   const searchHello = () => searches.runSearchInWorker({ items: ['hello'], searchText: 'hello' });
   const names = searches.runFileNameSearchInWorker({ items: ['a', 'hello.txt'], searchText: 'hello' });
   expect(await Promise.all([searchHello(), searchHello(), names])).toMatchObject([
@@ -15,7 +15,7 @@ test('searches run side by side and one after the other', async () => {
   expect(await searchHello()).toMatchObject([hello]);
 });
 
-test('a search that fails is the only one', async () => {
+test('a failed search does not affect others', async () => {
   const broken = searches.runSearchInWorker({ items: [1 as never], searchText: 'hello' });
   const working = searches.runSearchInWorker({ items: ['hello'], searchText: 'hello' });
   await expect(broken).rejects.toThrow('normalize');

@@ -10,7 +10,7 @@ test.each([
   expect(checkProcessElevation('win32', () => groups)).toMatchObject({ integrityLevel, isElevated });
 });
 
-test('a failed check is part of the report, and other systems run no program', () => {
+test('an error of the check is part of the report, and other systems run no program', () => {
   const fail = () => {
     throw Object.assign(new Error('spawnSync whoami ETIMEDOUT'), { code: 'ETIMEDOUT' });
   };

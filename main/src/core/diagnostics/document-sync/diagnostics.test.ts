@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('summaries and traces are written, events of single files only on demand', () => {
+test('summaries and traces are always written, events of single files only on demand', () => {
   const logAll = () => {
     componentLog('document-sync', 'document-sync.sync-job').info('sync_job_failed');
     componentLog('document-sync', 'document-sync.job-manager').info('job_queue_state_changed');
@@ -38,7 +38,7 @@ test('summaries and traces are written, events of single files only on demand', 
   expect(written).toHaveLength(5);
 });
 
-test('a burst of debug lines is its first line and one summary', () => {
+test('a burst of debug lines is logged as its first line and one summary', () => {
   vi.useFakeTimers();
   switches.documentSyncDiagnosticsEnabled = true;
   const log = createDocSyncDebugLogger('job-manager');
@@ -59,7 +59,7 @@ test('a burst of debug lines is its first line and one summary', () => {
   expect(written).toHaveLength(3);
 });
 
-test('a trace id names its operation and its project', () => {
+test('a trace id contains the operation and the project', () => {
   expect(createDocSyncTraceId('sync cycle', 12)).toMatch(
     /^docsync_sync_cycle_project_12_[0-9a-z]+_[0-9a-z]{6}$/,
   );

@@ -64,7 +64,7 @@ test.each([
     'fallback',
     /^fallback:v1:/,
   ],
-])('what is stored comes back when %s', (_name, platform, storageBackend, payload) => {
+])('a stored sign-in can be read when %s', (_name, platform, storageBackend, payload) => {
   const vault = new TokenVault(repository, keyStore, platform);
   vault.setCookies(refreshCookie, accessCookie);
   expect(repository.get()).toMatchObject({
@@ -75,7 +75,7 @@ test.each([
   expect(vault.getCookies()).toEqual({ refreshCookie, accessCookie });
 });
 
-test('one row holds the latest sign-in until it is cleared', () => {
+test('one row contains the latest sign-in until it is cleared', () => {
   const vault = new TokenVault(repository, keyStore, missing);
   vault.setCookies(refreshCookie, accessCookie);
   vault.setCookies({ ...refreshCookie, value: 'refresh-2' });
@@ -87,7 +87,7 @@ test('one row holds the latest sign-in until it is cleared', () => {
   expect(events).toEqual(['token_vault_empty']);
 });
 
-test('without any way to encrypt nothing is stored, and the old row stays', () => {
+test('without any encryption nothing is stored, and the old row is kept', () => {
   const vault = new TokenVault(repository, keyStore, missing);
   vault.setCookies(refreshCookie);
   const row = repository.get();
@@ -102,7 +102,7 @@ test('without any way to encrypt nothing is stored, and the old row stays', () =
   expect(repository.get()).toEqual(row);
 });
 
-describe('payloads of other versions and damaged ones', () => {
+describe('values of other versions and damaged ones', () => {
   test.each([
     ['a plain value', 'abc', { name: 'refresh_token', value: 'abc', path: '/', httpOnly: true }],
     ['a plain record', JSON.stringify(refreshCookie), refreshCookie],
@@ -114,7 +114,7 @@ describe('payloads of other versions and damaged ones', () => {
     expect(new TokenVault(repository, keyStore, missing).getCookies().refreshCookie).toEqual(expected);
   });
 
-  test('the second payload helps when the first cannot be read', () => {
+  test("the second copy is used if the first can't be read", () => {
     const vault = new TokenVault(repository, keyStore, missing);
     vault.setCookies(refreshCookie);
     const fallbackRefreshToken = repository.get()?.refreshToken;
@@ -122,7 +122,7 @@ describe('payloads of other versions and damaged ones', () => {
     expect(vault.getCookies()).toEqual({ refreshCookie });
   });
 
-  test('a changed tag reads as absent', () => {
+  test('a modified tag counts as missing', () => {
     const vault = new TokenVault(repository, keyStore, missing);
     vault.setCookies(refreshCookie);
     const [kind, version, iv, tag = '', text] = repository.get()?.refreshToken.split(':') ?? [];
@@ -132,7 +132,7 @@ describe('payloads of other versions and damaged ones', () => {
     expect(vault.getCookies()).toEqual({});
   });
 
-  test('a damaged key is replaced, and what it encrypted reads as absent', () => {
+  test('a damaged key is replaced, and its values count as missing', () => {
     const vault = new TokenVault(repository, keyStore, missing);
     vault.setCookies(refreshCookie);
     const keys = new DatabaseSync(path.join(folder, 'auth-crypto', 'token-crypto-key.db'));
@@ -144,7 +144,7 @@ describe('payloads of other versions and damaged ones', () => {
   });
 });
 
-test('payloads of earlier builds stay readable', () => {
+test('values of earlier versions can be read', () => {
   const keys = { getOrCreate: () => Buffer.alloc(32, 7) };
   storeRow({
     refreshToken:
@@ -156,7 +156,7 @@ test('payloads of earlier builds stay readable', () => {
 test.each([
   ['no database', () => Buffer.from('no database at all'.repeat(100))],
   ['half of one', (whole: Buffer) => Buffer.concat([whole.subarray(0, 100), Buffer.alloc(4000, 7)])],
-])('a key file that is %s gives way to a new one', (_name, damage) => {
+])('a key file that is %s is replaced', (_name, damage) => {
   new TokenVault(repository, keyStore, missing).setCookies(refreshCookie, accessCookie);
   keyStore.close();
   const file = path.join(folder, 'auth-crypto', 'token-crypto-key.db');

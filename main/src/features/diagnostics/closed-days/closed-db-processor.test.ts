@@ -45,7 +45,7 @@ test.each([
   expect(readdirSync(directory)).toEqual([]);
 });
 
-test('a failed export keeps the store and remembers the attempt', async () => {
+test('a failed export keeps the store and records the attempt', async () => {
   const { closed } = createStore({ marker: failedOnce });
   const exportAndUpload = () => Promise.reject(new Error('disk full'));
   const processor = createClosedDbProcessor({ exportAndUpload, isOpen, now: () => 5 });
@@ -60,7 +60,7 @@ test('a failed export keeps the store and remembers the attempt', async () => {
   });
 });
 
-test('a store in work is protected and not processed twice', async () => {
+test('a store that is being processed is protected and not processed twice', async () => {
   const { closed } = createStore();
   const exported = Promise.withResolvers<void>();
   const processor = createClosedDbProcessor({
@@ -76,7 +76,7 @@ test('a store in work is protected and not processed twice', async () => {
   expect(processor.processingPaths()).toEqual([]);
 });
 
-test('a store that is open again when its export ends stays as it is', async () => {
+test('a store that was reopened during its export is kept', async () => {
   const { directory, closed } = createStore();
   const exportAndUpload = vi.fn(async () => {});
   const processor = createClosedDbProcessor({ exportAndUpload, isOpen: () => true, now: Date.now });
@@ -84,7 +84,7 @@ test('a store that is open again when its export ends stays as it is', async () 
   expect(readdirSync(directory)).toEqual([basename(closed.dbPath)]);
 });
 
-test('a store that is too large to export is summarised', async () => {
+test('a store that is too large is summarised', async () => {
   const { closed } = createStore();
   const db = openDailyLogDb(closed);
   db.insertMany([

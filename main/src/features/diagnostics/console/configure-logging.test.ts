@@ -31,7 +31,7 @@ test('console lines go to the log file without secrets', async () => {
   expect(lines[2]).toMatch(/\[warning\] \[PAGE\] \[SYNC\] GET \/f\?token=\[redacted\]$/);
 });
 
-test('failures of both facilities are printed, not thrown', async () => {
+test('initialisation errors are logged, not thrown', async () => {
   const file = join(createTempDirectory(), 'file');
   writeFileSync(file, '');
   vi.spyOn(app, 'getPath').mockReturnValue(join(file, 'logs'));
@@ -59,6 +59,6 @@ test.each([
     { message: 'GET /f?token=abc', extra: { arguments: [{ cookie: 'abc' }] } },
     { message: 'GET /f?token=[redacted]', extra: { arguments: [{ cookie: '[redacted]' }] } },
   ],
-])('the report %j goes out as %j', (report, sent) => {
+])('the report %j is sent as %j', (report, sent) => {
   expect(prepareMainReport({ type: undefined, ...report })).toEqual(sent);
 });

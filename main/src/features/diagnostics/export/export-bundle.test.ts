@@ -37,7 +37,7 @@ function createExport(
 
 const hashOf = (data: Buffer) => createHash('sha256').update(data).digest('hex');
 
-test('writes one line an event and a manifest that fits the bytes', async () => {
+test('writes one line per event and a matching manifest', async () => {
   const events = [
     storedEvent('later', { ts: at - 1, channel: 'scan', sampled: true }),
     storedEvent('first', { ts: at - 9, channel: 'auth', payload: { a: 1 }, payloadBytes: 7 }),
@@ -106,7 +106,7 @@ test('a day without events gives an empty file', async () => {
   expect(maxRowId).toBeUndefined();
 });
 
-test('beyond its size an export keeps the newest events', async () => {
+test('an export that is too large keeps the newest events', async () => {
   const events = Array.from({ length: 10 }, (_, i) =>
     storedEvent(`${i}`, { ts: at - 10 + i, payloadBytes: 680 }),
   );
@@ -121,7 +121,7 @@ test('beyond its size an export keeps the newest events', async () => {
   expect(exportedRange.fromTs).toBe(at - 3);
 });
 
-test('a failed export leaves the store usable and no manifest', async () => {
+test('a failed export leaves no manifest, and the store stays usable', async () => {
   const events = Array.from({ length: 5000 }, (_, i) =>
     storedEvent(`${i}`, { ts: i, message: 'x'.repeat(200) }),
   );

@@ -16,7 +16,7 @@ function createLog(options: Partial<AnonymousFallbackLogOptions> = {}) {
   return { directory, log, read };
 }
 
-test('writes the important events, without secrets', () => {
+test('writes important events without secrets', () => {
   const { log, read } = createLog();
   log.write(record('unimportant', { level: 'debug' }));
   log.write({ event: 'without module' });
@@ -44,7 +44,7 @@ test('writes the important events, without secrets', () => {
   ]);
 });
 
-test('a line that no longer fits begins a new file and pushes the oldest out', () => {
+test('rotates when a line exceeds the size limit, and deletes the oldest file', () => {
   const { directory, log, read } = createLog();
   for (const line of ['1', '2', '3', '4']) {
     log.writeLine(`${line}\n`);
@@ -59,7 +59,7 @@ test('a line that no longer fits begins a new file and pushes the oldest out', (
   expect(['latest', '1', '2'].map((name) => read(`anonymous-${name}.txt`)[0])).toEqual(['5', '4', '3']);
 });
 
-test('a single file of the least size is replaced when it is full', () => {
+test('a single file of minimum size is replaced when full', () => {
   const { directory, log, read } = createLog({ maxBytes: 10, maxFiles: 0 });
   log.writeLine(`${'x'.repeat(1000)}\n`);
   log.writeLine(`${'y'.repeat(22)}\n`);
@@ -69,7 +69,7 @@ test('a single file of the least size is replaced when it is full', () => {
   expect(readdirSync(directory)).toHaveLength(1);
 });
 
-test('takes the first directory that works, and searches again after a failure', () => {
+test('uses the first writable directory, and searches again after an error', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const root = createTempDirectory();
   writeFileSync(join(root, 'file'), '');

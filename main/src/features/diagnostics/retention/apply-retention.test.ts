@@ -30,7 +30,7 @@ function setAge(path: string, ageHours: number): void {
   utimesSync(path, time, time);
 }
 
-test('bundles go by their age: daily ones after a week, the others after two', async () => {
+test('deletes daily bundles after one week and others after two', async () => {
   const places = diagnosticsPlaces(createTempDirectory());
   const files = ['manifest.json'];
   for (const kind of ['daily', 'manual', 'failed']) {
@@ -46,7 +46,7 @@ test('bundles go by their age: daily ones after a week, the others after two', a
   ]);
 });
 
-test('room is made with what is worth least, and no more than needed', async () => {
+test('deletes the least important files first, and not more than needed', async () => {
   const places = diagnosticsPlaces(createTempDirectory());
   const { exportRoot, dbDir } = places;
   const uploaded = ['manifest.json', '.uploaded'];
@@ -83,7 +83,7 @@ test('room is made with what is worth least, and no more than needed', async () 
   });
 });
 
-test('strays go, what belongs to a store or is in work stays', async () => {
+test('deletes stray files, but none that belong to a store or are in use', async () => {
   const { dbDir, exportRoot } = diagnosticsPlaces(createTempDirectory());
   const strays = [
     createFile(join(dbDir, 'diagnostic-2025-03-01.db-wal')),
@@ -105,7 +105,7 @@ test('strays go, what belongs to a store or is in work stays', async () => {
   expect(others.filter((path) => !existsSync(path))).toEqual([]);
 });
 
-test('old files of a kind go, and a missing directory has none', async () => {
+test('deletes old files of a kind; a missing directory is ignored', async () => {
   const directory = createTempDirectory();
   const old = createFile(join(directory, 'a.png'), { ageHours: 1.1 });
   const young = createFile(join(directory, 'b.png'), { ageHours: 0.9 });

@@ -13,7 +13,7 @@ function openStore(): DailyLogDb {
   return openDailyLogDb({ dbPath: join(createTempDirectory(), 'db', 'day.db'), now: () => 9 });
 }
 
-test('keeps every field, and takes fields of a wrong type for absent ones', () => {
+test('stores every field, and treats fields of a wrong type as missing', () => {
   const db = openStore();
   const wrong = { message: { text: 'x' }, repeatCount: 'many' } as unknown as Partial<DiagnosticEvent>;
   db.insertMany([
@@ -51,7 +51,7 @@ test('keeps every field, and takes fields of a wrong type for absent ones', () =
   db.close();
 });
 
-test('stores all events of a batch or none', () => {
+test('inserts a batch completely or not at all', () => {
   const db = openStore();
   const impossible = storedEvent('b', { level: null } as unknown as Partial<DiagnosticEvent>);
   expect(() => db.insertMany([storedEvent('a'), impossible])).toThrow('NOT NULL');
@@ -60,7 +60,7 @@ test('stores all events of a batch or none', () => {
   db.close();
 });
 
-test('adds the platform to a store from before it was kept', () => {
+test('adds the platform column to older databases', () => {
   const dbPath = join(createTempDirectory(), 'old.db');
   openDailyLogDb({ dbPath }).close();
   const old = new DatabaseSync(dbPath);
@@ -78,7 +78,7 @@ test('adds the platform to a store from before it was kept', () => {
   db.close();
 });
 
-test('reads by time and channel, in order and without sorting', () => {
+test('selects by time and channel in order without sorting', () => {
   const db = openStore();
   const channels = ['app', 'auth', 'scan', 'app', 'auth'] as const;
   db.insertMany(
@@ -106,7 +106,7 @@ test('reads by time and channel, in order and without sorting', () => {
   db.close();
 });
 
-test('deletes what was exported, a part at a time, and nothing that came later', () => {
+test('deletes exported events in chunks, and no newer ones', () => {
   const db = openStore();
   db.insertMany(Array.from({ length: 6 }, (_, i) => storedEvent(`${i}`, { ts: i })));
   const filter = { fromTs: 1 };

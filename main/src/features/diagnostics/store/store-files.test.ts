@@ -19,7 +19,7 @@ function createStore({ storeMib, journalMib }: { storeMib: number; journalMib: n
   return { directory, path };
 }
 
-test('a store counts as oversized with its journal', () => {
+test('the size of a store includes its journal', () => {
   const { directory, path } = createStore({ storeMib: 60, journalMib: 45 });
   expect(moveOversizedDbAside(path, 17, { onlyIfOversized: true })).toEqual({
     oversized: true,
@@ -33,7 +33,7 @@ test('a store counts as oversized with its journal', () => {
   ]);
 });
 
-test('a store of the usual size stays unless it has to go', () => {
+test('a store of normal size is renamed only on request', () => {
   const { path } = createStore({ storeMib: 90, journalMib: 0 });
   expect(moveOversizedDbAside(path, 17, { onlyIfOversized: true })).toMatchObject({
     oversized: false,
@@ -42,7 +42,7 @@ test('a store of the usual size stays unless it has to go', () => {
   expect(moveOversizedDbAside(path, 17)).toMatchObject({ oversized: false, moved: true });
 });
 
-test('a move in the same millisecond replaces no earlier store', () => {
+test('renaming twice in a millisecond does not overwrite a store', () => {
   const { directory, path } = createStore({ storeMib: 1, journalMib: 0 });
   moveOversizedDbAside(path, 17);
   writeFileSync(path, 'second');
@@ -50,7 +50,7 @@ test('a move in the same millisecond replaces no earlier store', () => {
   expect(readdirSync(directory).filter((name) => name.endsWith('.db'))).toHaveLength(2);
 });
 
-test('what was moved comes back when a part cannot be moved', () => {
+test('renaming is undone if one file fails', () => {
   const { directory, path } = createStore({ storeMib: 1, journalMib: 1 });
   writeFileSync(`${path}-shm`, '');
   // A directory with content cannot be replaced by a file.
@@ -59,7 +59,7 @@ test('what was moved comes back when a part cannot be moved', () => {
   expect([path, `${path}-wal`, `${path}-shm`].map((file) => existsSync(file))).toEqual([true, true, true]);
 });
 
-test('closed are the stores of past days and those moved aside', () => {
+test('closed stores are those of past days and renamed ones', () => {
   const directory = createTempDirectory();
   const names = [
     'diagnostic-2025-03-08.db',

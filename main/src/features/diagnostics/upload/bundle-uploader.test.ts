@@ -26,7 +26,7 @@ async function createBundle() {
   return { exportRoot, bundle };
 }
 
-test('tries six times, ever more patiently, then sets the bundle aside', async () => {
+test('tries six times with increasing delays, then moves the bundle aside', async () => {
   const { exportRoot, bundle } = await createBundle();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -61,7 +61,7 @@ test('a collection sends the recent events and removes them from the open store'
   expect(readNames(service.getActiveDbPath())).not.toContain('wanted');
 });
 
-test('while its bundle waits for another attempt, the same wish is not answered twice', async () => {
+test('a request is not handled again while its bundle waits for a retry', async () => {
   const { backend, calls } = createFakeService({ uploadStatus: 503 });
   const { service } = createTestService({ backend });
   service.init();
@@ -74,7 +74,7 @@ test('while its bundle waits for another attempt, the same wish is not answered 
   expect(readNames(service.getActiveDbPath())).toContain('collection_request_duplicate_ignored');
 });
 
-test('nobody is asked while nobody is signed in', async () => {
+test('no request is sent while nobody is signed in', async () => {
   const { backend, calls, state } = createFakeService();
   const { service } = createTestService({ backend, getUserId: async () => undefined });
   service.init();

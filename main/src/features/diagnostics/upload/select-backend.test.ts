@@ -17,9 +17,12 @@ test.each([
   [{ DIAGNOSTIC_LOG_HTTP_ENABLED: '1' }, false, true],
   [{ DIAGNOSTIC_LOG_HTTP_ENABLED: '0' }, true, false],
   [{ DIAGNOSTIC_LOG_HTTP_ENABLED: '0', DIAGNOSTIC_LOG_MOCK_UPLOAD_DIR: '/nowhere' }, false, true],
-])('with %j and the build saying %s, uploads are enabled: %s', (environment, httpUploadDefault, enabled) => {
-  expect(selectUploadBackend({ ...http, httpUploadDefault }, environment).enabled).toBe(enabled);
-});
+])(
+  'with %j and a build default of %s, uploads are enabled: %s',
+  (environment, httpUploadDefault, enabled) => {
+    expect(selectUploadBackend({ ...http, httpUploadDefault }, environment).enabled).toBe(enabled);
+  },
+);
 
 test.each([
   ['250', 250],
@@ -32,7 +35,7 @@ test.each([
   expect(readPollInterval({ DIAGNOSTIC_LOG_POLL_INTERVAL_MS: text })).toBe(interval);
 });
 
-test('a file that is too large is not sent', async () => {
+test('a file that is too large is not uploaded', async () => {
   const path = join(createTempDirectory(), 'large');
   writeFileSync(path, Buffer.alloc(64 * 1024 * 1024 + 1));
   const target = { fileName: 'logs.jsonl.gz', objectKey: 'k', uploadUrl: 'u' };
@@ -52,7 +55,7 @@ describe('directory backend', () => {
     forceRollover: false,
   };
 
-  test('offers a request to its user, until it is claimed', async () => {
+  test('offers a request to its user until it is claimed', async () => {
     const directory = createTempDirectory();
     const backend = createMockUploadBackend(directory);
     expect(await backend.fetchPendingRequest(context)).toBeUndefined();
@@ -69,7 +72,7 @@ describe('directory backend', () => {
     });
   });
 
-  test('ignores a request that makes no sense', async () => {
+  test('ignores invalid requests', async () => {
     const directory = createTempDirectory();
     writeFileSync(
       join(directory, 'pending-request.json'),
@@ -78,7 +81,7 @@ describe('directory backend', () => {
     expect(await createMockUploadBackend(directory).fetchPendingRequest(context)).toBeUndefined();
   });
 
-  test('stores files below its uploads and nowhere else', async () => {
+  test('stores files only in its upload directory', async () => {
     const directory = createTempDirectory();
     const backend = createMockUploadBackend(directory);
     const file = join(directory, 'bundle');

@@ -45,7 +45,7 @@ function manyRecords(count: number, fields: Partial<DiagnosticRecord> = {}): Dia
   return Array.from({ length: count }, (_, i) => record(`e${i}`, fields));
 }
 
-test('writes half a second after an event, or at once when 500 wait', () => {
+test('writes half a second after an event, or at once with 500 pending', () => {
   const { writer } = createWriter();
   for (const one of manyRecords(499)) writer.log(one);
   expect(readNames(writer.getActiveDbPath())).toHaveLength(0);
@@ -55,7 +55,7 @@ test('writes half a second after an event, or at once when 500 wait', () => {
   expect(readNames(writer.getActiveDbPath())).toHaveLength(999);
 });
 
-test('tells first what never became an event', async () => {
+test('reports records that failed validation first', async () => {
   const { writer } = createWriter();
   writer.log({ ...record('lost'), channel: 'nowhere' });
   writer.log({ ...record('lost'), channel: 'nowhere' });
@@ -68,7 +68,7 @@ test('tells first what never became an event', async () => {
 });
 
 describe('rate limit', () => {
-  test('admits 60 events of a kind and records the others as a number', async () => {
+  test('admits 60 events of a kind and summarises the rest', async () => {
     const { writer, admitted } = createWriter();
     for (let i = 0; i < 62; i++) writer.log(record('loop'));
     expect(admitted).toHaveLength(60);
@@ -84,13 +84,13 @@ describe('rate limit', () => {
     });
   });
 
-  test('treats all kinds beyond the thousandth as one', () => {
+  test('combines all kinds beyond the first thousand', () => {
     const { writer, admitted } = createWriter();
     for (const one of manyRecords(1100)) writer.log(one);
     expect(admitted).toHaveLength(1060);
   });
 
-  test('merges the summaries beyond the fiftieth', async () => {
+  test('combines the summaries beyond the first fifty', async () => {
     const { writer } = createWriter();
     for (const one of manyRecords(60)) for (let i = 0; i < 61; i++) writer.log(one);
     writer.emitRateLimitSummary();
@@ -115,7 +115,7 @@ describe('full store', () => {
     db.close();
   }
 
-  test('counts what it cannot take, says so, and starts anew the next day', async () => {
+  test('counts dropped events, reports them, and recovers the next day', async () => {
     const dbDir = join(createTempDirectory(), 'db');
     fillStore(dbDir);
     const { writer } = createWriter(dbDir);
@@ -143,7 +143,7 @@ describe('full store', () => {
 });
 
 describe('failed write', () => {
-  test('loses its queue, is reported, and lets events wait meanwhile', async () => {
+  test('drops the batch, is reported, and queues events in the meantime', async () => {
     const { writer, failures, failureReport } = createWriter();
     const intruder = new DatabaseSync(writer.getActiveDbPath() ?? '');
     intruder.exec('ALTER TABLE log_events RENAME TO elsewhere');
@@ -166,7 +166,7 @@ describe('failed write', () => {
   });
 });
 
-test('a new day closes the old store and loses no event on the way', async () => {
+test('a new day switches the store without losing events', async () => {
   const { writer, dbDir, closed } = createWriter();
   const oldStore = writer.getActiveDbPath();
   // More than one batch may hold.
@@ -184,7 +184,7 @@ test('a new day closes the old store and loses no event on the way', async () =>
   );
 });
 
-test('an unusable store is put aside and explained', async () => {
+test('an unusable store is renamed and reported', async () => {
   const dbDir = join(createTempDirectory(), 'db');
   const first = createWriter(dbDir).writer;
   await first.dispose();
@@ -201,22 +201,25 @@ test('an unusable store is put aside and explained', async () => {
 test.each([
   ['a file', (path: string) => writeFileSync(path, '')],
   ['a link to itself', (path: string) => symlinkSync(path, path, 'junction')],
-])('with %s in place of the stores events are still seen, and the next day tries again', async (_, block) => {
-  const dbDir = join(createTempDirectory(), 'db');
-  block(dbDir);
-  const { writer, admitted } = createWriter(dbDir);
-  expect([writer.state, writer.getActiveDbPath()]).toEqual(['disabled', undefined]);
-  expect(admitted).toEqual(['active_db_open_failed']);
-  await writer.flush();
+])(
+  'with %s in place of the stores events are still passed on, and the next day it retries',
+  async (_, block) => {
+    const dbDir = join(createTempDirectory(), 'db');
+    block(dbDir);
+    const { writer, admitted } = createWriter(dbDir);
+    expect([writer.state, writer.getActiveDbPath()]).toEqual(['disabled', undefined]);
+    expect(admitted).toEqual(['active_db_open_failed']);
+    await writer.flush();
 
-  rmSync(dbDir);
-  vi.setSystemTime(noon + DAY_MS);
-  writer.log(record('stored'));
-  await writer.flush();
-  expect(readNames(writer.getActiveDbPath())).toEqual(['stored']);
-});
+    rmSync(dbDir);
+    vi.setSystemTime(noon + DAY_MS);
+    writer.log(record('stored'));
+    await writer.flush();
+    expect(readNames(writer.getActiveDbPath())).toEqual(['stored']);
+  },
+);
 
-test('the end writes everything that waits, however much, and takes nothing more', async () => {
+test('dispose writes all pending events and ignores later ones', async () => {
   const { writer } = createWriter();
   const path = writer.getActiveDbPath();
   for (const one of manyRecords(300, { payload: 'x'.repeat(8000) })) writer.log(one);

@@ -15,7 +15,7 @@ const program = fileURLToPath(new URL('../testing/writer-under-load.ts', import.
 const kills = Number(process.env.DIAGNOSTICS_KILLS) || 15;
 const LANES = 5;
 
-test(`${kills} sudden ends under load lose nothing that was flushed`, {
+test(`${kills} kills under load lose nothing that was flushed`, {
   timeout: 5000 + kills * 1000,
 }, async () => {
   const lanes = Array.from({ length: LANES }, async (_, lane) => {

@@ -16,7 +16,7 @@ afterEach(() => rmSync(root, { recursive: true }));
 
 const create = (name: string, parentPath = root) => createNewFolderProject(parentPath, name);
 
-test('a new folder gets the name without the blanks around it, once', async () => {
+test('trims the name of a new folder, and fails if it exists', async () => {
   const folderPath = path.join(root, 'New plans');
   expect(await create('  New plans ')).toEqual({ folderPath });
   expect(existsSync(folderPath)).toBe(true);
@@ -34,13 +34,13 @@ test.each(['.', '..', 'a:b', 'a/b', 'a\\b', 'tab\there', 'con', 'COM1.txt', 'lpt
 test.each([
   ['', 'NewFolderParentMissing'],
   ['gone', 'NewFolderCreateFailed'],
-])('a parent %j fails as %s', async (parent, code) => {
+])('parent %j fails as %s', async (parent, code) => {
   const parentPath = parent && path.join(root, parent);
   await expect(create('New', parentPath)).rejects.toMatchObject({ code: ['Project', code] });
   expect(existsSync(path.join(root, 'gone'))).toBe(false);
 });
 
-test('only a real folder can be dropped', async () => {
+test('accepts only real folders', async () => {
   const [folder, file, shortcut, link] = ['Plans', 'plan.txt', 'Plans.lnk', 'link'].map((name) =>
     path.join(root, name),
   ) as [string, string, string, string];
@@ -56,7 +56,7 @@ test('only a real folder can be dropped', async () => {
   }
 });
 
-test('a folder that has gone, or is none any more, is missing', async () => {
+test('a deleted or replaced folder is reported as missing', async () => {
   const folder = path.join(root, 'Plans');
   mkdirSync(folder);
   expect(await getFolderState(folder)).toBe('readable');

@@ -46,7 +46,7 @@ function newFolder(...names: string[]): string {
   return folderPath;
 }
 
-test('joins folders under one name, and tells which of them are still there', async () => {
+test('combines folders under one name, and reports which still exist', async () => {
   const sourcePaths = [newFolder('a', 'Reports'), newFolder('b', 'reports')];
   const result = await service.create({ name: '', sourcePaths });
   if (!result.ok) throw new Error(result.reason);
@@ -68,7 +68,7 @@ test('joins folders under one name, and tells which of them are still there', as
   expect(await service.list()).toEqual([]);
 });
 
-test('says what is wrong with the folders', async () => {
+test('reports problems of the folders', async () => {
   const [a, b] = [newFolder('a'), newFolder('b')];
   const joined = await service.create({ name: 'Both', sourcePaths: [a, b] });
   const reasonOf = async (...sourcePaths: string[]) => {
@@ -100,7 +100,7 @@ test.each([
       db.exec(`CREATE TRIGGER full BEFORE INSERT ON integrated_project
         BEGIN SELECT RAISE(FAIL, 'disk is full'); END`),
   ],
-])('takes back only its own links when %s', async (_name, fail) => {
+])('removes only its own links when %s', async (_name, fail) => {
   const sourcePaths = [newFolder('a'), newFolder('b')];
   fail();
   const result = await service.create({ name: 'Both', sourcePaths });
@@ -112,7 +112,7 @@ test.each([
 test.each([
   ['a symbolic link where a junction leads nowhere', ['junction'], { ok: true }],
   ['nothing that leads nowhere', ['junction', 'dir'], { ok: false, reason: 'linkFailed' }],
-])('on Windows, folders on the network are joined by %s', async (_name, deadTypes, expected) => {
+])('on Windows, network folders are linked by %s', async (_name, deadTypes, expected) => {
   const { symlink: link } = await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises');
   vi.mocked(symlink).mockImplementation((target, linkPath, type) =>
     link(deadTypes.includes(`${type}`) ? path.join(root, 'nowhere') : target, linkPath),
@@ -138,7 +138,7 @@ test.each([
   expect(sanitizeFolderName(name)).toBe(folderName);
 });
 
-test('a link has the name of its folder, and a number where that is taken', () => {
+test('a link is named after its folder, with a number if the name is taken', () => {
   const paths = ['/a/Docs', '/b/docs', '/c/DOCS', '/', '/d/\u00e9t\u00e9', '/e/e\u0301te\u0301'];
   expect(buildLinkNames(paths).map(({ linkName }) => linkName)).toEqual([
     'Docs',

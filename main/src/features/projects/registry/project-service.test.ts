@@ -43,7 +43,7 @@ function newFolder(name: string): string {
 }
 
 describe('a folder keeps its project', () => {
-  test('when it is opened again, moved or renamed, while others get their own', async () => {
+  test('when it is reopened, moved or renamed', async () => {
     const folder = newFolder('Plans');
     expect(await service.ensureProjectId(folder)).toBe(101);
     expect(await startService().ensureProjectId(folder)).toBe(101);
@@ -57,7 +57,7 @@ describe('a folder keeps its project', () => {
     expect(created).toEqual(['Plans', 'Plans']);
   });
 
-  test('under each path by which a window may still know it', async () => {
+  test('under every path that a window may still use', async () => {
     const folder = newFolder('Plans');
     const link = path.join(root, 'link');
     symlinkSync(folder, link, 'junction');
@@ -66,7 +66,7 @@ describe('a folder keeps its project', () => {
     expect(service.getProjectId(newFolder('Other'))).toBeNull();
   });
 
-  test('also where file numbers are long and the volume was not stored yet', async () => {
+  test('with long inodes, and if no volume was stored', async () => {
     const numbers = new Map([
       [newFolder('Plans'), 2n ** 62n],
       [newFolder('Notes'), 2n ** 62n + 1n],
@@ -88,7 +88,7 @@ describe('a folder keeps its project', () => {
     expect(await upgraded.ensureProjectId(`c:\\${plans}`)).toBe(7);
   });
 
-  test('at once, though its drive does not answer', async () => {
+  test('at once, even if its drive does not respond', async () => {
     const folder = newFolder('Plans');
     await service.ensureProjectId(folder);
     const readIdentity = vi.fn(() => new Promise<never>(() => {}));
@@ -98,7 +98,7 @@ describe('a folder keeps its project', () => {
 });
 
 describe('a new project', () => {
-  test('is created once for all who ask, and again only after a failure', async () => {
+  test('is created once for concurrent calls, and again only after an error', async () => {
     const folder = newFolder('Plans');
     const create = vi.fn(async () => 7).mockRejectedValueOnce(new Error('offline'));
     service = startService({ projectApi: { create } });
@@ -109,7 +109,7 @@ describe('a new project', () => {
     expect(create).toHaveBeenCalledTimes(2);
   });
 
-  test('is written down by the next try when the disk was full', async () => {
+  test('is stored on the next call if the disk was full', async () => {
     const folder = newFolder('Plans');
     db.exec(`CREATE TRIGGER full BEFORE INSERT ON project BEGIN SELECT RAISE(FAIL, 'disk is full'); END`);
     await expect(service.ensureProjectId(folder)).rejects.toMatchObject({
@@ -120,7 +120,7 @@ describe('a new project', () => {
     expect(created).toEqual(['Plans']);
   });
 
-  test('needs a folder', async () => {
+  test('requires an existing folder', async () => {
     await expect(service.ensureProjectId(path.join(root, 'gone'))).rejects.toMatchObject({
       code: ['ProjectService', 'CreateProject'],
       cause: { code: 'ENOENT' },
@@ -128,7 +128,7 @@ describe('a new project', () => {
     expect(created).toEqual([]);
   });
 
-  test('belongs to whoever asked for it', async () => {
+  test('belongs to the user who requested it', async () => {
     const folder = newFolder('Plans');
     const create = async () => {
       authService.userId = 2;
@@ -150,7 +150,7 @@ describe('recent projects', () => {
     db.prepare('UPDATE project SET accessed_at = ? WHERE project_id = ?').run(second * 1000, projectId);
   };
 
-  test('are those of the user, the last used first, until they are cleared', async () => {
+  test('are those of the user, most recent first, until cleared', async () => {
     const folders = ['A', 'B', 'C'].map(newFolder);
     for (const [index, folder] of folders.entries())
       touchAt(index + 1, await service.ensureProjectId(folder));
@@ -167,7 +167,7 @@ describe('recent projects', () => {
     expect(service.getProjectId(folders[0] ?? '')).toBe(101);
   });
 
-  test('begin with the folder to try, as long as the user has connected none', async () => {
+  test('start with the suggested folder as long as the user has none', async () => {
     service = startService({ firstFolder: '/samples' });
     expect(await service.getRecentProjects(10)).toEqual(['/samples']);
     await service.ensureProjectId(newFolder('Plans'));
@@ -176,7 +176,7 @@ describe('recent projects', () => {
   });
 });
 
-test('without a user nothing is known and nothing is created', async () => {
+test('without a user nothing is looked up or created', async () => {
   const folder = newFolder('Plans');
   await service.ensureProjectId(folder);
   authService.userId = undefined;

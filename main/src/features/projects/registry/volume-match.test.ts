@@ -30,7 +30,7 @@ test.each([
   expect(await isSameVolumePath(storedPath, folderPath, volumeId, volumeIdOf)).toBe(expected);
 });
 
-test('a row with the volume goes before one that only may lie on it', async () => {
+test('a row with a matching volume is preferred to one without', async () => {
   const rows = [
     { projectId: 1, folderPath: 'C:\\Other', volumeId: null },
     { projectId: 2, folderPath: 'D:\\Old', volumeId: null },

@@ -28,7 +28,7 @@ const create = (group: Partial<NewScopeGroup> = {}) =>
     ...group,
   });
 
-test('a group without a name gets the first free number', () => {
+test('a group without a name gets the first unused number', () => {
   const groups = [create(), create({ name: ' Group 3 ' }), create(), create()];
   expect(groups.map(({ name }) => name)).toEqual(['Group 1', 'Group 3', 'Group 2', 'Group 4']);
   expect(create({ name: 'Group 1' }).name).toBe('Group 1');
@@ -38,7 +38,7 @@ test('a group without a name gets the first free number', () => {
   );
 });
 
-test('the newest group is active until another one is chosen or it is deleted', () => {
+test('the newest group is active until another is selected or it is deleted', () => {
   const [first, second] = [create(), create()];
   const other = create({ projectId: OTHER_PROJECT });
   expect(service.getActiveGroupId(PROJECT)).toBe(second.id);
@@ -54,7 +54,7 @@ test('the newest group is active until another one is chosen or it is deleted', 
   expect(service.getActiveGroupId(OTHER_PROJECT)).toBe(other.id);
 });
 
-test('a change of the count alone keeps what another window has just edited', () => {
+test('updating only the count keeps concurrent edits of other windows', () => {
   const { id, createdAt } = create();
   service.updateGroup({
     id,
@@ -81,7 +81,7 @@ test('a change of the count alone keeps what another window has just edited', ()
   );
 });
 
-test('damaged targets are read as far as they make sense', () => {
+test('invalid targets are skipped', () => {
   const { id, selectedTargets } = create({ selectedTargets: { folders: ['a', 3, null] as string[] } });
   expect(selectedTargets).toEqual({ folders: ['a'] });
   for (const text of ['{', 'null', '{"folders":"a"}']) {
@@ -103,7 +103,7 @@ test('groups belong to their user', () => {
   expect(service.getActiveGroupId(PROJECT)).toBe(id);
 });
 
-test('the folders to choose from are those of a project', async () => {
+test('offers the folders of the project', async () => {
   await service.loadScopeSelectionFileEntries('/docs');
   expect(load).toHaveBeenCalledWith('/docs', { forceRefresh: false });
   await expect(service.loadScopeSelectionFileEntries('')).rejects.toMatchObject({

@@ -16,14 +16,14 @@ test.each([
   expect(search([name], searchText)[0]?.score).toBe(score);
 });
 
-test('the best come first, equal ones in their order, none below the threshold', () => {
+test('sorted by score, stable, without results below the threshold', () => {
   const items = ['abxx', 'none', 'abcx', 'abcd', 'xabcd'];
   expect(search(items, 'abcd').map(({ index }) => index)).toEqual([3, 4, 2, 0]);
   expect(search(items, 'abcd', { limit: 1 }).map(({ index }) => index)).toEqual([3]);
   expect(search(items, 'abcd', { threshold: 0.75 }).map(({ index }) => index)).toEqual([3, 4, 2]);
 });
 
-test('nothing that is passed over would have scored', () => {
+test('skipped names could not have matched', () => {
   const words = ['report', 'Q3', '보고서', '예산안', 'draft', '최종', 'meeting notes', 'x'];
   const items = Array.from({ length: 512 }, (_, index) =>
     [index & 7, (index >> 3) & 7, (index >> 6) & 7].map((word) => words[word]).join(' '),

@@ -25,7 +25,7 @@ test.each([
   expect(search(items, searchText, jitter)).toMatchObject({ startIndex, endIndex, score });
 });
 
-test('of runs with the same words the one in the right order wins', () => {
+test('prefers the run with the words in the right order', () => {
   const items = ['sales 2024', 'sales 2024', 'costs 2023', 'sales 2023', 'costs 2024'];
   expect(search(items, 'sales 2023 costs 2024', 2)).toMatchObject({ startIndex: 3, endIndex: 5, score: 1 });
 });
@@ -34,6 +34,6 @@ test.each([
   [['text'], ' -- '],
   [['', '...'], 'text'],
   [[], 'text'],
-])('%j holds nothing like "%s"', (items, searchText) => {
+])('%j contains no match for "%s"', (items, searchText) => {
   expect(search(items, searchText)).toMatchObject({ startIndex: -1, endIndex: -1, score: 0, text: '' });
 });
