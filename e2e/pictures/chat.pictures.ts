@@ -1,43 +1,21 @@
-import { cp, mkdtemp } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Page } from '@playwright/test';
-import { projectRoot } from '#scripts/lib/project.ts';
-import type { TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
-import type { LanguageCode } from '#shared/i18n/language.ts';
-import { textsIn } from '../steps/texts.ts';
+import { openSample } from './open-sample.ts';
 import { expect, scene } from './studio.ts';
 
 const texts = {
   en: {
-    folder: 'UK office',
-    count: 13,
     sought: 'price',
     question: 'How much notice ends the distribution agreement?',
     unclear: 'UK?',
     file: 'Make a spreadsheet of the price list',
   },
   ko: {
-    folder: '계약',
-    count: 4,
     sought: '계약',
     question: '사무실 월세가 얼마야?',
     unclear: '계약서 보여줘',
     file: '렌탈 약관을 엑셀로 만들어 줘',
   },
 };
-
-/** Shows the home of a sample folder whose documents can be asked about. */
-async function openSample(page: Page, { account }: TestService, language: LanguageCode): Promise<void> {
-  const { folder: name, count } = texts[language];
-  const folder = join(await mkdtemp(join(tmpdir(), 'torvan-pictures-')), name);
-  await cp(join(projectRoot, 'service/samples', name), folder, { recursive: true });
-  await page.evaluate((credentials) => window.torvan.auth.login(credentials), account);
-  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
-  const done = textsIn(language)('common:processingStatus.summaryCompleted');
-  await expect(page.getByText(`${done} ${count}`)).toBeVisible();
-}
 
 scene('questions about a folder', async ({ open, take, t, language, service }) => {
   const { sought, question } = texts[language];
