@@ -7,7 +7,7 @@ import type { Processes } from '../../../core/processes/processes.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 import { assertFolder } from '../assert-folder.ts';
 import { type ParsedStatus, parseStatus } from './parse-status.ts';
-import { createGitRunner, type GitRunOptions, runGitChecked } from './run-git.ts';
+import { checkGitResult, createGitRunner, type GitRunOptions } from './run-git.ts';
 
 /** For what writes many files, asks for a passphrase or goes over the network. */
 const LONG_MS = 60_000;
@@ -27,19 +27,18 @@ export type Git = ReturnType<typeof createGit>;
 /** The repository to which a folder belongs; the folder need not be its top. */
 export function createGit(processes: Pick<Processes, 'run'>) {
   const runGit = createGitRunner(processes);
-  const checked = (folder: string, args: readonly string[], options?: GitRunOptions) =>
-    runGitChecked(runGit, folder, args, options);
+  const runGitChecked = async (folder: string, args: readonly string[], options?: GitRunOptions) =>
+    checkGitResult(await runGit(folder, args, options)).stdout;
   const succeeds = async (folder: string, args: readonly string[]) => (await runGit(folder, args)).code === 0;
 
   const topOf = async (folder: string) =>
-    (await checked(folder, ['rev-parse', '--show-toplevel'])).replace(/\r?\n$/, '');
+    (await runGitChecked(folder, ['rev-parse', '--show-toplevel'])).replace(/\r?\n$/, '');
 
   const readStatus = async (folder: string): Promise<ParsedStatus & { isTruncated: boolean }> => {
     const format = ['--porcelain=v2', '--branch', '-z', '--untracked-files=all', '--renames'];
     // A nested repository has settings of its own, which may name programs.
     const args = ['status', ...format, '--ignore-submodules=dirty'];
-    const { code, stdout, isTruncated = false } = await runGit(folder, args);
-    if (code !== 0) await checked(folder, args);
+    const { stdout, isTruncated = false } = checkGitResult(await runGit(folder, args));
     return { ...parseStatus(stdout), isTruncated };
   };
 
@@ -80,15 +79,15 @@ export function createGit(processes: Pick<Processes, 'run'>) {
     }
     const hasCommits = await succeeds(top, ['rev-parse', '--verify', 'HEAD']);
     const emptyTree = ['hash-object', '-t', 'tree', '--stdin'];
-    const base = hasCommits ? 'HEAD' : (await checked(top, emptyTree, { input: '' })).trim();
+    const base = hasCommits ? 'HEAD' : (await runGitChecked(top, emptyTree, { input: '' })).trim();
     const paths = [file, ...(found.from ? [found.from] : [])];
     const args = ['diff', ...format, '--find-renames', '--ignore-submodules=dirty', base, '--', ...paths];
-    return await checked(top, args);
+    return await runGitChecked(top, args);
   };
 
   const gitInit = async (folder: string): Promise<void> => {
     await assertFolder(folder);
-    await checked(folder, ['init']);
+    await runGitChecked(folder, ['init']);
   };
 
   /** Takes in what the status lists. `git add` would look into nested repositories. */
@@ -101,7 +100,7 @@ export function createGit(processes: Pick<Processes, 'run'>) {
       const paths = status.files
         .filter(({ isUnstaged }) => isUnstaged)
         .flatMap(({ path, from }) => [path.replace(/\/$/, ''), ...(from ? [from] : [])]);
-      await checked(top, ['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
+      await runGitChecked(top, ['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
         input: paths.map((path) => `${path}\0`).join(''),
         timeoutMs: LONG_MS,
         storesFiles: true,
@@ -118,7 +117,7 @@ export function createGit(processes: Pick<Processes, 'run'>) {
     if (await succeeds(folder, ['diff', '--cached', '--quiet'])) {
       throw new AppError({ code: ['Code', 'NothingToCommit'], message: 'Nothing to commit' });
     }
-    await checked(folder, ['commit', '--quiet', '-m', text], { timeoutMs: LONG_MS });
+    await runGitChecked(folder, ['commit', '--quiet', '-m', text], { timeoutMs: LONG_MS });
   };
 
   const gitSwitchNewBranch = async (folder: string, name: string): Promise<void> => {
@@ -127,7 +126,7 @@ export function createGit(processes: Pick<Processes, 'run'>) {
     if (!(await succeeds(folder, ['check-ref-format', '--branch', branch]))) {
       throw new AppError({ code: ['Code', 'BranchNameInvalid'], message: 'Not a branch name', name });
     }
-    await checked(folder, ['switch', '--quiet', '--no-recurse-submodules', '-c', branch]);
+    await runGitChecked(folder, ['switch', '--quiet', '--no-recurse-submodules', '-c', branch]);
   };
 
   const gitPushBranch = async (folder: string): Promise<void> => {
@@ -135,16 +134,16 @@ export function createGit(processes: Pick<Processes, 'run'>) {
     // The repository could name another program that receives.
     const push = ['push', '--no-recurse-submodules', '--receive-pack=git-receive-pack'];
     if (await succeeds(folder, ['rev-parse', '--abbrev-ref', '@{upstream}'])) {
-      const head = (await checked(folder, ['symbolic-ref', 'HEAD'])).trim();
-      const remote = await checked(folder, ['for-each-ref', '--format=%(push:remotename)', head]);
+      const head = (await runGitChecked(folder, ['symbolic-ref', 'HEAD'])).trim();
+      const remote = await runGitChecked(folder, ['for-each-ref', '--format=%(push:remotename)', head]);
       await assertRemoteOutside(folder, remote.trim());
-      await checked(folder, push, { timeoutMs: LONG_MS });
+      await runGitChecked(folder, push, { timeoutMs: LONG_MS });
       return;
     }
-    const branch = (await checked(folder, ['branch', '--show-current'])).trim();
+    const branch = (await runGitChecked(folder, ['branch', '--show-current'])).trim();
     if (!branch) throw new AppError({ code: ['Code', 'NotOnBranch'], message: 'No branch is checked out' });
     await assertRemoteOutside(folder, 'origin');
-    await checked(folder, [...push, '-u', 'origin', branch], { timeoutMs: LONG_MS });
+    await runGitChecked(folder, [...push, '-u', 'origin', branch], { timeoutMs: LONG_MS });
   };
 
   /** A repository that receives a push runs hooks of its own: one in the folder could have been put there for that. */
@@ -165,7 +164,15 @@ export function createGit(processes: Pick<Processes, 'run'>) {
     }
   };
 
-  return { runGit, readGitStatus, gitFileDiff, gitInit, gitCommitAll, gitSwitchNewBranch, gitPushBranch };
+  return {
+    runGit,
+    readGitStatus,
+    gitFileDiff,
+    gitInit,
+    gitCommitAll,
+    gitSwitchNewBranch,
+    gitPushBranch,
+  };
 }
 
 /** Undefined for an address on another machine: `https://…`, or `name:path` for SSH. */

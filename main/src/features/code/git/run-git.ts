@@ -65,10 +65,10 @@ export function createGitRunner(processes: Pick<Processes, 'run'>): RunGit {
   };
 }
 
-/** Answers what git printed, and fails with git's own message. */
-export async function runGitChecked(runGit: RunGit, ...args: Parameters<RunGit>): Promise<string> {
-  const { code, stdout, stderr, isMissing } = await runGit(...args);
-  if (code === 0) return stdout;
+/** Fails with git's own message unless the run succeeded. */
+export function checkGitResult(result: GitResult): GitResult {
+  const { code, stdout, stderr, isMissing } = result;
+  if (code === 0) return result;
   const reason = (stderr.trim() || stdout.trim()).slice(0, MOST_ERROR_TEXT);
   const kind = isMissing ? 'GitMissing' : reason ? 'GitRefused' : 'GitFailed';
   throw new AppError({ code: ['Code', kind], message: reason, reason });
