@@ -6,18 +6,18 @@ import type { DevToolsSession } from './devtools-connection.ts';
 type Bounds = Protocol.Browser.Bounds;
 type State = NonNullable<Bounds['windowState']>;
 
-/** Some window managers never do what they are asked for, and there may be none. */
+/** Some window managers never carry out a request, and there may be none. */
 const ANSWER_TIME_LIMIT_MS = 1000;
 const PAUSE_MS = 10;
 
-/** The browser's window around a page. */
+/** The browser window of a page. */
 export class PageWindow {
   readonly #targetId: string;
   readonly #page: DevToolsSession;
   readonly #browser: DevToolsSession;
-  /** What the window was told last; since then the user may have moved it. */
+  /** The last requested bounds. The user may have moved the window since. */
   #bounds: Bounds | undefined;
-  /** It only looks maximised, since nobody does it. */
+  /** Resized to fill the screen, because no window manager maximises windows. */
   #isStretched = false;
 
   constructor(targetId: string, page: DevToolsSession, browser: DevToolsSession) {
@@ -26,7 +26,7 @@ export class PageWindow {
     this.#browser = browser;
   }
 
-  /** How much of its height is not the page's. */
+  /** Height of the browser's own bars. */
   async measureToolbar(): Promise<number> {
     const [{ bounds }, { cssLayoutViewport }] = await Promise.all([
       this.#find(),
@@ -35,7 +35,7 @@ export class PageWindow {
     return (bounds.height ?? 0) - cssLayoutViewport.clientHeight;
   }
 
-  /** The screen without the bars that the desktop keeps on it. */
+  /** The screen without panels of the desktop. */
   async workArea(): Promise<{ left: number; top: number; width: number; height: number }> {
     const { screenInfos } = await this.#page.send('Emulation.getScreenInfos');
     const screen = screenInfos.find(({ isPrimary }) => isPrimary) ?? screenInfos[0];
@@ -44,8 +44,8 @@ export class PageWindow {
   }
 
   /**
-   * Resolves once the window is there, with these bounds in its normal state. Chromium takes bounds and other states for
-   * a window in that state alone, and learns of its states from the window manager, which comes to it later.
+   * Resolves once the window has this state, and these bounds in its normal state. Chromium only accepts
+   * bounds and state changes for normal windows, and learns of changes by the window manager with a delay.
    */
   async place(state: State, wanted: Bounds): Promise<void> {
     const { windowId, bounds } = await this.#find();
@@ -63,7 +63,7 @@ export class PageWindow {
     if (state === 'normal') return;
     await this.#set(windowId, { windowState: state });
     if (state === 'minimized' || (await this.#reaches(windowId, state))) return;
-    // Refused where the window manager has done it in this moment.
+    // Fails if the window manager has changed the state at the same moment.
     await this.#set(windowId, await this.workArea()).catch(() => {});
     this.#isStretched = true;
   }

@@ -8,18 +8,18 @@ interface Area {
   height: number;
 }
 
-/** What a program wants to hear of a window. */
+/** X11 event masks. */
 const EVENTS = { focus: 0x200000, newWindows: 0x80000, properties: 0x400000 };
 
-/** What a window manager knows of the windows on an X display, and what it may be told of them. */
+/** Reads and changes window properties on an X display. */
 export class XDisplay {
   readonly #client: Client;
   readonly root: number;
 
-  /** Undefined where the desktop has none. */
+  /** Undefined without a display. */
   static async connect(display = process.env.DISPLAY): Promise<XDisplay | undefined> {
     if (!display) return undefined;
-    // Not there before it is needed, since most runs have no display.
+    // Loaded on demand, because most runs have no display.
     const { createClient } = await import('x11');
     return new Promise((resolve) => {
       createClient({ display }, (_error, found) =>
@@ -31,7 +31,7 @@ export class XDisplay {
   private constructor(client: Client, root: number) {
     this.#client = client;
     this.root = root;
-    // Windows that close while they are asked about.
+    // Errors for windows that close during a request.
     client.on('error', () => {});
   }
 
@@ -39,13 +39,13 @@ export class XDisplay {
     this.#client.close();
   }
 
-  /** Hears of each window, and its process, right before the window manager does. */
+  /** Called with each new window and its process, before the window manager handles it. */
   onNewWindow(listener: (window: number, processId: number) => void): void {
     this.#client.ChangeWindowAttributes(this.root, { eventMask: EVENTS.newWindows });
     const known = new Set<number>();
     this.#client.on('event', async ({ name, wid, atom }: WindowEvent) => {
       if (name === 'CreateNotify') this.#client.ChangeWindowAttributes(wid, { eventMask: EVENTS.properties });
-      // What Chromium says last of a window before it shows it: how it is to be framed.
+      // Chromium sets this property last before it shows a window.
       if (name !== 'PropertyNotify' || atom !== (await this.#atom('_MOTIF_WM_HINTS')) || known.has(wid))
         return;
       known.add(wid);
@@ -54,7 +54,7 @@ export class XDisplay {
     });
   }
 
-  /** But not beyond the beginning of the screen. */
+  /** Limited to the top left corner of the screen. */
   move(window: number, x: number, y: number): void {
     this.#client.MoveWindow(window, Math.max(0, Math.round(x)), Math.max(0, Math.round(y)));
   }
@@ -76,20 +76,20 @@ export class XDisplay {
     });
   }
 
-  /** Of all programs, the topmost first. */
+  /** Windows of all programs, topmost first. */
   async windows(): Promise<number[]> {
-    // Some window managers write the first only once windows have changed places.
+    // Some window managers only set the first property after the stacking order has changed.
     for (const list of ['_NET_CLIENT_LIST_STACKING', '_NET_CLIENT_LIST']) {
       const managed = await this.read(this.root, list);
       if (managed.length > 0) return managed.reverse();
     }
-    // Nobody manages them.
+    // Without a window manager, all top-level windows are listed.
     return new Promise((resolve) => {
       this.#client.QueryTree(this.root, (error, answer) => resolve(error ? [] : answer.children.reverse()));
     });
   }
 
-  /** The numbers in a property; none where the window lacks it. */
+  /** The numbers in a property; empty if it does not exist. */
   async read(window: number, property: string): Promise<number[]> {
     const atom = await this.#atom(property);
     const data = await new Promise<Buffer>((resolve) => {
@@ -107,7 +107,7 @@ export class XDisplay {
     this.#client.ChangeProperty(0, window, name as number, typeAtom as number, 32, numbers);
   }
 
-  /** On the screen. */
+  /** In screen coordinates. */
   areaOf(window: number): Promise<Area> {
     return new Promise((resolve, reject) => {
       this.#client.GetGeometry(window, (error, size) => {

@@ -1,4 +1,4 @@
-/** The package brings no types: what is used of it. */
+/** Declares what is used of the package, which has no types. */
 declare module 'x11' {
   type Reply<Value> = (error: Error | null, value: Value) => void;
 

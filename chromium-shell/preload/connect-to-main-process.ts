@@ -7,19 +7,22 @@ export interface KeyQuestionOptions {
 }
 
 /**
- * What the scripts in a page's preload world say to the main process. They receive this function as text, so it uses
- * nothing outside itself.
+ * Sends messages from the preload context of a page to the main process. Serialised into the page, so it must
+ * not refer to anything outside the function.
  */
 export function connectToMainProcess({ address, secret }: KeyQuestionOptions) {
   const world = globalThis as unknown as { tellMainProcess(message: string): void };
-  /** By the policy of a document that comes from elsewhere. */
+  /** Blocked by the security policy of a foreign document. */
   let isForbiddenToAsk = false;
 
   function tell(message: PageMessage): void {
     world.tellMainProcess(JSON.stringify({ ...message, url: location.href }));
   }
 
-  /** The main process writes its answer while the page stands still. Keys that are pressed meanwhile write nothing. */
+  /**
+   * Pauses the page at a breakpoint, where the main process writes the answer. Keys pressed in the meantime
+   * are ignored.
+   */
   function askFilePath(_file: File): string {
     const answer = { text: '' };
     tell({ type: 'ask-file-path' });
@@ -28,7 +31,7 @@ export function connectToMainProcess({ address, secret }: KeyQuestionOptions) {
     return answer.text;
   }
 
-  /** The page waits for the answer as for any other request, and what the user does meanwhile comes after it. */
+  /** Uses a synchronous request, so that the key event waits for the answer. */
   function askAboutKey(input: Input): KeyAnswer {
     if (!isForbiddenToAsk) {
       const request = new XMLHttpRequest();

@@ -1,8 +1,8 @@
 /**
- * Chromium runs the preload script in a world of its own: it sees the page's elements, but shares no value
- * with the page's code. This passes calls between the two over an element that only they know. Data is
- * copied on the way; functions and promises are replaced by ones that call back.
- * Both worlds receive this function as text, so it uses nothing outside itself.
+ * Chromium runs the preload script in an isolated context: it shares the DOM with the page but no JavaScript
+ * values. This passes calls between both contexts through events on a private element. Data is copied;
+ * functions and promises are replaced by proxies. Serialised into both contexts, so it must not refer to
+ * anything outside the function.
  */
 export function joinWorlds(channel: EventTarget, ownName: string, otherName: string) {
   type Callable = (...args: unknown[]) => unknown;
@@ -15,7 +15,7 @@ export function joinWorlds(channel: EventTarget, ownName: string, otherName: str
 
   const functions = new Map<number, Callable>();
   let lastId = 0;
-  /** Calls within calls are answered first, so the last answer belongs to the call that waits for it. */
+  /** Nested calls are answered first, so the last answer belongs to the current call. */
   const answers: ['returned' | 'thrown', Crossing][] = [];
   const unused = new FinalizationRegistry<number>((id) => dispatch(`release-${otherName}`, id));
 

@@ -1,6 +1,6 @@
 import type { joinWorlds } from './join-worlds.ts';
 
-/** Runs among the page's own code, before it: puts there what the preload script exposes. */
+/** Runs in the page's context before its own scripts, and defines what the preload script exposes. */
 export function pageWorld(join: typeof joinWorlds): void {
   document.addEventListener(
     'join-worlds',

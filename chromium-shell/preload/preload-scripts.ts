@@ -6,7 +6,7 @@ import { type PreloadOptions, preloadWorld } from './preload-world.ts';
 import { watchInput } from './watch-input.ts';
 import { createWireFormat } from './wire-format.ts';
 
-/** What Chromium runs in every new document of a window, in this order, before the page's own code. */
+/** The scripts that Chromium runs in every new document before those of the page. */
 export function preloadScripts(
   preloadPath: string | undefined,
   options: PreloadOptions,

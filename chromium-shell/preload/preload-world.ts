@@ -5,7 +5,7 @@ import type { createWireFormat } from './wire-format.ts';
 
 export interface PreloadOptions {
   process: { platform: NodeJS.Platform; arch: string; versions: Record<string, string | undefined> };
-  /** In a window that the user can close, the main process is asked first. */
+  /** Visible windows can be closed by the user, so the main process is asked first. */
   isVisible: boolean;
 }
 
@@ -17,8 +17,8 @@ type PreloadScript = (
 ) => void;
 
 /**
- * Runs in the preload script's own world, before the page's code: gives the script Electron's page-side API
- * and runs it. Only the top document gets it, as with Electron.
+ * Runs in the isolated context before the page's scripts: provides Electron's renderer API and runs the
+ * preload script. As in Electron, only in the main frame.
  */
 export function preloadWorld(
   join: typeof joinWorlds,
@@ -35,10 +35,10 @@ export function preloadWorld(
   const listeners = new Map<string, Listener[]>();
   const invocations = new Map<number, PromiseWithResolvers<unknown>>();
   let lastInvocation = 0;
-  /** By the application, which knows of it. */
+  /** The application closes the page itself. */
   let isClosing = false;
 
-  /** What came while the page stood still, as it or a frame asked for a path: its listeners did not run. */
+  /** Messages received while the page was paused for a file path, when no listener could run. */
   const missed: ShellMessage[] = [];
   const { port1, port2 } = new MessageChannel();
 
@@ -125,7 +125,7 @@ export function preloadWorld(
   const electron = {
     ipcRenderer,
     contextBridge: {
-      // The page's world offers one function from the start: the one that puts a value on its window.
+      // The function with id 1 defines a global variable of the page.
       exposeInMainWorld: (name: string, api: unknown) => void call(1, [name, api]),
     },
     webUtils: { getPathForFile: askFilePath },

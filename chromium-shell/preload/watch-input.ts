@@ -2,8 +2,8 @@ import type { Input } from 'electron';
 import type { connectToMainProcess } from './connect-to-main-process.ts';
 
 /**
- * Runs in every frame's preload world, before the page's code: the application sees each key first, wherever the
- * focus is, and its menu gets what the page leaves. Even frames that run no scripts of their own run this.
+ * Runs in every frame, even in those without scripts of their own. The application receives each key first,
+ * and its menu those that the page does not handle.
  */
 export function watchInput(
   { tell, askAboutKey }: ReturnType<typeof connectToMainProcess>,
@@ -23,7 +23,7 @@ export function watchInput(
     };
   }
 
-  /** With which Chromium reloads a page, moves a caret through it or leaves it, as no application wants. */
+  /** Shortcuts of Chromium that reload or leave the page or turn on caret browsing. */
   function isForBrowser({ key, ctrlKey, altKey }: KeyboardEvent): boolean {
     if (ctrlKey) return key === 'F5' || key.toLowerCase() === 'r';
     return altKey ? key === 'ArrowLeft' || key === 'ArrowRight' : key === 'F5' || key === 'F7';
@@ -42,9 +42,10 @@ export function watchInput(
       isKeptFromBrowser = !event.defaultPrevented;
       event.preventDefault();
     };
-    // The last listener of all, so that the page finds the key as it would on Electron.
+    // Registered last, so that the page's listeners see an unprevented event as in Electron.
     if (isVisible && isForBrowser(event)) addEventListener('keydown', keepFromBrowser);
-    // The menu takes what the page leaves, and that shows once every listener has run. Timers need scripts.
+    // Runs after all listeners, when it is known whether the page has handled the key. Timers don't work in
+    // frames without scripts.
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = () => {
       removeEventListener('keydown', keepFromBrowser);

@@ -1,10 +1,10 @@
 /**
- * Turns values into texts and back, between a page and the main process, and keeps what structured cloning
- * keeps: `undefined`, dates, maps, sets, errors and binary data. Functions and the like are refused.
- * The page receives this function as text, so it uses nothing outside itself.
+ * Serialises values between a page and the main process like structured cloning: it supports `undefined`,
+ * dates, maps, sets, errors and binary data, and rejects functions. Serialised into the page, so it must not
+ * refer to anything outside the function.
  */
 export function createWireFormat() {
-  /** What JSON cannot say is a list that begins with its kind. */
+  /** Values without a JSON form are arrays that begin with their type. */
   type Wire = string | number | boolean | null | { [key: string]: Wire } | Wire[];
 
   const kinds: Record<string, (content: Wire[]) => unknown> = {
@@ -59,7 +59,7 @@ export function createWireFormat() {
     return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, encodeItem(item)]));
   }
 
-  // Pages have no Buffer, and Node.js has none of the newer methods of Uint8Array.
+  // Pages have no `Buffer`, and Node.js lacks the new methods of `Uint8Array`.
   function toBase64(bytes: Uint8Array & { toBase64?(): string }): string {
     return (
       bytes.toBase64?.() ?? Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64')

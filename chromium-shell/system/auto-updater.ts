@@ -1,4 +1,4 @@
 import { EventEmitter } from 'node:events';
 
-/** Nothing replaces the stand-in by a newer one; who installs an update announces here that it ends. */
+/** Updates are not supported; installers emit their events here. */
 export const autoUpdater = new EventEmitter();

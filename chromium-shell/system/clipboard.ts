@@ -2,7 +2,7 @@ import type { ClipboardItem as ElectronClipboardItem } from 'electron';
 
 type Contents = ConstructorParameters<typeof ElectronClipboardItem>[0];
 
-/** One thing in several forms, by their media types. Bookmarks are none of them. */
+/** One item in several formats by media type. Bookmarks are not supported. */
 export class ClipboardItem {
   readonly types: string[];
   readonly #contents: Contents;
@@ -22,7 +22,7 @@ export class ClipboardItem {
   }
 }
 
-/** The application's own clipboard: what it writes, it and its tests read. */
+/** A clipboard inside this process, for the application and its tests. */
 class Clipboard {
   #items: ClipboardItem[] = [];
 
@@ -30,7 +30,7 @@ class Clipboard {
     return this.#items;
   }
 
-  /** All of it or, where something cannot be written, nothing. */
+  /** Writes all items or none. */
   async write(items: ClipboardItem[]): Promise<void> {
     await Promise.all(items.flatMap((item) => item.types.map((type) => item.getType(type))));
     this.#items = items;

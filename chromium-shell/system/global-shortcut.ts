@@ -1,6 +1,6 @@
 import { requireReady } from '../environment/readiness.ts';
 
-/** Only remembers: no other program's keys reach this one. */
+/** Only stores shortcuts: the process receives no keys of other programs. */
 class GlobalShortcut {
   readonly #callbacks = new Map<string, () => void>();
 

@@ -3,7 +3,7 @@ import type { Size } from 'electron';
 
 const IMAGE_SIGNATURES = { 'image/png': '89504e470d0a1a0a', 'image/jpeg': 'ffd8ff' };
 
-/** Keeps an image as it came: nothing here decodes or converts it. */
+/** Stores the encoded image without decoding or converting it. */
 export class NativeImage {
   readonly #data: Buffer;
   readonly #type: string | undefined;
@@ -35,7 +35,7 @@ export class NativeImage {
   }
 }
 
-/** Stands in the first frame header; the parts before it tell how long they are. */
+/** The size is in the first frame header; earlier segments are skipped by their length. */
 function jpegSize(data: Buffer): Size {
   for (let at = 2; at + 9 < data.length; at += 2 + data.readUInt16BE(at + 2)) {
     const marker = data.readUInt8(at + 1);

@@ -6,7 +6,7 @@ import { requireReady } from '../environment/readiness.ts';
 import { askInWindow } from './dialog/ask-in-window.ts';
 import { toQuestion } from './dialog/dialog-question.ts';
 
-/** Stands in a corner of the screen for a moment, where there is one. */
+/** Shown in a corner of the screen for a few seconds, if there is a display. */
 export class Notification extends EventEmitter {
   static isSupported(): boolean {
     return true;

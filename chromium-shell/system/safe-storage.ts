@@ -10,7 +10,7 @@ const CIPHER = 'aes-256-gcm';
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** What Chromium calls them on its command line. */
+/** Names of Chromium's `--password-store` switch. */
 const KEY_RINGS: Record<string, ReturnType<SafeStorage['getSelectedStorageBackend']>> = {
   'gnome-libsecret': 'gnome_libsecret',
   kwallet: 'kwallet',
@@ -19,8 +19,8 @@ const KEY_RINGS: Record<string, ReturnType<SafeStorage['getSelectedStorageBacken
 };
 
 /**
- * As on a Linux without a key ring, unless `--password-store=` names one. Then it really encrypts, though its key lies
- * beside the data: this is for trying out the application, not for keeping secrets.
+ * Behaves like Linux without a key ring unless `--password-store=` is set. Then it encrypts, but stores the
+ * key next to the data: for testing only, not for real secrets.
  */
 export const safeStorage = {
   isEncryptionAvailable: () => readiness.isReady && keyRing() !== undefined,

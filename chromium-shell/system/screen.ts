@@ -3,7 +3,7 @@ import type { Display } from 'electron';
 import { headlessScreen } from '../browser/headless-screen.ts';
 import { requireReady } from '../environment/readiness.ts';
 
-/** One display, as large as the one that Chromium draws on when there is none. */
+/** A single display with the size that Chromium uses without a screen. */
 class Screen extends EventEmitter {
   getPrimaryDisplay(): Display {
     requireReady("The 'screen' module can't be used before the app 'ready' event");

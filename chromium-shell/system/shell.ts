@@ -3,13 +3,13 @@ import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { isHeadless } from '../browser/running-browser.ts';
 
-/** Hands links, files and folders to the desktop where there is one. */
+/** Opens links, files and folders with the desktop's programs, if there is a desktop. */
 export const shell = {
   async openExternal(url: string): Promise<void> {
     open(new URL(url).href);
   },
 
-  /** Answers with the reason if it does not open. */
+  /** Answers an error message, or an empty text on success. */
   async openPath(filePath: string): Promise<string> {
     if (!(await stat(filePath).catch(() => null))) return 'Failed to open path';
     open(filePath);

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 
-/** Nothing on this machine has to be granted first. */
+/** No permissions are needed on this system. */
 class SystemPreferences extends EventEmitter {
   getMediaAccessStatus(): 'granted' {
     return 'granted';

@@ -6,9 +6,9 @@ import { XDisplay } from '../browser/x-display.ts';
 
 const TIME_LIMIT_MS = 60_000;
 
-/** A display that nobody sees, with a window manager, and a person's hands at its keyboard and mouse. */
+/** An invisible X display with a window manager, plus simulated keyboard and mouse input. */
 export class Display {
-  /** As in the variable DISPLAY. */
+  /** The value of the variable DISPLAY. */
   readonly name: string;
   readonly #processes: ChildProcess[];
   readonly #windows: XDisplay;
@@ -36,12 +36,12 @@ export class Display {
     for (const process of this.#processes) process.kill();
   }
 
-  /** Until the window with this in its title has the keyboard. */
+  /** Waits until a window with this title has the keyboard focus. */
   async untilActive(title: string): Promise<void> {
     await until(`"${title}" to be the active window`, async () => (await this.activeTitle()).includes(title));
   }
 
-  /** Empty where no window has the keyboard. */
+  /** Empty if no window has the focus. */
   async activeTitle(): Promise<string> {
     try {
       return (await this.#act('getactivewindow', 'getwindowname')).trim();

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, vi } from 'vitest';
 import { Display } from './display.ts';
 import { withBrowser } from './with-browser.ts';
 
-/** Lets a test file open windows where a person could see them; answers with the display once that stands. */
+/** Opens the windows of a test file on an X display; answers the display once it is ready. */
 export function withDisplay(isAvailable: boolean): () => Display {
   withBrowser();
   let display: Display | undefined;

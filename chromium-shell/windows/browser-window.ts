@@ -13,7 +13,7 @@ export const windowList = new WindowList<BrowserWindow>();
 
 let lastId = 0;
 
-/** What is left of a window once it has closed: nothing but the knowledge that it has. */
+/** Replaces most methods of a closed window, as in Electron. */
 function gone(): never {
   throw new TypeError('Object has been destroyed');
 }
@@ -41,7 +41,7 @@ export class BrowserWindow extends EventEmitter {
   readonly #frame: WindowFrame;
   #isClosing = false;
 
-  /** A page that another one opened already has its place in the browser. */
+  /** A page opened by another page already exists in the browser. */
   constructor(options: BrowserWindowConstructorOptions = {}, openedPage?: Page) {
     requireReady('Cannot create BrowserWindow before app is ready');
     super();
@@ -82,7 +82,7 @@ export class BrowserWindow extends EventEmitter {
     return this.#contents === undefined;
   }
 
-  /** Closes unless a listener objects or, after all of them, the page. */
+  /** Closes the window unless a listener or the page prevents it. */
   close(): void {
     if (this.isDestroyed()) gone();
     if (this.#isClosing) return;
@@ -122,7 +122,7 @@ export class BrowserWindow extends EventEmitter {
     return this.#placement.state.isShown;
   }
 
-  /** Whoever hides can't have the focus. */
+  /** Hidden windows can't have the focus. */
   focus(): void {
     if (!this.isVisible()) return;
     this.webContents.focus();
@@ -198,7 +198,7 @@ export class BrowserWindow extends EventEmitter {
     contents.on('focus', () => windowList.focus(this));
     contents.on('close-request', () => this.close());
     contents.on('page-closed', () => {
-      // Chromium has closed the page without asking, so nobody can object any more.
+      // The page is already closed, so this can't be prevented.
       if (!this.#isClosing) announce(this, 'close');
       this.destroy();
     });

@@ -11,13 +11,13 @@ interface State {
   isFullScreen: boolean;
 }
 
-/** Where a window stands on the screen. Chromium follows as soon as it has opened the window. */
+/** The position and size of a window. Changes are applied once Chromium has opened it. */
 export class WindowFrame {
   #bounds: Partial<Rectangle>;
   #state: State;
   #hasBeenShown: boolean;
   #page: Page | undefined;
-  /** The browser's own bars, where it has some; no size that the application asks for includes them. */
+  /** Height of the browser's own bars, which are not part of the requested size. */
   #toolbarHeight = 0;
   #isOutdated = false;
   #isFollowing = false;
@@ -55,7 +55,7 @@ export class WindowFrame {
     await this.#follow();
   }
 
-  /** As Electron does with windows that are not told where to stand. */
+  /** Like Electron, if the application sets no position. */
   async #center(page: Page): Promise<void> {
     const { x, y, width = 0, height = 0 } = this.#bounds;
     if (x !== undefined && y !== undefined) return;
@@ -68,14 +68,14 @@ export class WindowFrame {
     };
   }
 
-  /** One change after the other, each to what is wanted by then. */
+  /** Applies changes one after the other, always the latest ones. */
   async #follow(): Promise<void> {
     this.#isOutdated = true;
     if (this.#isFollowing || !this.#page) return;
     this.#isFollowing = true;
     try {
       while (this.#isOutdated) {
-        // What the application says in one go counts as a whole.
+        // Combines all changes of the same tick.
         await undefined;
         this.#isOutdated = false;
         await this.#page.window.place(this.#wantedState(), this.#wantedBounds());
@@ -90,10 +90,10 @@ export class WindowFrame {
   #wantedState(): Protocol.Browser.WindowState {
     const { isShown, isMinimized, isMaximized, isFullScreen } = this.#state;
     if (isMinimized) return 'minimized';
-    // Nobody sees it, and one that comes back from elsewhere would forget the size that it was given.
+    // Headless windows have no visible state, and Chromium would forget their size.
     if (isHeadless()) return 'normal';
-    // Chromium has no windows that are open but not there. One that waits to be shown for the first time stands
-    // there empty; to put it aside and bring it back would take longer than it waits.
+    // Chromium can't hide windows. A window that is shown for the first time soon stays open while it is
+    // empty, because minimising and restoring it takes longer.
     if (!isShown) return this.#hasBeenShown ? 'minimized' : 'normal';
     if (isFullScreen) return 'fullscreen';
     return isMaximized ? 'maximized' : 'normal';

@@ -14,7 +14,7 @@ interface WindowListEvents<Window> {
   closed: [window: Window];
 }
 
-/** The open windows in the order of their last use. */
+/** Open windows in the order of their last use. */
 export class WindowList<Window extends ListedWindow> extends EventEmitter<WindowListEvents<Window>> {
   #windows: readonly Window[] = [];
   #focused: Window | null = null;
@@ -33,7 +33,7 @@ export class WindowList<Window extends ListedWindow> extends EventEmitter<Window
     this.emit('created', window);
   }
 
-  /** The window that was used before it comes forward. */
+  /** Focuses the window that was used before. */
   remove(window: Window): void {
     this.#windows = this.#windows.filter((other) => other !== window);
     if (this.#focused !== window) return;
@@ -43,7 +43,7 @@ export class WindowList<Window extends ListedWindow> extends EventEmitter<Window
   }
 
   focus(window: Window): void {
-    // The page of a window that has just closed may still tell of its focus.
+    // A closed window may still send a focus event.
     if (this.#focused === window || !this.#windows.includes(window)) return;
     this.blur();
     this.#windows = [...this.#windows.filter((other) => other !== window), window];

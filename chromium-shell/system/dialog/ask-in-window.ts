@@ -15,16 +15,16 @@ const PROGRAM = [
   path.join(import.meta.dirname, 'dialog-program.ts'),
 ] as const;
 
-/** The program starts quicker where its files need not be compiled again. */
+/** The compile cache of Node.js speeds up the start. */
 const environment = () => ({ ...process.env, NODE_COMPILE_CACHE: getCompileCacheDir() });
 
-/** Of the browsers that show dialogs now; a second one with the same profile would hand over to the first. */
+/** Profiles in use: a second browser with the same profile would only pass its arguments to the first. */
 const usedProfiles = new Set<string>();
 
-/** Where somebody has chosen something, the next dialog begins. */
+/** The folder of the last selection, where the next dialog starts. */
 let lastFolder = '';
 
-/** Lets nothing else happen in this process until the dialog is answered. */
+/** Blocks this process until the dialog is answered. */
 export function askInWindowSync(question: DialogQuestion): DialogAnswer {
   const order = orderFor(question);
   const { stdout } = spawnSync(process.execPath, PROGRAM, {
@@ -45,7 +45,7 @@ export async function askInWindow(question: DialogQuestion, signal?: AbortSignal
     signal,
   });
   program.stdin.on('error', () => {}).end(JSON.stringify(order));
-  // Also when the signal ends it.
+  // Also emitted after an abort.
   const ended = once(program, 'close').catch(() => {});
   const answer = await text(program.stdout);
   await ended;
@@ -71,7 +71,7 @@ function orderFor(question: DialogQuestion): DialogOrder {
   };
 }
 
-/** A program that was ended has answered nothing. */
+/** A program that was killed has printed nothing. */
 function receive(printed: string): DialogAnswer {
   const answer: DialogAnswer = printed ? JSON.parse(printed) : {};
   const [chosen] = answer.paths ?? [];

@@ -1,7 +1,7 @@
 import { readSync } from 'node:fs';
 import type { DialogAnswer, DialogQuestion } from './dialog-question.ts';
 
-/** Asks the person who started the application from a terminal; an empty line cancels. */
+/** Asks in the terminal; an empty line cancels. */
 export function askOnConsole(question: DialogQuestion): DialogAnswer {
   const { kind, title, message, detail, buttons, defaultPath } = question;
   if (kind === 'error' || !process.stdin.isTTY || !process.stdout.isTTY) return {};
@@ -14,7 +14,7 @@ export function askOnConsole(question: DialogQuestion): DialogAnswer {
   return { button: buttons[Number(readLine(`${choices}: `)) - 1] };
 }
 
-/** Waits for the line without letting anything else happen, as a modal dialog does. */
+/** Blocks until a line is entered, like a modal dialog. */
 function readLine(prompt: string): string {
   process.stdout.write(prompt);
   const buffer = Buffer.alloc(4096);

@@ -14,7 +14,10 @@ import { type DialogAnswer, type DialogQuestion, toQuestion } from './dialog-que
 type WithWindow<Options> = [options: Options] | [window: unknown, options: Options];
 type Ask = (question: DialogQuestion, signal?: AbortSignal) => Promise<DialogAnswer>;
 
-/** What `askSync` does not answer is cancelled. Without an `ask` of their own, the others are answered by it, too. */
+/**
+ * If `askSync` gives no answer the dialog is cancelled. Without `ask` it is used for asynchronous dialogs as
+ * well.
+ */
 export function createDialog(
   askSync: (question: DialogQuestion) => DialogAnswer,
   ask: Ask = async (question) => askSync(question),
@@ -72,7 +75,7 @@ function optionsOf<Options>(args: WithWindow<Options>): Options {
   return args.at(-1) as Options;
 }
 
-/** The button that stands for closing the dialog without a choice, as Electron finds it. */
+/** The button for closing the dialog without a choice, selected by Electron's rules. */
 function cancelButtonOf(buttons: readonly string[]): number {
   return Math.max(
     buttons.findIndex((label) => /^(cancel|no)$/i.test(label)),

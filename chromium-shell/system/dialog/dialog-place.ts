@@ -1,17 +1,17 @@
 import { readFileSync } from 'node:fs';
 import { XDisplay } from '../../browser/x-display.ts';
 
-/** Between a notification and whatever is next to it. */
+/** Distance between notifications, and to the edge of the screen. */
 const GAP = 16;
 
-/** The application's windows, before which a dialog stands. */
+/** Places dialogs relative to the application's windows. */
 export class DialogPlace {
   readonly #display: XDisplay;
   readonly #windows: readonly number[];
-  /** The one that it belongs to. */
+  /** The parent window. */
   readonly #owner: number | undefined;
 
-  /** Undefined where windows can't know of each other. */
+  /** Undefined without an X display. */
   static async find(): Promise<DialogPlace | undefined> {
     const display = await XDisplay.connect();
     if (!display) return undefined;
@@ -21,7 +21,7 @@ export class DialogPlace {
         display.read(window, '_NET_WM_PID'),
         display.read(window, 'WM_PROTOCOLS'),
       ]);
-      // A browser has others, too, which nobody sees.
+      // The browser also has invisible windows.
       const isSeen = protocols.length > 0;
       if (isSeen && processId && parentOf(processId) === process.ppid) windows.push(window);
     }
@@ -35,14 +35,14 @@ export class DialogPlace {
     this.#owner = owner;
   }
 
-  /** Where the window manager lets people turn to the application though its dialog is open, or nobody manages windows. */
+  /** Needed if the window manager lets users focus the application behind its dialog, or if there is none. */
   onApplicationFocus(listener: () => void): void {
     for (const window of this.#windows) this.#display.onFocus(window, listener);
   }
 
   /**
-   * The window that this process opens next stands in the middle of the application's, or of the screen. It stays above
-   * the application's windows and takes the keys and clicks that are meant for them.
+   * Centres the next window of this process over the application, or on the screen. It stays above the
+   * application's windows and receives their input.
    */
   async beforeApplication(): Promise<void> {
     const display = this.#display;
@@ -61,26 +61,29 @@ export class DialogPlace {
     });
   }
 
-  /** The window that this process opens next stands aside, below others like it, and takes no keys. */
+  /**
+   * Puts the next window of this process into the corner of the screen below other notifications, without
+   * focus.
+   */
   async inCorner(others: number): Promise<void> {
     const display = this.#display;
     const focused = await display.focused();
     const [left = 0, top = 0, workWidth] = await display.read(display.root, '_NET_WORKAREA');
     const right = left + (workWidth ?? (await display.areaOf(display.root)).width);
     this.#receiveWindow(async (window) => {
-      // The second for window managers that know no notifications and would make room for them.
+      // The second type is for window managers that don't support notifications and would tile the window.
       const types = ['_NET_WM_WINDOW_TYPE_NOTIFICATION', '_NET_WM_WINDOW_TYPE_UTILITY'];
       const states = ['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER'];
       await Promise.all([
         display.write(window, '_NET_WM_WINDOW_TYPE', 'ATOM', types),
-        // Neither keys nor a frame.
+        // No keyboard input and no frame.
         display.write(window, 'WM_HINTS', 'WM_HINTS', [1, 0, 0, 0, 0, 0, 0, 0, 0]),
         display.write(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 0, 0, 0]),
         display.write(window, '_NET_WM_STATE', 'ATOM', states),
       ]);
       const { width, height } = await display.areaOf(window);
       display.move(window, right - width - GAP, top + GAP + others * (height + GAP));
-      // Where nobody keeps it from taking them all the same.
+      // Some systems give it the focus anyway.
       display.onFocus(window, () => display.focus(focused));
     });
   }
@@ -92,11 +95,11 @@ export class DialogPlace {
   }
 }
 
-/** As Linux tells it. */
+/** Read from /proc. */
 function parentOf(processId: number): number | undefined {
   try {
     const description = readFileSync(`/proc/${processId}/stat`, 'utf8');
-    // After the program's name, which may hold anything, come its state and its parent.
+    // The program name may contain anything; state and parent id follow it.
     return Number(description.slice(description.lastIndexOf(')') + 2).split(' ')[1]);
   } catch {
     return undefined;

@@ -1,4 +1,4 @@
-/** Run by the application for each dialog: asks in a window of its own browser and prints the answer. */
+/** Started by the application for each dialog: shows it in a browser of its own and prints the answer. */
 import { json } from 'node:stream/consumers';
 import { Chromium } from '../../browser/chromium.ts';
 import { prepareProfile } from '../../browser/chromium-profile.ts';
@@ -9,11 +9,11 @@ import type { AskedQuestion } from './page/messages.ts';
 export interface DialogOrder extends AskedQuestion {
   executable: string;
   profileFolder: string;
-  /** Among those of its kind that are open. */
+  /** Position among the open dialogs of the same kind. */
   number: number;
 }
 
-/** Messages then take the height that their text needs. */
+/** Initial sizes; messages adapt their height to the text. */
 const SIZES = {
   message: '460,200',
   error: '460,200',
@@ -22,7 +22,7 @@ const SIZES = {
   notification: '360,96',
 };
 
-// Whoever asked does not wait any more.
+// Exits when the application is gone.
 const parent = process.ppid;
 setInterval(() => process.ppid !== parent && process.exit(), 250).unref();
 

@@ -19,7 +19,7 @@ export interface DialogQuestion {
   )[];
 }
 
-/** `button` is the label of a message box's button, `paths` what is chosen in a file dialog. */
+/** `button`: label of the selected button; `paths`: selected files. */
 export interface DialogAnswer {
   button?: string;
   checkboxChecked?: boolean;

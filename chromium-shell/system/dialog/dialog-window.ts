@@ -5,7 +5,7 @@ import { createFolder, findPlaces, findStart, readPlace } from './folders.ts';
 import type { AskedQuestion, DialogMessages } from './page/messages.ts';
 import { readPageFiles } from './page-files.ts';
 
-/** Nothing is there: what the page asks for is answered before it reaches the network. */
+/** Nothing listens here: requests are answered through DevTools. */
 const ADDRESS = 'http://dialog.localhost/';
 
 type Answers = {
@@ -14,17 +14,17 @@ type Answers = {
   ) => DialogMessages[Name][1] | Promise<DialogMessages[Name][1]>;
 };
 
-/** A question as a page that asks it. */
+/** The page that shows a dialog. */
 export class DialogWindow {
   readonly #asked: AskedQuestion;
-  /** Read while the browser still starts. */
+  /** Read while the browser is starting. */
   readonly #files = readPageFiles();
 
   constructor(asked: AskedQuestion) {
     this.#asked = asked;
   }
 
-  /** Shows it in an empty page; there is no answer once that closes. */
+  /** Shows the dialog in an empty page; undefined if the page is closed without an answer. */
   async show(page: Page): Promise<DialogAnswer> {
     const { promise, resolve } = Promise.withResolvers<DialogAnswer>();
     page.once('closed', () => resolve({}));
@@ -37,11 +37,11 @@ export class DialogWindow {
         responseHeaders: [{ name: 'Content-Type', value: `${mediaType}; charset=utf-8` }],
         body: Buffer.from(body).toString('base64'),
       };
-      // The page may have closed.
+      // The page may be closed.
       await page.session.send('Fetch.fulfillRequest', response).catch(() => {});
     });
     await page.session.send('Fetch.enable', { patterns: [{ urlPattern: `${ADDRESS}*` }] });
-    // One that still stood still would crash as it is sent elsewhere.
+    // Navigating a paused page would crash it.
     await page.resume();
     await page.session.send('Page.navigate', { url: ADDRESS });
     return promise;

@@ -10,7 +10,7 @@ export const dialog = createDialog(
   async (question, signal) => (hasWindow(question) ? askInWindow(question, signal) : askOnConsole(question)),
 );
 
-/** Errors may come before the application is ready. On Linux Electron shows no window for these. */
+/** Errors may occur before the application is ready. On Linux Electron then shows no window. */
 function hasWindow({ kind }: DialogQuestion): boolean {
   if (kind === 'error') return readiness.isReady && !isHeadless();
   requireReady('dialog module can only be used after app is ready');

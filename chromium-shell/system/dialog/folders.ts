@@ -14,7 +14,7 @@ const PROBLEMS: Record<string, Problem['problem']> = {
   EEXIST: 'exists',
 };
 
-/** The folders that every user has, as far as they exist. */
+/** The user's standard folders, if they exist. */
 export function findPlaces(): Place[] {
   const names = ['home', 'desktop', 'documents', 'downloads'] as const;
   const places = names.map((name) => ({ name, path: getFolder(name) }));
@@ -24,7 +24,7 @@ export function findPlaces(): Place[] {
   ];
 }
 
-/** Where a dialog begins, and the name that it proposes for a new file. */
+/** The initial folder, and the suggested name of a new file. */
 export async function findStart(defaultPath: string): Promise<{ content: FolderContent; fileName: string }> {
   const usual = [getFolder('downloads'), homedir()].find(existsSync) ?? path.parse(homedir()).root;
   const place = path.resolve(usual, defaultPath);
@@ -37,7 +37,7 @@ export async function findStart(defaultPath: string): Promise<{ content: FolderC
   return { content: { folder: usual, entries: [] }, fileName: path.basename(place) };
 }
 
-/** What a path leads to that was written in a folder, as in `~/notes` or `../other`. */
+/** Resolves a path typed by the user, such as `~/notes` or `../other`. */
 export async function readPlace(folder: string, written: string): Promise<FolderContent | Problem> {
   const place = path.resolve(folder, written.replace(/^~(?=\/|$)/, homedir()));
   try {

@@ -15,7 +15,7 @@ const MEDIA_TYPES: Record<string, string> = {
   '.ts': 'text/javascript',
 };
 
-/** The page of every dialog as a browser takes it, by the names of its files. */
+/** The files of the dialog page by name, compiled for the browser. */
 export async function readPageFiles(): Promise<Map<string, PageFile>> {
   const names = await readdir(folder);
   const files = names.map(async (name): Promise<[string, PageFile]> => {

@@ -29,7 +29,7 @@ const CODES: Record<string, string> = {
   RETURN: 'Enter',
 };
 
-/** Whether the pressed keys are the ones that a text like `CmdOrCtrl+Shift+O` names, whatever they write. */
+/** Whether the physical keys match an accelerator such as `CmdOrCtrl+Shift+O`. */
 export function matchesAccelerator(accelerator: string, input: Input): boolean {
   const parts = accelerator.split('+');
   const key = parts.pop() ?? '';

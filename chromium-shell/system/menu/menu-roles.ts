@@ -4,14 +4,14 @@ import type { BrowserWindow } from '../../windows/browser-window.ts';
 
 interface MenuRole {
   accelerator?: string;
-  /** Done with the focused window; without one nothing happens. */
+  /** Applied to the focused window; does nothing without one. */
   run?(window: BrowserWindow): void;
   runWithoutWindow?(): void;
 }
 
 type MenuRoleName = NonNullable<MenuItemConstructorOptions['role']>;
 
-/** Chromium itself has the keys for these; from the menu the page does them. */
+/** Chromium handles the shortcuts itself; menu clicks are sent to the page. */
 function editing(command: string): MenuRole {
   return {
     run: (window) => void window.webContents.executeJavaScript(`document.execCommand('${command}')`, true),
@@ -26,7 +26,7 @@ function zooming(nextFactor: (factor: number) => number): MenuRole {
   };
 }
 
-/** What a menu item does by its role alone. */
+/** The built-in actions of menu roles. */
 export const menuRoles: Partial<Record<MenuRoleName, MenuRole>> = {
   undo: editing('undo'),
   redo: editing('redo'),

@@ -42,7 +42,7 @@ export class MenuItem {
     if (!this.#playRole(window)) this.#onClick?.(this as never, (window ?? undefined) as never, {} as never);
   }
 
-  /** Whether the role alone says what happens. */
+  /** False if the role has no built-in action. */
   #playRole(window: BrowserWindow | null): boolean {
     const { run, runWithoutWindow } = (this.role && menuRoles[this.role]) || {};
     runWithoutWindow?.();
@@ -83,7 +83,7 @@ export class Menu extends EventEmitter {
     return this.#allItems().find((item) => item.id === id) ?? null;
   }
 
-  /** Nothing draws context menus, so nobody can choose, and this one closes again at once. */
+  /** Context menus can't be shown, so they close immediately without a choice. */
   popup({ callback }: PopupOptions = {}): void {
     announce(this, 'menu-will-show');
     setImmediate(() => {
@@ -92,7 +92,7 @@ export class Menu extends EventEmitter {
     });
   }
 
-  /** Clicks the item whose keys these are. */
+  /** Clicks the item with this accelerator. */
   press(input: Input): void {
     this.#allItems()
       .find(({ enabled, accelerator }) => enabled && accelerator && matchesAccelerator(accelerator, input))
@@ -104,7 +104,7 @@ export class Menu extends EventEmitter {
   }
 }
 
-/** They divide, so none stands at an end or next to another one. */
+/** Removes separators at the start, at the end and next to each other. */
 function withoutLooseSeparators<Item extends Pick<MenuItemConstructorOptions, 'type'>>(
   items: readonly Item[],
 ): Item[] {

@@ -1,6 +1,6 @@
 import type { DialogMessages } from './messages.ts';
 
-/** Asks the process that has opened this dialog. */
+/** Calls the process that has opened this dialog. */
 export async function ask<Name extends keyof DialogMessages>(
   name: Name,
   content: DialogMessages[Name][0],

@@ -3,13 +3,13 @@ import type { Texts } from './texts.ts';
 
 interface BriefQuestion {
   text: string;
-  /** Label of the button that agrees. */
+  /** Label of the confirming button. */
   confirm: string;
-  /** Without it nothing is to be written. */
+  /** Initial text; without it there is no text field. */
   value?: string;
 }
 
-/** Asks above the dialog; answers with what was written, or undefined if the person goes back. */
+/** Shows a question above the dialog; answers the entered text, or undefined if cancelled. */
 export async function askBriefly(
   { text, confirm, value }: BriefQuestion,
   texts: Texts,
@@ -28,10 +28,10 @@ export async function askBriefly(
     void closed.then(() => resolve(false));
   });
   cancel.addEventListener('click', () => dialog.close());
-  // Escape ends this question alone.
+  // Escape only closes this question, not the dialog.
   dialog.addEventListener('keydown', (event) => event.stopPropagation());
   dialog.showModal();
-  // What cannot be undone is not done by a key that was held too long.
+  // Holding Enter down must not confirm something that can't be undone.
   if (value === undefined) cancel.focus();
   else input.select();
   const isAgreed = await agreed;

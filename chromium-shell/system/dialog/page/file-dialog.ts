@@ -5,7 +5,7 @@ import { FolderView } from './folder-view.ts';
 import type { FolderEntry, Problem, Start } from './messages.ts';
 import type { Texts } from './texts.ts';
 
-/** Lets people choose files or a folder, or a place and a name for a new file. */
+/** Selects files or a folder, or the location and name of a new file. */
 export function showFileDialog(
   { question, places, content, fileName }: Start,
   texts: Texts,
@@ -39,7 +39,7 @@ export function showFileDialog(
     return isFolder || extensions.some((extension) => extension === '*' || hasExtension(name, extension));
   }
 
-  /** What the button answers. */
+  /** The selected paths. */
   function chosen(): string[] {
     const written = name.value.trim();
     if (isSaving) return written ? [`${view.folder.replace(/\/$/, '')}/${written}`] : [];
@@ -111,7 +111,7 @@ export function showFileDialog(
   name.oninput = showChoice;
   name.onkeydown = (event) => {
     if (event.key !== 'Enter' || event.isComposing) return;
-    // Or else the same key would answer what is asked next.
+    // Otherwise the same key press would also answer the next question.
     event.preventDefault();
     void confirm();
   };

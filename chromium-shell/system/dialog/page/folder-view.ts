@@ -6,16 +6,16 @@ import type { Texts } from './texts.ts';
 interface FolderViewOptions {
   texts: Texts;
   takesSeveral: boolean;
-  /** Files are only there to recognise the folder by. */
+  /** Files are shown but can't be selected. */
   takesFolders: boolean;
   isOffered(entry: FolderEntry): boolean;
-  /** Another folder is open, or something else in it is selected. */
+  /** Another folder was opened, or the selection has changed. */
   onChange(problem?: Problem['problem']): void;
-  /** By a double click or the Enter key; not for folders, which are opened. */
+  /** By double click or Enter on a file; folders are opened instead. */
   onChoice(): void;
 }
 
-/** The content of a folder, and the ways into others. */
+/** Shows the content of a folder, and ways to open others. */
 export class FolderView {
   readonly element: HTMLElement;
   readonly path: HTMLInputElement;
@@ -33,7 +33,7 @@ export class FolderView {
     this.path = element('input', { ariaLabel: texts.folder, spellcheck: false });
     this.#list.onchange = () => onChange();
     this.#list.onclick = ({ target }) => {
-      // Beside the names: the folder itself is meant.
+      // A click beside the names selects the folder itself.
       if (target !== this.#list) return;
       this.#list.selectedIndex = -1;
       onChange();
@@ -66,7 +66,7 @@ export class FolderView {
     this.#list.focus();
   }
 
-  /** Stays where it is if nothing can be read there. */
+  /** Keeps the current folder if the new one can't be read. */
   open(path: string, selectedPath?: string): Promise<void> {
     const reading = ask('read', { folder: this.folder, path });
     this.#opening = reading.then((found) => this.show(found, selectedPath));
@@ -109,7 +109,7 @@ export class FolderView {
     onChange();
   }
 
-  /** A second Enter takes the folder that the first one leads to, also before that is there. */
+  /** A second Enter selects the folder, even if it is still loading. */
   async #goToPath(): Promise<void> {
     await this.#opening;
     if (this.path.value === this.folder) this.#options.onChoice();

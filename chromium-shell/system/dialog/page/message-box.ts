@@ -4,7 +4,7 @@ import type { Texts } from './texts.ts';
 
 const ICONS = { info: 'i', question: '?', warning: '!', error: '×', none: '' };
 
-/** A message with its buttons; the default one has the focus. */
+/** Shows a message with buttons; the default button has the focus. */
 export function showMessageBox(
   question: DialogQuestion,
   texts: Texts,
@@ -12,7 +12,7 @@ export function showMessageBox(
 ): void {
   const isError = question.kind === 'error';
   const type = isError ? 'error' : (question.type ?? 'none');
-  // What an error box is called names the error; that of a message box stands in its title bar.
+  // The title of an error box is a heading; that of a message box is in the title bar.
   const [heading, detail] = isError
     ? [question.title, question.message]
     : [question.message, question.detail];
@@ -37,7 +37,7 @@ export function showMessageBox(
   const defaultButton = buttons[question.defaultId ?? 0] ?? buttons[0];
   defaultButton?.classList.add('default');
   defaultButton?.focus();
-  // As high as the text needs it; the rest of a very long one is scrolled.
+  // Fits the height to the text, with a scroll bar for very long ones.
   const frameHeight = outerHeight - innerHeight;
   const height = frameHeight + main.scrollHeight + footer.offsetHeight;
   resizeTo(outerWidth, Math.min(height, screen.availHeight * 0.8));

@@ -1,9 +1,9 @@
 import type { DialogAnswer, DialogQuestion } from '../dialog-question.ts';
 
-/** What the page of a dialog says to the process that has opened it, and what that answers. */
+/** Messages between the page of a dialog and the process that has opened it. */
 export interface DialogMessages {
   start: [asked: null, Start];
-  /** A path as people write it, beginning in the folder. */
+  /** A path typed by the user, relative to the folder. */
   read: [asked: { folder: string; path: string }, FolderContent | Problem];
   createFolder: [asked: { folder: string; name: string }, FolderContent | Problem];
   answer: [answer: DialogAnswer, null];
@@ -18,7 +18,7 @@ export interface AskedQuestion {
 export interface Start extends AskedQuestion {
   places: Place[];
   content: FolderContent;
-  /** That a new file may get. */
+  /** Suggested for a new file. */
   fileName: string;
 }
 
@@ -37,7 +37,7 @@ export interface FolderContent {
   folder: string;
   /** Folders first. */
   entries: FolderEntry[];
-  /** The path led to this file in the folder. */
+  /** Set if the path was a file in this folder. */
   file?: string;
 }
 

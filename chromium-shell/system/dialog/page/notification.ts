@@ -4,7 +4,7 @@ import type { Texts } from './texts.ts';
 
 const DURATION_MS = 6000;
 
-/** Goes by itself, but not under the mouse of somebody who reads it. */
+/** Disappears by itself, but not while the mouse is over it. */
 export function showNotification(
   { title, message }: DialogQuestion,
   texts: Texts,
