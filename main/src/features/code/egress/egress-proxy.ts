@@ -35,7 +35,8 @@ export function createEgressProxy({ allowedHosts, allowedPorts = [443, 80], onBl
       client.once('close', () => clients.delete(client));
     });
     await new Promise<void>((resolve, reject) => {
-      server.once('error', reject).listen(0, '127.0.0.1', resolve);
+      // Stays: later errors, such as too many open files, would otherwise end the application.
+      server.on('error', reject).listen(0, '127.0.0.1', resolve);
     });
     return { server, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
   };

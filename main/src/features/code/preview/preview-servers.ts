@@ -72,7 +72,8 @@ async function start(root: string, open: (url: string) => Promise<string>): Prom
   const token = randomBytes(24).toString('hex');
   const server = createServer();
   await new Promise<void>((resolve, reject) => {
-    server.once('error', reject).listen(0, '127.0.0.1', resolve);
+    // Stays: later errors, such as too many open files, would otherwise end the application.
+    server.on('error', reject).listen(0, '127.0.0.1', resolve);
   });
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
   const url = `http://${host}/`;
