@@ -90,6 +90,14 @@ test('cells go into the cells that are there, and the table grows where they are
   expect(editor.state.doc.eq(doc)).toBe(true);
 });
 
+test('lines of code stay lines, also within other text', () => {
+  open('<p>xy</p>', 2);
+  paste('<pre><code>a\nb</code></pre>');
+  expect(held()).toBe('<p>xa<br>by</p>');
+  editor.commands.undo();
+  expect(held()).toBe('<p>xy</p>');
+});
+
 test('a table that was copied in a canvas comes back as it was', () => {
   const table = '<table><tr><td style="background-color: #ffff00">a</td><td>b</td></tr></table>';
   open(`${table}<p></p>`, 4);

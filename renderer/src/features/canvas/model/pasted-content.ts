@@ -1,6 +1,6 @@
 import { Extension } from '@tiptap/core';
 import { Fragment, Slice } from '@tiptap/pm/model';
-import { Plugin } from '@tiptap/pm/state';
+import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state';
 import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 import { unstyleTables } from './table-clipboard.ts';
 
@@ -21,6 +21,20 @@ export const pastedContent = Extension.create({
         transformPasted: ({ content, openStart, openEnd }) =>
           new Slice(Fragment.from(content.content.map(migrateCellFontWeight)), openStart, openEnd),
       },
+      appendTransaction: (transactions, _, state) =>
+        transactions.some((transaction) => transaction.getMeta('paste')) ? breakLines(state) : null,
     }),
   ],
 });
+
+/** Lines of code that went into other text: there they would run together, as line ends count only in code. */
+function breakLines({ doc, schema, tr }: EditorState): Transaction | null {
+  doc.descendants((node, position, parent) => {
+    if (!node.isText || parent?.type.spec.code) return;
+    for (const { index } of (node.text ?? '').matchAll(/\n/g)) {
+      const lineBreak = schema.nodes.hardBreak?.create(null, null, node.marks);
+      if (lineBreak) tr.replaceWith(position + index, position + index + 1, lineBreak);
+    }
+  });
+  return tr.docChanged ? tr : null;
+}

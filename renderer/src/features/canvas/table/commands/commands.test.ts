@@ -225,3 +225,20 @@ test('widths go when other columns come in, and come back with them', () => {
   editor.commands.undo();
   expect(editor.state.doc.eq(state.doc)).toBe(true);
 });
+
+test('changes that follow each other fast are undone one by one, the colours of one choice at once', () => {
+  openTable(['a* b', 'c d']);
+  const { doc } = editor.state;
+  addColumnRight(editor);
+  const withColumn = editor.state.doc;
+  addColumnRight(editor);
+  const choice = { isBegun: false };
+  for (const color of ['#ff0000', '#ff8800', '#ffee00']) setCellBackground(editor, color, choice);
+  editor.commands.undo();
+  expect(context().map.width).toBe(4);
+  expect(canonicalEditorHtml(editor)).not.toContain('background');
+  editor.commands.undo();
+  expect(editor.state.doc.eq(withColumn)).toBe(true);
+  editor.commands.undo();
+  expect(editor.state.doc.eq(doc)).toBe(true);
+});

@@ -1,11 +1,12 @@
 import type { Editor } from '@tiptap/core';
+import type { Command } from '@tiptap/pm/state';
 import {
   type CellStyle,
   type CellStyleKey,
   getCellStyleValue,
   setCellStyleValue,
 } from '../../model/cell-style.ts';
-import { runAsStep } from './run-as-step.ts';
+import { type Gesture, runAsStep } from './run-as-step.ts';
 import {
   commonValue,
   getTableContext,
@@ -113,7 +114,7 @@ export function commonBackground(cells: readonly SelectedCell[]): string | null 
 }
 
 /** White is the paper's: such cells have no background of their own. */
-export function setCellBackground(editor: Editor, color: string | null): boolean {
+export function setCellBackground(editor: Editor, color: string | null, gesture?: Gesture): boolean {
   const context = getTableContext(editor);
   if (!context) return false;
   const value = color?.trim().toLowerCase() === '#ffffff' ? null : color;
@@ -121,6 +122,7 @@ export function setCellBackground(editor: Editor, color: string | null): boolean
     editor,
     'canvasCellStyle',
     selectedCells(context).map((cell) => [cell, setCellStyleValue(styleOf(cell), 'backgroundColor', value)]),
+    gesture,
   );
 }
 
@@ -132,13 +134,15 @@ function setAttributes(
   editor: Editor,
   name: 'align' | 'canvasCellStyle',
   values: readonly (readonly [cell: SelectedCell, value: unknown])[],
+  gesture?: Gesture,
 ): boolean {
-  return runAsStep(editor, ({ tr }, dispatch) => {
+  const change: Command = ({ tr }, dispatch) => {
     for (const [{ node, position }, value] of values) {
       const isSame = JSON.stringify(value) === JSON.stringify(node.attrs[name]);
       if (!isSame) tr.setNodeAttribute(position, name, value);
     }
     dispatch?.(tr);
     return true;
-  });
+  };
+  return runAsStep(editor, change, gesture);
 }

@@ -45,7 +45,8 @@ export function dragTable(editor: Editor, { tablePos, map }: TableContext, drag:
     drag.release(position);
   });
   on('pointercancel', cancel);
-  on('blur', ({ target }) => target === window && cancel());
+  // Not on its way down, where it also tells of every field.
+  window.addEventListener('blur', cancel, { signal: listeners.signal });
   on('keydown', (event) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
