@@ -10,6 +10,7 @@ import { useCanvasFind } from '../find/use-canvas-find.ts';
 import { bringCanvases, openCanvases } from '../open-canvases.ts';
 import page from '../page/canvas-page.module.css';
 import { useCanvasZoom } from '../page/use-canvas-zoom.ts';
+import { usePageFit } from '../page/use-page-fit.ts';
 import { CanvasReview } from '../review/canvas-review.tsx';
 import { CanvasAskBubble } from '../selection/canvas-ask-bubble.tsx';
 import { useCanvasAskAction } from '../selection/use-canvas-ask-action.ts';
@@ -42,6 +43,7 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
   const { editor, canvasId } = view;
   const scrollContainerRef = useRef<HTMLDivElement>(null);
   const zoom = useCanvasZoom(isActive);
+  const fit = usePageFit(scrollContainerRef);
   const find = useCanvasFind({ editor, enabled: isActive, scrollContainerRef });
   const ask = useCanvasAskAction(view);
   useSaveShortcut(canvasId, isActive);
@@ -54,7 +56,7 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
         <div
           ref={scrollContainerRef}
           className={page.desk}
-          style={{ '--canvas-page-zoom': zoom.zoomPercent / 100 } as CSSProperties}
+          style={{ '--canvas-page-zoom': (fit * zoom.zoomPercent) / 100 } as CSSProperties}
         >
           <EditorPage editor={editor} />
           {view.editable && (

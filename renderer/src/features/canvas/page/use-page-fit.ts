@@ -1,0 +1,20 @@
+import { type RefObject, useLayoutEffect, useState } from 'react';
+
+/** The text with the least margins: 170 mm and twice 24 px. */
+const LEAST_WIDTH = (170 / 25.4) * 96 + 48;
+const SMALLEST = 0.7;
+
+/** By how much the page shrinks where its pane is too narrow: its lines stay as they are. */
+export function usePageFit(containerRef: RefObject<HTMLElement | null>): number {
+  const [fit, setFit] = useState(1);
+  useLayoutEffect(() => {
+    const container = containerRef.current;
+    if (!container) return;
+    const measure = () => setFit(Math.min(Math.max(container.clientWidth / LEAST_WIDTH, SMALLEST), 1));
+    measure();
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(container);
+    return () => sizes.disconnect();
+  }, [containerRef]);
+  return fit;
+}
