@@ -1,5 +1,3 @@
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { CodeAgentEvent } from '#shared/code/events.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
@@ -25,16 +23,22 @@ test('the coding agent works in a folder for whoever is signed in, and asks firs
   }, folder);
   expect(sessionId).toMatch(/^ses_/);
 
-  const requests = () =>
-    page.evaluate(async () => {
-      const pending = await window.torvan.code.pendingApprovals();
-      return pending.ok ? pending.data : [];
-    });
-  await expect.poll(requests).toMatchObject([{ kind: 'file_write', targets: ['index.html'] }]);
-  const [request] = await requests();
-  await page.evaluate((id) => window.torvan.code.respondApproval(id, 'once'), request?.requestId ?? '');
+  const approve = async (target: string) => {
+    const waiting = () =>
+      page.evaluate(async () => {
+        const pending = await window.torvan.code.pendingApprovals();
+        return pending.ok ? pending.data : [];
+      });
+    await expect.poll(waiting).toMatchObject([{ targets: [target] }]);
+    const [request] = await waiting();
+    await page.evaluate((id) => window.torvan.code.respondApproval(id, 'once'), request?.requestId ?? '');
+  };
+  await approve('index.html');
+  await approve('torvan-preview index.html');
   const heard = () =>
     page.evaluate(() => (window as unknown as { agentEvents: CodeAgentEvent[] }).agentEvents);
   await expect.poll(heard).toContainEqual({ type: 'turn_ended', reason: 'completed' });
-  expect(await readFile(join(folder, 'index.html'), 'utf8')).toContain('Hello, Mina!');
+  const shown = (await heard()).find((event) => event.type === 'preview_requested');
+  const response = await fetch(shown?.url ?? '');
+  expect(await response.text()).toContain('Hello, Mina!');
 });

@@ -1,83 +1,91 @@
+import { join } from 'node:path';
 import { app, session } from 'electron';
-import { AppError } from '#shared/errors/app-error.ts';
 import { textOfError } from '#shared/errors/error-text.ts';
-import { code } from '#shared/ipc/namespaces/code.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { Feature } from '../../core/feature.ts';
 import type { I18nService } from '../../core/i18n/i18n-service.ts';
-import type { IpcHandlers } from '../../core/ipc/bind-handlers.ts';
 import type { Processes } from '../../core/processes/processes.ts';
-import type { FolderSelectDialog } from '../../core/shell/folder-select-dialog.ts';
-import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { HarnessDriver } from './agent/harness/harness-driver.ts';
 import { Gateway } from './agent/service/gateway.ts';
 import { CodeSessionManager } from './agent/sessions/session-manager.ts';
-import { noSurroundings } from './agent/sessions/surroundings.ts';
+import { createEgressProxies } from './egress/egress-proxies.ts';
 import { createBinaryFinder } from './find-binaries.ts';
+import { createGit } from './git/git.ts';
+import { type CodeHandlersOptions, createCodeHandlers } from './handlers.ts';
 import { Owners } from './owners.ts';
+import { describePreviewLoad } from './preview/preview-guests.ts';
+import { createPreviewServers } from './preview/preview-servers.ts';
+import { createFolderAccessStore } from './sandbox/folder-access-store.ts';
+import { surroundAgent } from './surround-agent.ts';
+import { createTerminalManager } from './terminals/terminal-manager.ts';
 
-export interface CodeOptions {
+export interface CodeOptions extends Pick<CodeHandlersOptions, 'windowManager' | 'folderSelectDialog'> {
   settings: BuildSettings;
   processes: Processes;
-  windowManager: Pick<WindowManager, 'createWindow'>;
-  folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   i18nService: Pick<I18nService, 'translate'>;
 }
 
-/** The coding agent, which works in folders that people choose. */
+/** The coding agent, which works in folders that people choose, and what shows them its work. */
 export function createCode(options: CodeOptions) {
-  const { settings, processes, windowManager, folderSelectDialog, i18nService } = options;
-  const textOf = (error: unknown) => textOfError(error, i18nService.translate);
-  const surroundings = noSurroundings;
-  const owners = new Owners((owner) => {
-    surroundings.release(owner);
-    void codeSessionManager.stop(owner);
+  const { settings, processes, i18nService } = options;
+  const userDataPath = app.getPath('userData');
+  const folderAccessStore = createFolderAccessStore(join(userDataPath, 'code', 'folder-access.json'));
+  const git = createGit(processes);
+  const owners = new Owners({
+    onReload: (owner) => terminalManager.leave(owner),
+    onGone(owner) {
+      terminalManager.closeOwner(owner);
+      surroundings.release(owner);
+      void codeSessionManager.stop(owner);
+    },
   });
-  const codeSessionManager = new CodeSessionManager({
-    userDataPath: app.getPath('userData'),
+  const gateway = new Gateway({
+    settings,
+    sharedSession: session.fromPartition(settings.sharedSessionPartition),
+  });
+  const egressProxies = createEgressProxies({ settings, gatewayUrl: () => gateway.url });
+  const previewServers = createPreviewServers({
+    async onOpenRequest(owner, url, root) {
+      if (codeSessionManager.currentProject(owner) !== root)
+        return 'Preview not opened: the user is looking at another folder right now. Continue without it.';
+      owners.codeSender(owner)?.event({ type: 'preview_requested', url });
+      return describePreviewLoad(owner, url);
+    },
+  });
+  const terminalManager = createTerminalManager({
+    processes,
+    onData: async (owner, id, data) => owners.codeSender(owner)?.terminalData({ id, data }),
+    onExit: (owner, id, exitCode) => owners.codeSender(owner)?.terminalExit({ id, exitCode }),
+  });
+  const surroundings = surroundAgent({
+    settings,
+    userDataPath,
+    folderAccessStore,
+    previewServers,
+    egressProxies,
+    runGit: git.runGit,
+  });
+  const codeSessionManager: CodeSessionManager = new CodeSessionManager({
+    userDataPath,
     findBinaries: createBinaryFinder(processes),
-    gateway: new Gateway({
-      settings,
-      sharedSession: session.fromPartition(settings.sharedSessionPartition),
-    }),
+    gateway,
     surroundings,
     publish: (owner, event) => owners.codeSender(owner)?.event(event),
-    createDriver: (driver) => new HarnessDriver({ ...driver, processes, textOf }),
+    createDriver: (driver) =>
+      new HarnessDriver({
+        ...driver,
+        processes,
+        textOf: (error) => textOfError(error, i18nService.translate),
+      }),
   });
-  const ownerOf = owners.callerWindowId.bind(owners);
-  const assertCodeEnabled = () => {
-    if (!settings.codeEnabled)
-      throw new AppError({ code: ['Code', 'NotAvailable'], message: 'The coding agent is off' });
-  };
 
-  const handlers: Partial<IpcHandlers<typeof code>> = {
-    openWindow(_event, projectPath) {
-      assertCodeEnabled();
-      windowManager.createWindow('code', { searchParams: { projectPath } });
-    },
-    pickFolder(_event, { title, buttonLabel }) {
-      assertCodeEnabled();
-      return folderSelectDialog.show({ title, buttonLabel });
-    },
-    models: () => codeSessionManager.models(),
-    start(event, request) {
-      assertCodeEnabled();
-      return codeSessionManager.start(ownerOf(event), request);
-    },
-    sendPrompt: (event, text) => codeSessionManager.sendPrompt(ownerOf(event), text),
-    sessions: (event) => codeSessionManager.sessions(ownerOf(event)),
-    history: (event) => codeSessionManager.history(ownerOf(event)),
-    pendingApprovals: (event) => codeSessionManager.pendingApprovals(ownerOf(event)),
-    respondApproval: (event, requestId, decision) =>
-      codeSessionManager.respondApproval(ownerOf(event), requestId, decision),
-    setAutoApprove: (event, flag) => codeSessionManager.setAutoApprove(ownerOf(event), flag),
-    interrupt: (event) => codeSessionManager.interrupt(ownerOf(event)),
-    changedFiles: (event) => codeSessionManager.changedFiles(ownerOf(event)),
-    stop: (event) => codeSessionManager.stop(ownerOf(event)),
-  };
+  const services = { codeSessionManager, folderAccessStore, previewServers, git, terminalManager };
   return {
-    services: { codeSessionManager },
-    handlers: [{ contract: code, handlers }],
-    dispose: () => codeSessionManager.stopAll(),
+    services,
+    handlers: [createCodeHandlers({ ...options, ...services, owners })],
+    async dispose() {
+      terminalManager.closeAll();
+      await Promise.all([codeSessionManager.stopAll(), previewServers.stopAll(), egressProxies.stopAll()]);
+    },
   } satisfies Feature;
 }

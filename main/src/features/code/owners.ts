@@ -2,13 +2,19 @@ import { BrowserWindow, type IpcMainInvokeEvent, type WebContents } from 'electr
 import type { IpcSenders } from '#shared/ipc/types.ts';
 import { createSender } from '../../core/ipc/senders.ts';
 
-/** The pages that work with the agent. Each keeps its id when it is loaded again. */
+interface OwnersOptions {
+  /** The page is loaded anew, and keeps its id. */
+  onReload(owner: number): void;
+  onGone(owner: number): void;
+}
+
+/** The pages that work with the agent. */
 export class Owners {
   readonly #pages = new Map<number, WebContents>();
-  readonly #onGone: (owner: number) => void;
+  readonly #options: OwnersOptions;
 
-  constructor(onGone: (owner: number) => void) {
-    this.#onGone = onGone;
+  constructor(options: OwnersOptions) {
+    this.#options = options;
   }
 
   callerWindowId(event: Pick<IpcMainInvokeEvent, 'sender'> | undefined): number {
@@ -17,9 +23,12 @@ export class Owners {
     const { id } = sender;
     if (!this.#pages.has(id)) {
       this.#pages.set(id, sender);
+      sender.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+        if (isMainFrame && !isSameDocument) this.#options.onReload(id);
+      });
       sender.once('destroyed', () => {
         this.#pages.delete(id);
-        this.#onGone(id);
+        this.#options.onGone(id);
       });
     }
     return id;

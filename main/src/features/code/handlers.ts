@@ -1,0 +1,79 @@
+import { AppError } from '#shared/errors/app-error.ts';
+import { code } from '#shared/ipc/namespaces/code.ts';
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
+import type { FolderSelectDialog } from '../../core/shell/folder-select-dialog.ts';
+import type { WindowManager } from '../../core/windows/window-manager.ts';
+import type { CodeSessionManager } from './agent/sessions/session-manager.ts';
+import type { createGit } from './git/git.ts';
+import type { Owners } from './owners.ts';
+import type { PreviewServers } from './preview/preview-servers.ts';
+import type { createFolderAccessStore } from './sandbox/folder-access-store.ts';
+import type { TerminalManager } from './terminals/terminal-manager.ts';
+
+export interface CodeHandlersOptions {
+  settings: Pick<BuildSettings, 'codeEnabled'>;
+  windowManager: Pick<WindowManager, 'createWindow'>;
+  folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
+  owners: Owners;
+  codeSessionManager: CodeSessionManager;
+  folderAccessStore: ReturnType<typeof createFolderAccessStore>;
+  previewServers: PreviewServers;
+  git: ReturnType<typeof createGit>;
+  terminalManager: TerminalManager;
+}
+
+export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet {
+  const { codeSessionManager, previewServers, git, terminalManager } = options;
+  const ownerOf = options.owners.callerWindowId.bind(options.owners);
+  const whereEnabled =
+    <Args extends unknown[], Result>(handler: (...args: Args) => Result) =>
+    (...args: Args): Result => {
+      if (!options.settings.codeEnabled)
+        throw new AppError({ code: ['Code', 'NotAvailable'], message: 'The coding agent is off' });
+      return handler(...args);
+    };
+
+  return bindIpcHandlers(code, {
+    openWindow: whereEnabled((_event, projectPath) => {
+      options.windowManager.createWindow('code', { searchParams: { projectPath } });
+    }),
+    pickFolder: whereEnabled((_event, { title, buttonLabel }) =>
+      options.folderSelectDialog.show({ title, buttonLabel }),
+    ),
+
+    models: () => codeSessionManager.models(),
+    start: whereEnabled((event, request) => codeSessionManager.start(ownerOf(event), request)),
+    sendPrompt: (event, text) => codeSessionManager.sendPrompt(ownerOf(event), text),
+    sessions: (event) => codeSessionManager.sessions(ownerOf(event)),
+    history: (event) => codeSessionManager.history(ownerOf(event)),
+    pendingApprovals: (event) => codeSessionManager.pendingApprovals(ownerOf(event)),
+    respondApproval: (event, requestId, decision) =>
+      codeSessionManager.respondApproval(ownerOf(event), requestId, decision),
+    setAutoApprove: (event, flag) => codeSessionManager.setAutoApprove(ownerOf(event), flag),
+    interrupt: (event) => codeSessionManager.interrupt(ownerOf(event)),
+    changedFiles: (event) => codeSessionManager.changedFiles(ownerOf(event)),
+    stop: (event) => codeSessionManager.stop(ownerOf(event)),
+
+    previewStatic: whereEnabled(
+      async (event, projectPath) => (await previewServers.serve(ownerOf(event), projectPath)).url,
+    ),
+    setFolderAccess: whereEnabled((_event, projectPath, grants) =>
+      options.folderAccessStore.set(projectPath, grants),
+    ),
+
+    gitStatus: whereEnabled((_event, projectPath) => git.readGitStatus(projectPath)),
+    gitDiff: (_event, projectPath, file) => git.gitFileDiff(projectPath, file),
+    gitInit: whereEnabled((_event, projectPath) => git.gitInit(projectPath)),
+    gitCommit: whereEnabled((_event, projectPath, message) => git.gitCommitAll(projectPath, message)),
+    gitCreateBranch: whereEnabled((_event, projectPath, name) => git.gitSwitchNewBranch(projectPath, name)),
+    gitPush: whereEnabled((_event, projectPath) => git.gitPushBranch(projectPath)),
+
+    terminalOpen: whereEnabled((event, { projectPath, cols, rows }) =>
+      terminalManager.open(ownerOf(event), { cwd: projectPath, cols, rows }),
+    ),
+    terminalWrite: (event, id, data) => terminalManager.write(ownerOf(event), id, data),
+    terminalResize: (event, id, cols, rows) => terminalManager.resize(ownerOf(event), id, cols, rows),
+    terminalClose: (event, id) => terminalManager.close(ownerOf(event), id),
+  });
+}

@@ -1,0 +1,58 @@
+import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import type { Surroundings } from './agent/sessions/surroundings.ts';
+import { egressProxyEnv } from './egress/egress-env.ts';
+import type { EgressProxies } from './egress/egress-proxies.ts';
+import { egressHostsForApproval } from './egress/hosts.ts';
+import type { RunGit } from './git/run-git.ts';
+import { installPreviewCommand } from './preview/preview-command.ts';
+import type { PreviewServers } from './preview/preview-servers.ts';
+import type { createFolderAccessStore } from './sandbox/folder-access-store.ts';
+import { findRepositoryPaths } from './sandbox/repository-paths.ts';
+import { isSandboxed, wrapInSandbox } from './sandbox/sandbox-profile.ts';
+
+interface SurroundingsOptions {
+  settings: BuildSettings;
+  userDataPath: string;
+  folderAccessStore: ReturnType<typeof createFolderAccessStore>;
+  previewServers: PreviewServers;
+  egressProxies: EgressProxies;
+  runGit: RunGit;
+}
+
+/** Gives each agent server its preview, its guarded way to the network and, where there is one, its sandbox. */
+export function surroundAgent(options: SurroundingsOptions): Surroundings {
+  const { settings, userDataPath, folderAccessStore, previewServers, egressProxies, runGit } = options;
+  const sandboxed = isSandboxed(process.env);
+  return {
+    sandboxed,
+    accessOf: folderAccessStore.get,
+    async prepare({ owner, folder, home, access }) {
+      const preview = await previewServers.serve(owner, folder);
+      const command = await installPreviewCommand(home, preview, { sandboxed });
+      const extraHosts = access.aws ? [settings.codeAwsHosts] : [];
+      const proxyUrl = await egressProxies.startEgressProxyFor(owner, extraHosts, folder);
+      const prepared = {
+        binDir: command.binDir,
+        env: { ...command.env, ...egressProxyEnv(proxyUrl, home) },
+      };
+      if (!sandboxed) return prepared;
+      const { writablePaths, protectedPaths } = await findRepositoryPaths(runGit, folder);
+      return {
+        ...prepared,
+        wrap: ({ program, args }) =>
+          wrapInSandbox(program, args, [...writablePaths, home], {
+            protectedPaths,
+            allowEnvFiles: access.envFiles,
+            allowAws: access.aws,
+            privatePaths: [userDataPath],
+          }),
+      };
+    },
+    hostsForApproval: (action, resources) => egressHostsForApproval(settings, action, resources),
+    allowHosts: egressProxies.allowEgressHosts,
+    release(owner) {
+      void previewServers.stop(owner);
+      void egressProxies.stopOwnerProxies(owner);
+    },
+  };
+}
