@@ -198,6 +198,8 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
       // Hides the warning about unsupported switches.
       '--test-type',
       ...(headless ? ['--headless', `--screen-info={${headlessScreen.width}x${headlessScreen.height}}`] : []),
+      // Wayland lets no program say where its windows stand and which comes to the front; its X server does.
+      ...(process.env.DISPLAY && !headless ? ['--ozone-platform=x11'] : []),
       // The sandbox of Chromium does not run as root.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
