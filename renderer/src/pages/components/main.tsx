@@ -1,4 +1,5 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
+import { AgentPage } from './agent/agent-page.tsx';
 import { ApprovalsPage } from './approvals-page.tsx';
 import { ArtifactsPage } from './artifacts-page.tsx';
 import { ComponentsPage } from './components-page.tsx';
@@ -17,6 +18,7 @@ const pages = {
   files: FilesPage,
   'scope-groups': ScopeGroupsPage,
   approvals: ApprovalsPage,
+  agent: AgentPage,
   tables: TablesPage,
 };
 
