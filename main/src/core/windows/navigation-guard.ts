@@ -13,8 +13,6 @@ export function guardNavigation(page: WebContents): void {
   page.on('will-redirect', (event) => {
     if (event.isMainFrame) stayOnAppPages(event);
   });
-  // Otherwise the markup of the page could choose the session and the preload script.
-  page.on('will-attach-webview', (event) => event.preventDefault());
   page.setWindowOpenHandler(({ url }) => {
     if (/^(https?|mailto):/i.test(url)) {
       shell.openExternal(url).catch((error) => console.warn('[WINDOW] 외부 링크 열기 실패', error));

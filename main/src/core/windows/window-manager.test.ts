@@ -201,8 +201,10 @@ describe('navigation', () => {
     expect(emitCancellable(page, 'will-redirect', { url, isMainFrame: true })).toBe(expected);
   });
 
-  test("pages can't embed web views", () => {
-    expect(emitCancellable(open().webContents, 'will-attach-webview')).toBe(false);
+  test("pages can't embed web views with the session of the windows", () => {
+    const event = { preventDefault: vi.fn() };
+    open().webContents.emit('will-attach-webview', event, {}, { partition: 'persist:test' });
+    expect(event.preventDefault).toHaveBeenCalled();
   });
 
   test("pages can't open windows; web links go to the browser", () => {

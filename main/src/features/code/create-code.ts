@@ -1,10 +1,12 @@
 import { join } from 'node:path';
 import { app, session } from 'electron';
+import { PREVIEW_PARTITION } from '#shared/code/preview-address.ts';
 import { textOfError } from '#shared/errors/error-text.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { Feature } from '../../core/feature.ts';
 import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import type { Processes } from '../../core/processes/processes.ts';
+import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { HarnessDriver } from './agent/harness/harness-driver.ts';
 import { Gateway } from './agent/service/gateway.ts';
 import { CodeSessionManager } from './agent/sessions/session-manager.ts';
@@ -13,13 +15,14 @@ import { createBinaryFinder } from './find-binaries.ts';
 import { createGit } from './git/git.ts';
 import { type CodeHandlersOptions, createCodeHandlers } from './handlers.ts';
 import { Owners } from './owners.ts';
-import { describePreviewLoad } from './preview/preview-guests.ts';
+import { attachPreviewGuest, describePreviewLoad } from './preview/preview-guests.ts';
 import { createPreviewServers } from './preview/preview-servers.ts';
 import { createFolderAccessStore } from './sandbox/folder-access-store.ts';
 import { surroundAgent } from './surround-agent.ts';
 import { createTerminalManager } from './terminals/terminal-manager.ts';
 
-export interface CodeOptions extends Pick<CodeHandlersOptions, 'windowManager' | 'folderSelectDialog'> {
+export interface CodeOptions extends Pick<CodeHandlersOptions, 'folderSelectDialog'> {
+  windowManager: Pick<WindowManager, 'createWindow' | 'webViews'>;
   settings: BuildSettings;
   processes: Processes;
   i18nService: Pick<I18nService, 'translate'>;
@@ -27,7 +30,7 @@ export interface CodeOptions extends Pick<CodeHandlersOptions, 'windowManager' |
 
 /** The coding agent, which works in folders that people choose, and what shows them its work. */
 export function createCode(options: CodeOptions) {
-  const { settings, processes, i18nService } = options;
+  const { settings, processes, i18nService, windowManager } = options;
   const userDataPath = app.getPath('userData');
   const folderAccessStore = createFolderAccessStore(join(userDataPath, 'code', 'folder-access.json'));
   const git = createGit(processes);
@@ -78,6 +81,8 @@ export function createCode(options: CodeOptions) {
         textOf: (error) => textOfError(error, i18nService.translate),
       }),
   });
+
+  windowManager.webViews.admit(PREVIEW_PARTITION, attachPreviewGuest);
 
   const services = { codeSessionManager, folderAccessStore, previewServers, git, terminalManager };
   return {
