@@ -24,7 +24,7 @@ import type { ClosedDb } from './store/store-files.ts';
 import type { DiagnosticsUploadBackend, UserContext } from './upload/backend.ts';
 import { BundleUploader } from './upload/bundle-uploader.ts';
 import { Collection } from './upload/collection.ts';
-import { readPollInterval } from './upload/poll-interval.ts';
+import { readPollInterval } from './upload/select-backend.ts';
 import { EventWriter, type WriterFailure } from './writer/event-writer.ts';
 import type { LogServiceEvent } from './writer/service-events.ts';
 

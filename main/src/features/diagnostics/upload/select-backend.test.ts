@@ -4,8 +4,7 @@ import { describe, expect, test } from 'vitest';
 import { createTempDirectory } from '../testing/temp-directory.ts';
 import { createMockUploadBackend } from './directory-backend.ts';
 import { createHttpUploadBackend } from './http-backend.ts';
-import { readPollInterval } from './poll-interval.ts';
-import { selectUploadBackend } from './select-backend.ts';
+import { readPollInterval, selectUploadBackend } from './select-backend.ts';
 
 const unused = () => Promise.reject(new Error('must not be called'));
 const http = { client: { get: unused, post: unused }, fetch: unused };
