@@ -1,10 +1,11 @@
 import type { Editor } from '@tiptap/core';
-import type { Command } from '@tiptap/pm/state';
-import { addColumnAfter, CellSelection, deleteColumn } from '@tiptap/pm/tables';
+import type { Command, Transaction } from '@tiptap/pm/state';
+import { addColumnAfter, addRowAfter, CellSelection, deleteColumn } from '@tiptap/pm/tables';
 import { type ColumnWidths, columnWidthsOf } from '../../model/column-widths.ts';
 import { getEditorView } from '../../model/documents.ts';
 import { runAsStep } from './run-as-step.ts';
 import { getTableContext, type TableContext } from './table-context.ts';
+import { keepLook, tableLook } from './table-look.ts';
 import { insertColumnWidth, removeColumnWidth } from './width-changes.ts';
 
 export function selectTableColumn(editor: Editor, column: number): boolean {
@@ -37,30 +38,47 @@ function selectCells(editor: Editor, corners: (map: TableContext['map']) => read
 
 /** Behind the last of the selected columns. */
 export function addColumnRight(editor: Editor): boolean {
-  return changeColumns(editor, addColumnAfter, (widths, { selectionRect }) =>
-    insertColumnWidth(widths, selectionRect.right),
-  );
+  return changeTable(editor, addColumnAfter, (transaction, context) => {
+    const { right } = context.selectionRect;
+    changeWidths(transaction, context, (widths) => insertColumnWidth(widths, right));
+    keepLook(transaction, context.tablePos, tableLook(context.table));
+  });
 }
 
 export function deleteTableColumn(editor: Editor): boolean {
-  return changeColumns(editor, deleteColumn, (widths, { selectionRect: { left, right } }) =>
-    removeColumnWidth(widths, left, right - left),
+  return changeTable(editor, deleteColumn, (transaction, context) => {
+    const { left, right } = context.selectionRect;
+    changeWidths(transaction, context, (widths) => removeColumnWidth(widths, left, right - left));
+  });
+}
+
+export function addRowBelow(editor: Editor): boolean {
+  return changeTable(editor, addRowAfter, (transaction, { table, tablePos }) =>
+    keepLook(transaction, tablePos, tableLook(table)),
   );
 }
 
-/** The widths change with the columns, so that one undo brings back both. */
-function changeColumns(
+/** What follows from the change belongs to it, so that one undo takes back both. */
+function changeTable(
   editor: Editor,
   command: Command,
-  follow: (widths: ColumnWidths, context: TableContext) => ColumnWidths | null,
+  follow: (transaction: Transaction, context: TableContext) => void,
 ): boolean {
   const context = getTableContext(editor);
   if (!context) return false;
-  const widths = columnWidthsOf(context.table);
   return runAsStep(editor, (state, dispatch) =>
     command(state, (transaction) => {
-      if (widths) transaction.setNodeAttribute(context.tablePos, 'canvasColWidths', follow(widths, context));
+      follow(transaction, context);
       dispatch?.(transaction);
     }),
   );
+}
+
+function changeWidths(
+  transaction: Transaction,
+  { table, tablePos }: TableContext,
+  change: (widths: ColumnWidths) => ColumnWidths | null,
+): void {
+  const widths = columnWidthsOf(table);
+  if (widths) transaction.setNodeAttribute(tablePos, 'canvasColWidths', change(widths));
 }

@@ -7,7 +7,13 @@ import { replaceDocumentSilently } from '../../model/documents.ts';
 import { canvasExtensions } from '../../model/extensions.ts';
 import { canonicalEditorHtml, canonicalizeCanvasHtml, readDocument } from '../../model/html.ts';
 import { areAlike } from '../../sync/content.ts';
-import { addColumnRight, deleteTableColumn, selectTableColumn, selectTableRow } from './columns-and-rows.ts';
+import {
+  addColumnRight,
+  addRowBelow,
+  deleteTableColumn,
+  selectTableColumn,
+  selectTableRow,
+} from './columns-and-rows.ts';
 import { activeBorderKinds, cycleCellAlign, setCellBackground, toggleCellBorder } from './format-cells.ts';
 import { moveColumn, moveRow } from './move.ts';
 import { getTableContext, type TableContext } from './table-context.ts';
@@ -188,7 +194,7 @@ test('cells go from one alignment to the next together; white is no colour', () 
   expect(read('canvasCellStyle')).toEqual([null, null, null, null]);
 });
 
-test('after a move the look of the header stays above and that of the first column at the side', () => {
+test('whatever moves or comes, the look of the header stays above and that of the first column at the side', () => {
   openTable(['A* B', 'c d']);
   const { tablePos, map } = context();
   const { tr } = editor.state;
@@ -207,6 +213,9 @@ test('after a move the look of the header stays above and that of the first colu
   moveColumn(editor, at(1, 0));
   expect(lines()).toEqual(['DC', 'ba']);
   expect(looks()).toEqual(before);
+  addColumnRight(editor);
+  addRowBelow(editor);
+  expect(looks()).toEqual(['graystrong', 'gray', 'gray', 'strong', '', '', 'strong', '', '']);
 });
 
 test('columns and rows are selected as a whole, also beside merged cells', () => {

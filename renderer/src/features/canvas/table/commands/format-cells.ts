@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { Command } from '@tiptap/pm/state';
+import type { Rect } from '@tiptap/pm/tables';
 import {
   type CellStyle,
   type CellStyleKey,
@@ -42,7 +43,7 @@ export const borderKinds = [
 export type BorderKind = (typeof borderKinds)[number];
 
 /** Lines between two cells belong to the one before them; the one after keeps its own. */
-function sidesOf(kind: BorderKind, { rect }: SelectedCell, { selectionRect }: TableContext): Side[] {
+function sidesOf(kind: BorderKind, { rect }: SelectedCell, selectionRect: Rect): Side[] {
   const outer: Record<Side, boolean> = {
     top: rect.top <= selectionRect.top,
     right: rect.right >= selectionRect.right,
@@ -59,9 +60,9 @@ function sidesOf(kind: BorderKind, { rect }: SelectedCell, { selectionRect }: Ta
 }
 
 /** The sides that a kind is about, of the cells that have any. */
-function concerned(kind: BorderKind, context: TableContext) {
-  return selectedCells(context)
-    .map((cell) => ({ cell, keys: sidesOf(kind, cell, context).map((side) => borderSides[side]) }))
+function concerned(kind: BorderKind, cells: readonly SelectedCell[], { selectionRect }: TableContext) {
+  return cells
+    .map((cell) => ({ cell, keys: sidesOf(kind, cell, selectionRect).map((side) => borderSides[side]) }))
     .filter(({ keys }) => keys.length > 0);
 }
 
@@ -72,13 +73,14 @@ function isEmphasized(found: ReturnType<typeof concerned>): boolean {
 }
 
 export function activeBorderKinds(context: TableContext): BorderKind[] {
-  return borderKinds.filter((kind) => isEmphasized(concerned(kind, context)));
+  const cells = selectedCells(context);
+  return borderKinds.filter((kind) => isEmphasized(concerned(kind, cells, context)));
 }
 
 export function toggleCellBorder(editor: Editor, kind: BorderKind): boolean {
   const context = getTableContext(editor);
   if (!context) return false;
-  const found = concerned(kind, context);
+  const found = concerned(kind, selectedCells(context), context);
   const value = isEmphasized(found) ? null : EMPHASIZED_BORDER;
   return setAttributes(
     editor,

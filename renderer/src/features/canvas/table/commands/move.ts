@@ -2,8 +2,9 @@ import type { Editor } from '@tiptap/core';
 import { Fragment, type Node } from '@tiptap/pm/model';
 import { CellSelection, TableMap } from '@tiptap/pm/tables';
 import { columnWidthsOf } from '../../model/column-widths.ts';
-import { type TableFlag, tableFlagValue } from '../../model/table-nodes.ts';
 import { runAsStep } from './run-as-step.ts';
+import { cellBeginningAt } from './table-context.ts';
+import { tableLook } from './table-look.ts';
 
 export type Axis = 'column' | 'row';
 
@@ -76,15 +77,16 @@ function isJoined(axis: Axis, { map, width, height }: TableMap, index: number): 
 function reordered(axis: Axis, table: Node, order: readonly number[]): Node {
   const map = TableMap.get(table);
   const { tableHeader, tableCell } = table.type.schema.nodes;
-  const flags = flagsOf(table, map);
+  const look = tableLook(table);
   const inPlace = Array.from({ length: axis === 'column' ? map.height : map.width }, (_, index) => index);
   const [rows, columns] = axis === 'column' ? [inPlace, order] : [order, inPlace];
   const newRows = rows.map((row, newRow) => {
     const cells = columns.flatMap((column, newColumn) => {
-      const cell = cellAt(table, map, row, column);
+      const offset = cellBeginningAt(map, row, column);
+      const cell = offset === null ? null : table.nodeAt(offset);
       if (!cell) return [];
       const type = newRow === 0 ? tableHeader : tableCell;
-      const attrs = { ...cell.attrs, ...flags(newRow, newColumn) };
+      const attrs = { ...cell.attrs, ...look(newRow, newColumn) };
       return type ? [type.create(attrs, cell.content, cell.marks)] : [];
     });
     return table.child(row).copy(Fragment.from(cells));
@@ -92,49 +94,6 @@ function reordered(axis: Axis, table: Node, order: readonly number[]): Node {
   const widths = columnWidthsOf(table);
   const attrs = widths && axis === 'column' ? { canvasColWidths: order.map((index) => widths[index]) } : {};
   return table.type.create({ ...table.attrs, ...attrs }, newRows, table.marks);
-}
-
-/** The cell that begins there, if one does. */
-function cellAt(table: Node, { map, width }: TableMap, row: number, column: number): Node | null {
-  const slot = row * width + column;
-  const offset = map[slot] as number;
-  const isGoneOn = (column > 0 && map[slot - 1] === offset) || (row > 0 && map[slot - width] === offset);
-  return isGoneOn ? null : table.nodeAt(offset);
-}
-
-const headerFlags: readonly TableFlag[] = [
-  'canvasHeaderAlign',
-  'canvasHeaderBackground',
-  'canvasHeaderBorderBottom',
-];
-const firstColumnFlags: readonly TableFlag[] = [
-  'canvasFirstColumnBackground',
-  'canvasFirstColumnBorderRight',
-];
-
-/** The look that the whole first row has and the one of the whole first column, for each place. */
-function flagsOf(table: Node, map: TableMap) {
-  const cellsOf = (rect: { right: number; bottom: number }) =>
-    map.cellsInRect({ left: 0, top: 0, ...rect }).map((offset) => table.nodeAt(offset) as Node);
-  const [firstRow, firstColumn] = [
-    cellsOf({ right: map.width, bottom: 1 }),
-    cellsOf({ right: 1, bottom: map.height }),
-  ];
-  const isSet = (flag: TableFlag, cells: readonly Node[]) =>
-    cells.every(({ attrs }) => attrs[flag] === tableFlagValue(flag));
-  const [header, first] = [
-    headerFlags.filter((flag) => isSet(flag, firstRow)),
-    firstColumnFlags.filter((flag) => isSet(flag, firstColumn)),
-  ];
-  return (row: number, column: number) => {
-    const here = [...(row === 0 ? header : []), ...(column === 0 ? first : [])];
-    return Object.fromEntries(
-      [...headerFlags, ...firstColumnFlags].map((flag) => [
-        flag,
-        here.includes(flag) ? tableFlagValue(flag) : null,
-      ]),
-    );
-  };
 }
 
 function selectionOf(axis: Axis, doc: Node, tablePos: number, index: number): CellSelection {

@@ -31,13 +31,27 @@ export function getTableContext({ state: { selection } }: Editor): TableContext 
   return { table, tablePos: start - 1, map, cellRect, selectionRect };
 }
 
-/** Each once, however many places of the table it fills. */
+/** Those that begin in the selection, each once. */
 export function selectedCells({ table, tablePos, map, selectionRect }: TableContext): SelectedCell[] {
-  return map.cellsInRect(selectionRect).map((offset) => ({
-    node: table.nodeAt(offset) as Node,
-    position: tablePos + 1 + offset,
-    rect: map.findCell(offset),
-  }));
+  const cells: SelectedCell[] = [];
+  for (let top = selectionRect.top; top < selectionRect.bottom; top += 1) {
+    for (let left = selectionRect.left; left < selectionRect.right; left += 1) {
+      const offset = cellBeginningAt(map, top, left);
+      const node = offset === null ? null : table.nodeAt(offset);
+      if (!node || offset === null) continue;
+      const rect = { left, top, right: left + node.attrs.colspan, bottom: top + node.attrs.rowspan };
+      cells.push({ node, position: tablePos + 1 + offset, rect });
+    }
+  }
+  return cells;
+}
+
+/** Where it stands in the table; null where a merged cell goes on. */
+export function cellBeginningAt({ map, width }: TableMap, row: number, column: number): number | null {
+  const slot = row * width + column;
+  const offset = map[slot] as number;
+  const isGoneOn = (column > 0 && map[slot - 1] === offset) || (row > 0 && map[slot - width] === offset);
+  return isGoneOn ? null : offset;
 }
 
 /** What all of them have in common, or null. */

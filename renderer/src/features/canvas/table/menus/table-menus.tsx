@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import { addRowAfter, deleteRow } from '@tiptap/pm/tables';
+import { deleteRow } from '@tiptap/pm/tables';
 import {
   BetweenHorizontalStart,
   BetweenVerticalStart,
@@ -12,6 +12,7 @@ import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import {
   addColumnRight,
+  addRowBelow,
   deleteTableColumn,
   selectTableColumn,
   selectTableRow,
@@ -79,7 +80,7 @@ export function TableMenus({ editor, anchors }: Props) {
         <IconButton
           label={t('canvas.table.addRowAfter')}
           icon={<BetweenHorizontalStart size={14} />}
-          onClick={() => runAsStep(editor, addRowAfter)}
+          onClick={() => addRowBelow(editor)}
         />
         <IconButton
           label={t('canvas.table.deleteRow')}
