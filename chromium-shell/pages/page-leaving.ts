@@ -61,7 +61,7 @@ export class PageLeaving {
 
   /**
    * In visible windows the preload script always prevents unloading, so that the application can handle the
-   * user's attempt to close the window. Chromium does not distinguish this from a reload by keyboard.
+   * user's attempt to close the window.
    */
   #decide(): void {
     const { navigation, messages, events } = this.#options;

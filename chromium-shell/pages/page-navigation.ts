@@ -33,6 +33,8 @@ export class PageNavigation {
   #hasFinished = false;
   #hasFailed = false;
   #isSentByApplication = false;
+  /** Also by the browser's own means, such as its developer tools. */
+  #isReloading = false;
   /** The application has requested a navigation that Chromium has not started yet. */
   #isAboutToLeave = false;
   /** Address of the main frame in the application's form; empty before the first document. */
@@ -45,7 +47,10 @@ export class PageNavigation {
     const { session } = page;
     session.on('Page.frameRequestedNavigation', (event) => this.#onRequested(event));
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
-      if (frameId === page.targetId) this.#isAboutToLeave = false;
+      if (frameId === page.targetId) {
+        this.#isAboutToLeave = false;
+        this.#isReloading = navigationType.startsWith('reload');
+      }
       this.#takeOver(frameId, url);
       const isLoaded = url !== page.initialUrl && LOADED_SCHEMES.test(url);
       if (!isLoaded || /sameDocument/i.test(navigationType)) return;
@@ -99,7 +104,7 @@ export class PageNavigation {
 
   /** Whether the main frame is about to load another document. */
   get isLeaving(): boolean {
-    return this.#isSentByApplication || this.#sentByPage.has(this.#page.targetId);
+    return this.#isSentByApplication || this.#isReloading || this.#sentByPage.has(this.#page.targetId);
   }
 
   /** Whether a frame may load this document. */
@@ -170,6 +175,7 @@ export class PageNavigation {
 
   #onStopped(): void {
     this.#isSentByApplication = false;
+    this.#isReloading = false;
     // The page may call `window.stop()` while loading.
     if (!this.#hasFinished) this.#abandon(this.#loader);
     if (this.#hasSetOut) announce(this.#events, 'did-stop-loading');

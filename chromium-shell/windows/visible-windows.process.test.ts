@@ -58,6 +58,14 @@ onDisplay("Chromium's own keys leave a page alone, as on Electron", async () => 
   expect(await shell.windows()).toHaveLength(1);
 });
 
+onDisplay('a reload by the developer tools closes nothing', async () => {
+  await page.evaluate('stays = true');
+  const tools = await page.context().newCDPSession(page);
+  await tools.send('Page.reload');
+  await expect.poll(() => page.evaluate('typeof stays')).toBe('undefined');
+  expect(await shell.windows()).toHaveLength(1);
+});
+
 onDisplay('the user closes a window, unless the application or the page objects', async () => {
   // Neither tabs nor an address bar take any of its height.
   expect(await page.evaluate('[innerWidth, innerHeight]')).toEqual([800, 600]);
