@@ -10,10 +10,9 @@
  * - With `--remote-debugging-port=0` tests work the pages as a user does.
  * - `--password-store=gnome-libsecret` lets `safeStorage` encrypt; without it there is no key ring.
  *
- * What Electron does and this does not: it draws no menus (they work by their keys), minimises windows that are to be
- * hidden, and only remembers zoom factors and global shortcuts. Where nobody sees the windows, notifications reach
- * nobody either, and dialogs ask on the console. Its default session ends with the process where the application
- * names a persistent one.
+ * Differences from Electron: menus are not drawn and only work by their accelerators. Hidden windows are minimised.
+ * Zoom factors and global shortcuts are only stored. Without a display, notifications are not shown and dialogs ask
+ * in the terminal. The default session is not persistent if the application uses a persistent one.
  */
 import { Session } from './session/session.ts';
 

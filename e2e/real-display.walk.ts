@@ -13,7 +13,10 @@ import { textsIn } from './steps/texts.ts';
 const t = textsIn('en');
 const DOCUMENT = 'Server room runbook.md';
 
-/** What people get who type "npm start", before their screen, keyboard and mouse. The pages are only looked at. */
+/**
+ * The application as started by `npm start`, used with simulated keyboard and mouse input. DevTools is only used to
+ * read the pages.
+ */
 class Newcomer {
   readonly #display: Display;
   readonly #data: string;
@@ -28,7 +31,7 @@ class Newcomer {
       cwd: projectRoot,
       env: { ...process.env, DISPLAY: display.name, TORVAN_DATA: data, TORVAN_HEADLESS: '' },
       stdio: ['ignore', 'pipe', 'pipe'],
-      // A group of its own, to end all of it where the walk fails.
+      // A process group of its own, which can be killed as a whole if the walk fails.
       detached: true,
     });
     for (const stream of [this.#start.stdout, this.#start.stderr]) {
@@ -46,7 +49,7 @@ class Newcomer {
     return find() as Page;
   }
 
-  /** As soon as it stands still and nothing covers it. */
+  /** Waits until the element can be clicked. */
   async click(target: Locator): Promise<void> {
     await target.click({ trial: true });
     const box = await target.boundingBox();

@@ -1,15 +1,15 @@
 import { spawnSync } from 'node:child_process';
 import { installOnDebian } from './debian-packages.ts';
 
-/** A display that nobody sees, a window manager, and a person's hands. Other systems have no use for them. */
+/** Programs and their Debian packages: a virtual X display, a window manager and simulated input. */
 const PROGRAMS = { Xvfb: 'xvfb', openbox: 'openbox', xdotool: 'xdotool' };
 
-/** Installs them as Chromium is installed; elsewhere says what the tests leave out without them. */
+/** Installs missing programs on Debian as root; elsewhere prints which tests are skipped without them. */
 export function ensureDisplayPrograms(): void {
   if (process.platform !== 'linux' || hasDisplayPrograms()) return;
   if (installOnDebian(...Object.values(PROGRAMS))) return;
   const names = Object.values(PROGRAMS).join(', ');
-  console.log(`No test works the windows with a real keyboard and mouse here: that takes ${names}.`);
+  console.log(`Tests with keyboard and mouse input are skipped, because they need ${names}.`);
 }
 
 export function hasDisplayPrograms(): boolean {
