@@ -4,12 +4,18 @@ import { type Wish, wishOf } from './wishes.ts';
 import { type Piece, Refusal, type Situation, type Work } from './work.ts';
 import { listFolder, makeFile, replaceName, runTests, undo } from './works.ts';
 
+/** How the agent tells that a command in the background has ended. */
+const NOTICE = /^<shell [^>]*command="([^\n]*)">\n/;
+
 /** What the model answers next. */
 export function answerTo({ hasTools, instructions, turns }: ModelCall): Piece[] {
   const turn = turns.at(-1);
   if (!turn) return [];
   if (!hasTools) return [{ kind: 'say', text: titleOf(turn.prompt) }];
-  const texts = coderTexts[/\p{Script=Hangul}/u.test(turn.prompt) ? 'ko' : 'en'];
+  const said = turns.findLast(({ prompt }) => !NOTICE.test(prompt))?.prompt ?? '';
+  const texts = coderTexts[/\p{Script=Hangul}/u.test(said) ? 'ko' : 'en'];
+  const [, endedCommand] = NOTICE.exec(turn.prompt) ?? [];
+  if (endedCommand) return [{ kind: 'say', text: texts.commandEnded(endedCommand) }];
   const work = workFor(turn.prompt, {
     texts,
     earlier: turns.slice(0, -1),
@@ -81,7 +87,8 @@ function* carryOut(steps: readonly Piece[]): Work {
   return '';
 }
 
+/** The message to be named stands between others, which say how to name it. */
 function titleOf(prompt: string): string {
-  const words = prompt.trim().split(/\s+/);
-  return words.slice(0, 6).join(' ').slice(0, 60);
+  const message = /<message>\n([\s\S]*?)\n<\/message>/.exec(prompt)?.[1] ?? prompt;
+  return message.trim().split(/\s+/).slice(0, 6).join(' ').slice(0, 60);
 }

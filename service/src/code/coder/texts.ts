@@ -2,6 +2,7 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 
 const ko = {
   help: '이런 일을 할 수 있습니다: 이 폴더에 무엇이 있는지 알려 주기, 파일이나 페이지 만들기, 이름을 모두 바꾸기, 테스트 실행하기, 방금 한 일 되돌리기.',
+  commandEnded: (command: string) => `\`${command}\` 명령이 끝났습니다.`,
   refused: '알겠습니다. 하지 않겠습니다.',
   failed: (reason: string) => `하지 못했습니다: ${reason}`,
   folderIsEmpty: '폴더가 비어 있습니다.',
@@ -25,6 +26,7 @@ const ko = {
 
 const en: typeof ko = {
   help: 'I can tell what is in this folder, make a file or a page, replace a name everywhere, run the tests, and undo what I did last.',
+  commandEnded: (command) => `\`${command}\` has ended.`,
   refused: 'All right, I will leave it.',
   failed: (reason) => `That did not work: ${reason}`,
   folderIsEmpty: 'The folder is empty.',

@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { CodeAgentEvent } from '#shared/code/events.ts';
 import { startAgentTest, takeTurn } from '../testing/agent-test.ts';
 import type { HarnessDriver } from './harness-driver.ts';
 
@@ -66,13 +67,25 @@ test('tests that fail are told, and what the user refuses is left', async () => 
   expect(refused.end.reason).toBe('completed');
 });
 
+test('a command in the background ends in a turn of its own', async () => {
+  const events: CodeAgentEvent[] = [];
+  const stopListening = driver.onEvent((_session, event) => events.push(event));
+  await takeTurn(driver, session, ['tool shell {"command":"sleep 1","background":true}', 'say Wait.']);
+  await expect.poll(() => events.filter(({ type }) => type === 'turn_ended')).toHaveLength(2);
+  stopListening();
+  expect(events.at(-1)).toEqual({ type: 'turn_ended', reason: 'completed' });
+  expect(JSON.stringify(await driver.history(session))).toContain('`sleep 1` has ended.');
+});
+
 test('a session goes on in another process, with another model', async () => {
   await driver.stop();
   driver = await agent.startDriver({ model: 'torvan/qwen3.8-27b' });
   expect(await driver.hasSession(session, agent.folder)).toBe(true);
   expect(await driver.hasSession(session, agent.root)).toBe(false);
   expect(await driver.hasSession('ses_none', agent.folder)).toBe(false);
-  expect((await driver.listSessions(agent.folder)).map(({ id }) => id)).toEqual([session]);
+  expect(await driver.listSessions(agent.folder)).toMatchObject([
+    { id: session, title: 'What is in this folder?' },
+  ]);
 
   const turn = await takeTurn(driver, session, [
     'think Let me see.',
