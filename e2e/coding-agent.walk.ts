@@ -1,44 +1,23 @@
-import type { CodeAgentEvent } from '#shared/code/events.ts';
+import { serverPids } from '#main/features/code/agent/testing/server-pids.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
 
-test('the coding agent works in a folder for whoever is signed in, and asks first', async ({
-  application,
-  service,
-  folder,
-}) => {
+test('what the coding agent runs ends with its window', async ({ application, service, folder }) => {
+  test.skip(process.platform !== 'linux', 'Only there the test finds the agent server of a folder.');
   await application.start();
-  const page = await signIn(application, service.account);
-  const sessionId = await page.evaluate(async (projectPath) => {
-    const { code } = window.torvan;
-    const events: CodeAgentEvent[] = [];
-    Object.assign(window, { agentEvents: events });
-    code.setListener('event', (event) => events.push(event));
-    const models = await code.models();
-    const model = models.ok ? (models.data[0]?.id ?? '') : '';
-    const started = await code.start({ projectPath, model });
-    if (!started.ok) throw new Error(started.error);
-    const sent = await code.sendPrompt('make a page that greets Mina');
-    return sent.ok ? sent.data : sent.error;
-  }, folder);
-  expect(sessionId).toMatch(/^ses_/);
-
-  const approve = async (target: string) => {
-    const waiting = () =>
-      page.evaluate(async () => {
-        const pending = await window.torvan.code.pendingApprovals();
-        return pending.ok ? pending.data : [];
-      });
-    await expect.poll(waiting).toMatchObject([{ targets: [target] }]);
-    const [request] = await waiting();
-    await page.evaluate((id) => window.torvan.code.respondApproval(id, 'once'), request?.requestId ?? '');
-  };
-  await approve('index.html');
-  await approve('torvan-preview index.html');
-  const heard = () =>
-    page.evaluate(() => (window as unknown as { agentEvents: CodeAgentEvent[] }).agentEvents);
-  await expect.poll(heard).toContainEqual({ type: 'turn_ended', reason: 'completed' });
-  const shown = (await heard()).find((event) => event.type === 'preview_requested');
-  const response = await fetch(shown?.url ?? '');
-  expect(await response.text()).toContain('Hello, Mina!');
+  const first = await signIn(application, service.account);
+  await first.evaluate((path) => window.torvan.code.openWindow(path), folder);
+  const page = await application.window('code');
+  await expect(page.locator('[data-ui="code.root"]')).toHaveAttribute('data-status', 'ready');
+  await page.locator('[data-ui="code.composer"]').fill('tool shell {"command":"sleep 600"}');
+  await page.keyboard.press('Enter');
+  const allow = page.locator('[data-ui="code.approval.once"]');
+  await expect(async () => {
+    await allow.click();
+    await expect(allow).toBeHidden({ timeout: 1000 });
+  }).toPass();
+  expect(serverPids(folder)).toHaveLength(1);
+  await page.close();
+  await expect.poll(() => serverPids(folder)).toEqual([]);
+  expect(await application.openWindowTypes()).toEqual(['workspace']);
 });

@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Trouble } from '#service/dev/trouble.ts';
 import { startAgentTest } from '../testing/agent-test.ts';
+import { serverPids } from '../testing/server-pids.ts';
 
 const OWNER = 1;
 const model = 'anthropic/claude-sonnet-5-5';
@@ -22,17 +23,6 @@ afterEach(() => agent?.stop());
 const meet = (effect: Trouble['effect'], times = 1) =>
   agent.client.post('/dev/trouble', { path: '/core/code/v1/messages', effect, times });
 
-/** The agent servers of this test's folder. */
-function serverPids(): number[] {
-  const lines = execFileSync('ps', ['-A', '-o', 'pid=,args='], { encoding: 'utf8' }).split('\n');
-  const servers = lines.filter((line) => line.includes(`${agent.binaries.opencode} serve`));
-  return servers.map((line) => Number.parseInt(line, 10)).filter((pid) => folderOf(pid) === agent.folder);
-}
-
-function folderOf(pid: number): string {
-  return execFileSync('readlink', [`/proc/${pid}/cwd`], { encoding: 'utf8' }).trim();
-}
-
 test.runIf(process.platform === 'linux')(
   'a server that is killed in a turn ends it, and the session goes on with the next prompt',
   async () => {
@@ -41,7 +31,7 @@ test.runIf(process.platform === 'linux')(
     const { requestId } = await next('approval_requested');
     await manager.respondApproval(OWNER, requestId, 'once');
     await next('approval_resolved');
-    for (const pid of serverPids()) process.kill(pid, 'SIGKILL');
+    for (const pid of serverPids(agent.folder)) process.kill(pid, 'SIGKILL');
     expect(await next('turn_ended')).toMatchObject({
       reason: 'failed',
       error: expect.stringContaining('HarnessEnded'),
