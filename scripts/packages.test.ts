@@ -31,6 +31,14 @@ test.each(platforms)('every package that brings programs has them for %s on %s',
   expect(bringing.filter((path) => !programsOf(path).some(isForHere))).toEqual([]);
 });
 
+test.each(platforms)('the coding agent has its programs for %s on %s', (os, cpu) => {
+  const file = join(projectRoot, 'packaging/code-harness/package-lock.json');
+  const harness: LockedPackage[] = Object.values(JSON.parse(readFileSync(file, 'utf8')).packages);
+  const isForHere = (found: LockedPackage) =>
+    [found.os].flat().includes(os) && [found.cpu].flat().includes(cpu);
+  expect(harness.filter(isForHere)).toHaveLength(2);
+});
+
 /** The packages among which npm chooses the one for the machine. */
 function programsOf(path: string): LockedPackage[] {
   return Object.keys(locked[path]?.optionalDependencies ?? {})

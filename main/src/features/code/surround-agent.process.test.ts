@@ -1,0 +1,67 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { productionSettings } from '#shared/settings/build-settings.ts';
+import type { HarnessDriver } from './agent/harness/harness-driver.ts';
+import { startAgentTest, takeTurn } from './agent/testing/agent-test.ts';
+import { createEgressProxies } from './egress/egress-proxies.ts';
+import { createGit } from './git/git.ts';
+import { createPreviewServers } from './preview/preview-servers.ts';
+import { createFolderAccessStore } from './sandbox/folder-access-store.ts';
+import { surroundAgent } from './surround-agent.ts';
+
+const OWNER = 1;
+const stack = new AsyncDisposableStack();
+const onOpenRequest = vi.fn(async (_owner: number, url: string) => `Shown: ${url}`);
+let driver: HarnessDriver;
+let session: string;
+
+beforeAll(async () => {
+  const agent = stack.adopt(await startAgentTest(), (started) => started.stop());
+  const { root, folder, service, processes } = agent;
+  const gatewayUrl = () => `${service.address}/core/code/v1`;
+  const surroundings = surroundAgent({
+    settings: productionSettings,
+    userDataPath: root,
+    folderAccessStore: createFolderAccessStore(join(root, 'folder-access.json')),
+    previewServers: stack.adopt(createPreviewServers({ onOpenRequest }), (servers) => servers.stopAll()),
+    egressProxies: stack.adopt(createEgressProxies({ settings: productionSettings, gatewayUrl }), (proxies) =>
+      proxies.stopAll(),
+    ),
+    runGit: createGit(processes).runGit,
+  });
+  const home = join(root, 'home');
+  const access = surroundings.accessOf(folder);
+  const prepared = await surroundings.prepare({ owner: OWNER, folder, home, access });
+  const { sandboxed, hostsForApproval } = surroundings;
+  driver = await agent.startDriver({ ...prepared, home, sandboxed, hostsForApproval });
+  session = await driver.openSession({ directory: folder, model: 'anthropic/claude-sonnet-5-5' });
+  await writeFile(join(folder, 'index.html'), 'Hello');
+});
+afterAll(() => stack.disposeAsync());
+
+test.each([
+  ['a command', 'tool shell {"command":"curl -sS http://site.example/"}', /site\.example/],
+  ['the agent itself', 'tool webfetch {"url":"http://site.example/"}', /403|site\.example/],
+])('%s reaches no host that nobody has opened', async (_who, step, refusal) => {
+  const told = vi.spyOn(console, 'info').mockReturnValue();
+  const { summaries } = await takeTurn(driver, session, step);
+  expect(summaries[0]).toMatch(refusal);
+  expect(told).toHaveBeenLastCalledWith(expect.stringContaining('site.example:80'));
+});
+
+test('an approval says which hosts it opens', async () => {
+  const { approvals } = await takeTurn(
+    driver,
+    session,
+    'tool webfetch {"url":"https://site.example/"}',
+    'reject',
+  );
+  expect(approvals[0]?.hosts).toEqual(['site.example', 'www.site.example']);
+});
+
+test('the agent can show a page, and learns what became of it', async () => {
+  const { summaries } = await takeTurn(driver, session, 'tool shell {"command":"torvan-preview index.html"}');
+  expect(summaries[0]).toMatch(/^Shown: http:\/\/127\.0\.0\.1:\d+\/index\.html/);
+  expect(onOpenRequest.mock.lastCall?.[0]).toBe(OWNER);
+});
