@@ -13,6 +13,7 @@
  * Differences from Electron: menus are not drawn and only work by their accelerators. Hidden windows are minimised.
  * Zoom factors and global shortcuts are only stored. Without a display, notifications are not shown and dialogs ask
  * in the terminal. The default session is not persistent if the application uses a persistent one.
+ * A `<webview>` shows pictures of its page, without select lists, context menus and mouse pointers.
  */
 import { Session } from './session/session.ts';
 

@@ -6,6 +6,7 @@ import { commandLine } from '../environment/command-line.ts';
 import { type FolderName, getFolder, getShellFolder, setFolder } from '../environment/folders.ts';
 import { programInfo } from '../environment/program-info.ts';
 import { readiness, requireReady } from '../environment/readiness.ts';
+import type { WebContents } from '../pages/web-contents.ts';
 import { type BrowserWindow, windowList } from '../windows/browser-window.ts';
 import { InstanceLock } from './instance-lock.ts';
 import { relaunch } from './relaunch.ts';
@@ -181,11 +182,15 @@ class App extends EventEmitter {
   }
 
   #onWindowCreated(window: BrowserWindow): void {
-    const { webContents } = window;
-    announce(this, 'web-contents-created', {}, webContents);
+    this.#onPageCreated(window.webContents);
     announce(this, 'browser-window-created', {}, window);
-    webContents.on('render-process-gone', (event, details) =>
-      this.emit('render-process-gone', event, webContents, details),
+  }
+
+  #onPageCreated(page: WebContents): void {
+    announce(this, 'web-contents-created', {}, page);
+    page.on('guest-created', (guest) => this.#onPageCreated(guest));
+    page.on('render-process-gone', (event, details) =>
+      this.emit('render-process-gone', event, page, details),
     );
   }
 

@@ -99,8 +99,10 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     });
     this.devTools.on('Target.detachedFromTarget', ({ sessionId, targetId = '' }) => {
       this.#connection.forget(sessionId);
-      this.#pages.get(targetId)?.emit('closed');
+      const page = this.#pages.get(targetId);
+      if (page?.session.id !== sessionId) return;
       this.#pages.delete(targetId);
+      page.emit('closed');
     });
   }
 
@@ -116,6 +118,19 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     return page;
   }
 
+  /** Opens an empty page that the user does not see. */
+  openUnseenPage(browserContextId?: string): Promise<Page> {
+    return this.#options.headless
+      ? this.openPage(browserContextId)
+      : this.#createPage(browserContextId, 'minimized');
+  }
+
+  /** Opens another DevTools session with a page. */
+  async attach({ targetId }: Page): Promise<DevToolsSession> {
+    const { sessionId } = await this.devTools.send('Target.attachToTarget', { targetId, flatten: true });
+    return this.#connection.session(sessionId);
+  }
+
   /** Closes the browser normally, so that it saves its cookies. */
   async close(): Promise<void> {
     this.#isClosing = true;
@@ -126,10 +141,11 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     clearTimeout(timer);
   }
 
-  async #createPage(browserContextId?: string): Promise<Page> {
-    const hasTabs = this.#options.headless || browserContextId !== undefined;
+  async #createPage(browserContextId?: string, windowState?: 'minimized'): Promise<Page> {
+    const hasTabs = this.#options.headless || browserContextId !== undefined || windowState !== undefined;
     const { url, page } = this.#awaitPage(hasTabs);
-    if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });
+    const target = { url, newWindow: true, browserContextId, windowState };
+    if (hasTabs) await this.devTools.send('Target.createTarget', target);
     // Windows without tabs and address bar can only be opened by a second launch, which passes its arguments
     // to the running browser.
     else this.#spawn([`--app=${url}`], 'ignore').once('error', () => {});
@@ -169,6 +185,8 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
   }
 
   #receivePage(sessionId: string, targetInfo: Protocol.Target.TargetInfo): void {
+    // The result of `attach`.
+    if (this.#pages.has(targetInfo.targetId)) return;
     if (targetInfo.url.startsWith('devtools:')) {
       // DevTools windows of the user only need to be resumed.
       this.#connection

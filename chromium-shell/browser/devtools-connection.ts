@@ -27,8 +27,13 @@ interface IncomingMessage {
   error?: { message: string };
 }
 
+interface SessionEvents extends ProtocolMapping.Events {
+  /** Every event of the protocol. */
+  event: [method: string, params: unknown];
+}
+
 /** A session of the DevTools protocol, with the browser or with one page. */
-export class DevToolsSession extends EventEmitter<ProtocolMapping.Events> {
+export class DevToolsSession extends EventEmitter<SessionEvents> {
   readonly #connection: DevToolsConnection;
   readonly id: string | undefined;
   /** The page has closed. */
@@ -133,6 +138,7 @@ export class DevToolsConnection {
           'The page has crashed',
         );
       emitUnharmed(session, message.method, message.params);
+      session.emit('event', message.method, message.params);
       return;
     }
     const command = this.#pending.get(message.id);

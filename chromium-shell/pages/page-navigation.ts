@@ -92,6 +92,10 @@ export class PageNavigation {
     await this.#leave(() => this.#page.session.send('Page.reload'));
   }
 
+  async goTo(entryId: number): Promise<void> {
+    await this.#leave(() => this.#page.session.send('Page.navigateToHistoryEntry', { entryId }));
+  }
+
   async #leave<Answer>(send: () => Promise<Answer>): Promise<Answer> {
     this.#isSentByApplication = true;
     this.#isAboutToLeave = true;
@@ -148,7 +152,7 @@ export class PageNavigation {
 
   #onCommitted(frame: Protocol.Page.Frame): void {
     const failure = frame.unreachableUrl && (this.#failures.get(frame.loaderId) ?? 'net::ERR_FAILED');
-    this.#failures.clear();
+    this.#failures.delete(frame.loaderId);
     if (frame.url === this.#page.initialUrl) return;
     const url = this.#origins.toOriginal(frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? ''));
     const isMainFrame = frame.parentId === undefined;
@@ -157,6 +161,7 @@ export class PageNavigation {
       this.#loader = frame.loaderId;
       this.#hasFinished = false;
       this.#hasFailed = Boolean(failure);
+      this.#failures.clear();
       this.#abandonLoads(this.#loader);
     }
     if (failure) {

@@ -1,7 +1,9 @@
 import type { joinWorlds } from './join-worlds.ts';
+import type { webViewElements } from './web-view-elements.ts';
 
 /** Runs in the page's context before its own scripts, and defines what the preload script exposes. */
-export function pageWorld(join: typeof joinWorlds): void {
+export function pageWorld(join: typeof joinWorlds, webViews: typeof webViewElements | undefined): void {
+  const connectWebViews = window === window.top ? webViews?.() : undefined;
   document.addEventListener(
     'join-worlds',
     (event) => {
@@ -11,6 +13,7 @@ export function pageWorld(join: typeof joinWorlds): void {
       keep((name, value) => {
         Object.defineProperty(window, name as string, { value: freeze(value), enumerable: true });
       });
+      if (connectWebViews) keep(connectWebViews as (...args: unknown[]) => unknown);
     },
     { once: true },
   );

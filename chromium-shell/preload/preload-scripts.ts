@@ -4,6 +4,7 @@ import { joinWorlds } from './join-worlds.ts';
 import { pageWorld } from './page-world.ts';
 import { type PreloadOptions, preloadWorld } from './preload-world.ts';
 import { watchInput } from './watch-input.ts';
+import { webViewElements } from './web-view-elements.ts';
 import { createWireFormat } from './wire-format.ts';
 
 /** The scripts that Chromium runs in every new document before those of the page. */
@@ -15,7 +16,7 @@ export function preloadScripts(
   const script = preloadPath ? readFileSync(preloadPath, 'utf8') : '';
   const preload = `function (require, module, exports, process) {${script}\n}`;
   return {
-    page: `(${pageWorld})(${joinWorlds})`,
+    page: `(${pageWorld})(${joinWorlds}, ${options.hasWebViews ? webViewElements : undefined})`,
     preload: `{
       const main = (${connectToMainProcess})(${JSON.stringify(keyQuestions)});
       (${watchInput})(main, ${options.isVisible});

@@ -6,20 +6,21 @@ import { WebViews } from './web-views.ts';
 test('a page embeds only web views of admitted partitions, and gives them no more than to a web page', () => {
   const webViews = new WebViews();
   const onAttached = vi.fn();
-  webViews.admit('preview', onAttached);
+  webViews.admit('preview', { admits: (url) => url === 'about:blank', onAttached });
   const page = new EventEmitter();
   webViews.guard(page as WebContents);
 
-  const attach = (partition?: string) => {
+  const attach = (partition?: string, src?: string) => {
     const event = { preventDefault: vi.fn() };
-    const preferences = { preload: '/evil.js', nodeIntegration: true, sandbox: false };
-    page.emit('will-attach-webview', event, preferences, { partition });
+    const preferences = { preload: '/evil.js', partition: 'persist:torvan', sandbox: false };
+    page.emit('will-attach-webview', event, preferences, { partition, src });
     return { isRefused: event.preventDefault.mock.calls.length > 0, preferences };
   };
-  expect([attach().isRefused, attach('persist:torvan').isRefused]).toEqual([true, true]);
+  const refused = [attach(), attach('persist:torvan'), attach('preview', 'file:///etc/passwd')];
+  expect(refused.map(({ isRefused }) => isRefused)).toEqual([true, true, true]);
   const { isRefused, preferences } = attach('preview');
   expect(isRefused).toBe(false);
-  expect(preferences).toMatchObject({ nodeIntegration: false, contextIsolation: true, sandbox: true });
+  expect(preferences).toMatchObject({ partition: 'preview', nodeIntegration: false, sandbox: true });
   expect(preferences).not.toHaveProperty('preload');
 
   const guest = { session: session.fromPartition('preview') };

@@ -1,35 +1,45 @@
-import { session, type WebContents } from 'electron';
+import { session, type WebContents, type WebPreferences } from 'electron';
 
-type AttachListener = (guest: WebContents) => void;
+export interface WebViewRules {
+  /** Whether a web view may open with this address. */
+  admits(url: string): boolean;
+  /** Gets every web view of the partition, to restrict where it may go later. */
+  onAttached(guest: WebContents): void;
+}
+
+/** No more than a browser gives to web pages, whatever the markup asks for. */
+const FORCED_PREFERENCES: WebPreferences = {
+  nodeIntegration: false,
+  nodeIntegrationInSubFrames: false,
+  nodeIntegrationInWorker: false,
+  contextIsolation: true,
+  sandbox: true,
+  webSecurity: true,
+  allowRunningInsecureContent: false,
+  webviewTag: false,
+  transparent: false,
+};
 
 /** Decides which web views pages may embed, by the session partition that each of them asks for. */
 export class WebViews {
-  readonly #admitted = new Map<string, AttachListener>();
+  readonly #rules = new Map<string, WebViewRules>();
 
-  /** `onAttached` gets every web view of the partition, to restrict where it may go. */
-  admit(partition: string, onAttached: AttachListener): void {
-    this.#admitted.set(partition, onAttached);
+  admit(partition: string, rules: WebViewRules): void {
+    this.#rules.set(partition, rules);
   }
 
   guard(page: WebContents): void {
-    page.on('will-attach-webview', (event, webPreferences, { partition = '' }) => {
-      if (!this.#admitted.has(partition)) {
+    page.on('will-attach-webview', (event, webPreferences, { partition = '', src }) => {
+      if (!this.#rules.get(partition)?.admits(src || 'about:blank')) {
         event.preventDefault();
         return;
       }
-      // The markup of the page could ask for more than a browser gives to web pages.
       delete webPreferences.preload;
-      Object.assign(webPreferences, {
-        nodeIntegration: false,
-        nodeIntegrationInSubFrames: false,
-        contextIsolation: true,
-        sandbox: true,
-        webSecurity: true,
-        webviewTag: false,
-      });
+      // The attribute `webpreferences` can name another partition.
+      Object.assign(webPreferences, FORCED_PREFERENCES, { partition });
     });
     page.on('did-attach-webview', (_event, guest) => {
-      for (const [partition, onAttached] of this.#admitted)
+      for (const [partition, { onAttached }] of this.#rules)
         if (guest.session === session.fromPartition(partition)) onAttached(guest);
     });
   }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { app, session } from 'electron';
-import { PREVIEW_PARTITION } from '#shared/code/preview-address.ts';
+import { isLocalPreviewUrl, PREVIEW_PARTITION } from '#shared/code/preview-address.ts';
 import { textOfError } from '#shared/errors/error-text.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { Feature } from '../../core/feature.ts';
@@ -82,7 +82,12 @@ export function createCode(options: CodeOptions) {
       }),
   });
 
-  windowManager.webViews.admit(PREVIEW_PARTITION, attachPreviewGuest);
+  if (settings.codeEnabled) {
+    windowManager.webViews.admit(PREVIEW_PARTITION, {
+      admits: isLocalPreviewUrl,
+      onAttached: attachPreviewGuest,
+    });
+  }
 
   const services = { codeSessionManager, folderAccessStore, previewServers, git, terminalManager };
   return {

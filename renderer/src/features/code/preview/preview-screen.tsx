@@ -71,7 +71,15 @@ export function PreviewScreen({ destination, reloadKey, onNavigate, onFailure }:
       </p>
     );
   }
-  return <webview ref={viewRef as never} partition={PREVIEW_PARTITION} className={styles.page} />;
+  return (
+    <webview
+      ref={viewRef as never}
+      partition={PREVIEW_PARTITION}
+      // Lets the main process open new windows of the page in its place. React would omit `true`.
+      allowpopups={'true' as never}
+      className={styles.page}
+    />
+  );
 }
 
 /** Only windows that were created for it know the element. */

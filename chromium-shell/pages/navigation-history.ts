@@ -1,0 +1,54 @@
+import type { EventEmitter } from 'node:events';
+import type { Protocol } from 'devtools-protocol';
+import type { Page } from '../browser/page.ts';
+import type { PageNavigation } from './page-navigation.ts';
+
+interface OpenPage {
+  page: Page;
+  navigation: PageNavigation;
+}
+
+/** Where a page can go back and forward to. Kept up to date, because Electron answers synchronously. */
+export class NavigationHistory {
+  readonly #whenOpen: (work: (page: OpenPage) => Promise<unknown>) => void;
+  #entries: Protocol.Page.NavigationEntry[] = [];
+  #index = 0;
+
+  constructor(events: EventEmitter, whenOpen: (work: (page: OpenPage) => Promise<unknown>) => void) {
+    this.#whenOpen = whenOpen;
+    for (const event of ['did-navigate', 'did-navigate-in-page'])
+      events.on(event, () => whenOpen(({ page }) => this.#update(page)));
+  }
+
+  canGoBack(): boolean {
+    return this.#entry(-1) !== undefined;
+  }
+
+  canGoForward(): boolean {
+    return this.#entry(1) !== undefined;
+  }
+
+  goBack(): void {
+    this.#go(-1);
+  }
+
+  goForward(): void {
+    this.#go(1);
+  }
+
+  async #update({ session, initialUrl }: Page): Promise<void> {
+    const { entries, currentIndex } = await session.send('Page.getNavigationHistory');
+    const skipped = entries[0]?.url === initialUrl ? 1 : 0;
+    this.#entries = entries.slice(skipped);
+    this.#index = currentIndex - skipped;
+  }
+
+  #go(offset: number): void {
+    const entry = this.#entry(offset);
+    if (entry) this.#whenOpen(({ navigation }) => navigation.goTo(entry.id));
+  }
+
+  #entry(offset: number): Protocol.Page.NavigationEntry | undefined {
+    return this.#entries[this.#index + offset];
+  }
+}
