@@ -144,3 +144,47 @@ test('a table of 200 columns can be read, written in and changed', async ({ page
   await button(page, t('common:canvas.table.deleteColumn')).click();
   await expect(page.locator('th')).toHaveCount(199);
 });
+
+test('cells are merged, lined and coloured from their menu, which belongs to them alone', async ({
+  tables: page,
+}) => {
+  const before = await linesOf(page);
+  const press = (key: 'cellMenu' | 'mergeCells' | 'splitCell' | 'alignCell' | 'borderCell' | 'borderAll') =>
+    button(page, t(`common:canvas.table.${key}`)).click();
+  await page.getByText('Certificate').dragTo(page.getByText('Priya'));
+  await press('cellMenu');
+  await press('mergeCells');
+  const merged = page.locator('td').first();
+  await expect(merged).toHaveText('CertificatePriya');
+  await press('alignCell');
+  await press('borderCell');
+  await press('borderAll');
+  await page.getByLabel(t('common:canvas.table.cellBackgroundColor')).fill('#ffee88');
+  await expect(merged).toHaveCSS('text-align', 'center');
+  await expect(merged).toHaveCSS('border-left', '2px solid rgb(107, 114, 128)');
+  await expect(merged).toHaveCSS('background-color', 'rgb(255, 238, 136)');
+  await press('splitCell');
+  await expect(page.locator('td')).toHaveCount(7);
+
+  await page.getByText('20 June').click();
+  await expect(button(page, t('common:canvas.table.alignCell'))).toHaveCount(0);
+  await press('cellMenu');
+  await page.keyboard.press('Escape');
+  await expect(button(page, t('common:canvas.table.alignCell'))).toHaveCount(0);
+  for (let step = 0; step < 5; step += 1) await page.keyboard.press('Control+z');
+  expect(await linesOf(page)).toEqual(before);
+  await expect(page.locator('td[style]')).toHaveCount(0);
+});
+
+test('the bars stay in view, and say why there can be no further column', async ({ page }) => {
+  const row = `<tr>${'<td>a</td>'.repeat(26)}</tr>`;
+  await developmentPages.open(page, { language: 'en', tables: `<table>${row.repeat(60)}</table>` });
+  await page.locator('td').first().click();
+  const add = button(page, t('common:canvas.table.addColumnDisabled'));
+  await expect(add).toBeDisabled();
+  await page.mouse.wheel(0, 900);
+  await expect(page.locator('td').first()).not.toBeInViewport();
+  await expect(add).toBeInViewport();
+  await add.hover({ force: true });
+  await expect(page.getByRole('tooltip')).toHaveText(t('common:canvas.table.addColumnDisabled'));
+});
