@@ -112,6 +112,20 @@ test('columns and rows are moved by their handles; a click on these only selects
   await expect(page.locator('.selectedCell')).toHaveText(['Certificate', 'Priya', '20 June', '4,200']);
 });
 
+test('a column that is dropped over its own handle stays selected', async ({ page }) => {
+  const tables = '<table data-canvas-col-widths="1000,9000"><tr><td>narrow</td><td>wide</td></tr></table>';
+  await developmentPages.open(page, { language: 'en', tables });
+  await page.getByText('wide').click();
+  const handle = await button(page, t('common:canvas.table.selectColumn')).boundingBox();
+  if (!handle) throw new Error('No handle');
+  await page.mouse.move(handle.x + 4, handle.y + 4);
+  await page.mouse.down();
+  await page.mouse.move(handle.x + 12, handle.y + 4);
+  await page.mouse.up();
+  await expect(page.locator('th')).toHaveText(['wide', 'narrow']);
+  await expect(page.locator('.selectedCell')).toHaveText(['wide']);
+});
+
 test('keys lead from cell to cell, add rows, and select more and more', async ({ tables: page }) => {
   await page.getByText('2,950').click();
   await page.keyboard.press('Tab');
