@@ -1,3 +1,4 @@
+import { atom } from 'jotai';
 import { atomWithStorage, createJSONStorage } from 'jotai/utils';
 
 export type WorkspaceMode = 'chat' | 'code';
@@ -9,3 +10,6 @@ export const workspaceModeAtom = atomWithStorage<WorkspaceMode>(
   createJSONStorage(() => sessionStorage),
   { getOnInit: true },
 );
+
+/** Whether the documents and the chat are on view. */
+export const isChatModeAtom = atom((get) => get(workspaceModeAtom) === 'chat');

@@ -1,13 +1,15 @@
+import { type Atom, atom } from 'jotai';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { activePanelIdAtom, hasNoPanelsAtom } from './panels.ts';
 import { closePanelSafely } from './saving.ts';
 
-/** The main process keeps the keys from the menu as long as there is a panel to close. */
-export function watchCloseActivePanelShortcut(): () => void {
-  const enable = () => setEnabled(!pageStore.get(hasNoPanelsAtom));
+/** The main process keeps the keys from the menu as long as there is a panel on view that they can close. */
+export function watchCloseActivePanelShortcut(areOnViewAtom: Atom<boolean>): () => void {
+  const canCloseAtom = atom((get) => get(areOnViewAtom) && !get(hasNoPanelsAtom));
+  const enable = () => setEnabled(pageStore.get(canCloseAtom));
   enable();
   const stops = [
-    pageStore.sub(hasNoPanelsAtom, enable),
+    pageStore.sub(canCloseAtom, enable),
     window.torvan.app.setListener('closeActivePanelShortcut', () => void closeActivePanel()),
   ];
   return () => {

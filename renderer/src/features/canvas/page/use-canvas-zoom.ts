@@ -1,4 +1,6 @@
+import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
+import { isChatModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 
 const STEP = 10;
 const SMALLEST = 10;
@@ -9,15 +11,16 @@ export type CanvasZoom = ReturnType<typeof useCanvasZoom>;
 
 /** How large the page is shown. While its canvas is in use, the application's keys for zooming are meant for it. */
 export function useCanvasZoom(isActive: boolean) {
+  const isOnView = useAtomValue(isChatModeAtom) && isActive;
   const [zoomPercent, setZoomPercent] = useState(100);
   const zoomBy = (step: number) =>
     setZoomPercent((percent) => Math.min(Math.max(percent + step, SMALLEST), LARGEST));
 
   useEffect(() => {
-    if (!isActive) return;
+    if (!isOnView) return;
     void window.torvan.app.setShortcutOverride(SCOPE);
     return () => void window.torvan.app.setShortcutOverride(null);
-  }, [isActive]);
+  }, [isOnView]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the keys do never changes
   useEffect(() => {

@@ -5,32 +5,42 @@ export interface PatchLine {
   text: string;
 }
 
-const HUNK = /^@@ -(\d+)(?:,\d+)? \+(\d+)(?:,\d+)? @@/;
+const HUNK = /^@@ -(\d+)(?:,(\d+))? \+(\d+)(?:,(\d+))? @@/;
+const FILE = /^\+\+\+ (?:b\/)?(.+?)(?:\t.*)?$/;
 
-/** The lines of a unified patch. Between two places of a file there is a gap, before another file its name. */
+/** The lines of a unified patch. Between two places of a file there is a gap, and over each of several files its name. */
 export function parsePatch(patch: string): PatchLine[] {
   const lines: PatchLine[] = [];
-  let old = 0;
-  let now = 0;
-  let isInHunk = false;
-  const files = patch.match(/^\+\+\+ /gm)?.length ?? 0;
-  for (const line of patch.replace(/\n$/, '').split('\n')) {
-    const hunk = HUNK.exec(line);
-    if (hunk) {
-      if (lines.length > 0 && lines.at(-1)?.kind !== 'gap') lines.push({ kind: 'gap', text: '' });
-      [old, now, isInHunk] = [Number(hunk[1]), Number(hunk[2]), true];
-    } else if (/^(?:diff --git|Index:) /.test(line)) {
-      isInHunk = false;
-    } else if (!isInHunk) {
-      const name = /^\+\+\+ (?:b\/)?(.+?)\t?$/.exec(line)?.[1];
-      if (files > 1 && name) lines.push({ kind: 'gap', text: name });
-      else if (/^Binary files /.test(line)) lines.push({ kind: 'gap', text: line });
-    } else if (line.startsWith('+')) lines.push({ kind: 'added', number: now++, text: line.slice(1) });
-    else if (line.startsWith('-')) lines.push({ kind: 'removed', number: old++, text: line.slice(1) });
-    else if (!line.startsWith('\\')) {
-      lines.push({ kind: 'same', number: now++, text: line.slice(1) });
-      old++;
+  const names: PatchLine[] = [];
+  let [old, now] = [0, 0];
+  /** What the hunk still holds of each text: only that tells its lines from the headers after it. */
+  let [oldLeft, nowLeft] = [0, 0];
+  for (const line of patch.split('\n')) {
+    const text = line.slice(1);
+    if (oldLeft > 0 || nowLeft > 0) {
+      if (line.startsWith('\\')) continue;
+      const kind = line.startsWith('+') ? 'added' : line.startsWith('-') ? 'removed' : 'same';
+      lines.push({ kind, number: kind === 'removed' ? old : now, text });
+      if (kind !== 'added') [old, oldLeft] = [old + 1, oldLeft - 1];
+      if (kind !== 'removed') [now, nowLeft] = [now + 1, nowLeft - 1];
+      continue;
     }
+    const hunk = HUNK.exec(line);
+    const name = FILE.exec(line)?.[1];
+    if (hunk) {
+      const [, oldStart, oldCount = 1, nowStart, nowCount = 1] = hunk;
+      [old, oldLeft, now, nowLeft] = [oldStart, oldCount, nowStart, nowCount].map(Number) as [
+        number,
+        number,
+        number,
+        number,
+      ];
+      if (lines.length > 0 && lines.at(-1)?.kind !== 'gap') lines.push({ kind: 'gap', text: '' });
+    } else if (name) {
+      const title: PatchLine = { kind: 'gap', text: name };
+      names.push(title);
+      lines.push(title);
+    } else if (line.startsWith('Binary files ')) lines.push({ kind: 'gap', text: line });
   }
-  return lines;
+  return names.length > 1 ? lines : lines.filter((line) => line !== names[0]);
 }

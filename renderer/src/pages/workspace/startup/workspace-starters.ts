@@ -6,6 +6,7 @@ import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-view
 import { clearComposerOnProjectChange } from '#renderer/features/chat/quick-actions/clear-composer-on-project-change.ts';
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';
+import { isChatModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { watchCloseActivePanelShortcut } from '#renderer/features/panels/close-shortcut.ts';
 import { watchIntegratedProjects } from '#renderer/features/project/integrated-projects.ts';
 import { startScheduledInbox } from '#renderer/features/scheduled-jobs/access/scheduled-inbox.ts';
@@ -29,7 +30,7 @@ import {
 export const workspaceStarters: readonly (() => () => void)[] = [
   watchWindowFocusAndResize,
   watchActivePanelHighlight,
-  watchCloseActivePanelShortcut,
+  () => watchCloseActivePanelShortcut(isChatModeAtom),
   watchLayoutReconcile,
   watchWindowTitle,
   watchOpenProjectRequests,

@@ -1,0 +1,84 @@
+// @vitest-environment jsdom
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import {
+  loadRecentCodeFolders,
+  saveRecentCodeFolders,
+} from '#renderer/features/code/folders/recent-folders.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { CodeWorkspace } from './code-workspace.tsx';
+
+const api = () => vi.mocked(window.torvan.code);
+const done = <Data,>(data: Data) => ({ ok: true, data }) as const;
+const part = (name: string) => document.querySelectorAll<HTMLElement>(`[data-ui="code.${name}"]`);
+const started = () =>
+  api().start.mock.calls.map(([{ projectPath, sessionId = 'new' }]) => `${projectPath} ${sessionId}`);
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStorage.clear();
+  await openTestPage('en');
+  // Wide enough for the folders beside the work.
+  vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: false }));
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  vi.stubGlobal('cancelIdleCallback', () => {});
+  saveRecentCodeFolders(['/work/a', '/work/b']);
+  api().models.mockResolvedValue(done([{ id: 'swift', label: 'Swift' }]));
+  api().start.mockImplementation(async ({ projectPath, model, sessionId = null }) =>
+    done({
+      sessionId,
+      projectPath,
+      model,
+      sandboxed: true,
+      access: { envFiles: false, aws: false },
+      autoApprove: false,
+      runningSince: null,
+    }),
+  );
+  api().history.mockResolvedValue(done([]));
+  api().changedFiles.mockResolvedValue(done([]));
+  api().sessions.mockResolvedValue(done([{ id: 's1', title: 'Greet Mina', updatedAt: 0 }]));
+});
+
+test('folders and sessions each open a view of their own; what is open already is left alone', async () => {
+  const { unmount } = render(<CodeWorkspace />);
+  const [, b] = part('folders.item');
+  if (!b) throw new Error('The second folder is missing');
+  fireEvent.click(b);
+  fireEvent.click(await screen.findByText('Greet Mina'));
+  await waitFor(() => expect(started()).toEqual(['/work/b new', '/work/b s1']));
+  fireEvent.click(screen.getByText('Greet Mina'));
+  fireEvent.click(part('folders.item')[0] as HTMLElement);
+  expect(loadRecentCodeFolders()).toEqual(['/work/b', '/work/a']);
+  expect(screen.getAllByRole('button', { name: 'Remove from list' })).toHaveLength(1);
+
+  // As when the page is loaded again.
+  unmount();
+  render(<CodeWorkspace />);
+  await waitFor(() => expect(started()).toEqual(['/work/b new', '/work/b s1', '/work/b s1']));
+});
+
+test('the sessions of the folder before, told late, are not taken for those of this one', async () => {
+  let tellLate = (_sessions: Awaited<ReturnType<typeof window.torvan.code.sessions>>) => {};
+  api().sessions.mockReturnValueOnce(new Promise((resolve) => (tellLate = resolve)));
+  render(<CodeWorkspace />);
+  fireEvent.click(screen.getByText('a'));
+  await waitFor(() => expect(api().sessions).toHaveBeenCalledOnce());
+  fireEvent.click(screen.getByText('b'));
+  await screen.findByText('Greet Mina');
+  tellLate(done([{ id: 's9', title: 'Of the other folder', updatedAt: 0 }]));
+  await Promise.resolve();
+  expect(part('sessions.item')).toHaveLength(1);
+  expect(screen.queryByText('Of the other folder')).toBeNull();
+});
+
+test('a folder is chosen by the dialog of the system, or not', async () => {
+  api().pickFolder.mockResolvedValueOnce(done(null)).mockResolvedValueOnce(done('/work/c/'));
+  render(<CodeWorkspace />);
+  fireEvent.click(part('folder.open')[0] as HTMLElement);
+  await waitFor(() => expect(api().pickFolder).toHaveBeenCalledOnce());
+  expect(part('folder.empty')).toHaveLength(1);
+  fireEvent.click(part('folder.open')[0] as HTMLElement);
+  await waitFor(() => expect(part('folder.empty')).toHaveLength(0));
+  expect(part('folders.item')[0]?.textContent).toBe('c/work/c/');
+});
