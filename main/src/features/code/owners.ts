@@ -23,9 +23,8 @@ export class Owners {
     const { id } = sender;
     if (!this.#pages.has(id)) {
       this.#pages.set(id, sender);
-      sender.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
-        if (isMainFrame && !isSameDocument) this.#options.onReload(id);
-      });
+      // Earlier events also come for links that are refused, after which the page stays.
+      sender.on('did-navigate', () => this.#options.onReload(id));
       sender.once('destroyed', () => {
         this.#pages.delete(id);
         this.#options.onGone(id);
