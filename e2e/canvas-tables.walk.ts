@@ -72,6 +72,8 @@ test('a column is resized by its edge: Escape gives it back, a release is one st
 
   await drag();
   await page.mouse.up();
+  await page.getByText('Who does what').click();
+  await expect(handles).toHaveCount(0);
   expect(await widths()).toEqual([task - 60, owner + 60, ...others]);
   await page.keyboard.press('Control+z');
   expect(await widths()).toEqual(before);
