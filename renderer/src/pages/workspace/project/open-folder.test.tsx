@@ -104,7 +104,8 @@ test('an empty folder asks for files, and is looked through until one is there',
   const isGuided = () => screen.queryByText(title, { exact: false }) !== null;
   await waitFor(() => expect(isGuided()).toBe(true));
   const request = { source: 'empty_folder_auto_refresh', mode: 'changed_only' };
-  expect(window.torvan.docSync.refresh).toHaveBeenCalledWith('/papers'.length, request);
+  // The request follows the screen in an effect of its own.
+  await waitFor(() => expect(window.torvan.docSync.refresh).toHaveBeenCalledWith('/papers'.length, request));
   sendTree('/papers', 'a.pdf');
   await waitFor(() => expect(isGuided()).toBe(false));
 });
