@@ -1,3 +1,4 @@
+import { readlink } from 'node:fs/promises';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import type { ApprovalRequested } from '#shared/code/events.ts';
 import { isWithin } from '../../../../core/paths/is-within.ts';
@@ -8,6 +9,9 @@ import type { ServerEvent } from './agent-events.ts';
 /** Projects keep their passwords in them. */
 const SECRET_FILE = /^\.env(?!\.example$)(\..*)?$/i;
 const SECRET_GLOBS = ['.env', '.env.*', '!.env.example'].map((glob) => `--iglob=${glob}`);
+
+/** What stands in it can name programs, which git runs for whoever works there. */
+const GIT_FOLDER = /(^|[\\/])\.git([\\/]|$)/i;
 
 interface GuardOptions {
   folder: string;
@@ -34,24 +38,31 @@ export class FolderGuard {
     if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
     const isSearch = action === 'glob' || action === 'grep';
     const named: string[] = isSearch ? [metadata?.path ?? '.'] : resources;
-    const root = await userFiles.realpath(this.#options.folder);
-    const places = await Promise.all(named.map((path) => realPlace(resolve(root, path))));
+    const { folder } = this.#options;
+    const root = await userFiles.realpath(folder);
+    const paths = named.map((path) => resolve(folder, path));
+    // Before it reads where a name openly leads out of the folder, the server itself has asked.
+    const judged = action === 'edit' ? paths : paths.filter((path) => isWithin(folder, path));
+    const places = await Promise.all(judged.map(realPlace));
     const outside = places.filter((place) => !isWithin(root, place));
     if (outside.length > 0) return { kind: 'outside_workspace', targets: outside, sessionPatterns: [] };
-    if (action === 'edit') return {};
+    const names = (all: readonly string[]) => [...new Set(all)].map((place) => relative(root, place));
+    if (action === 'edit') {
+      const ofGit = names(places).filter((name) => GIT_FOLDER.test(name));
+      return ofGit.length > 0 ? { kind: 'other', targets: ofGit, sessionPatterns: [] } : {};
+    }
     const secrets = [
       ...places.filter((place) => SECRET_FILE.test(basename(place))),
       ...(action === 'grep' ? await this.#secretsWith(resources[0], places) : []),
     ];
     if (secrets.length === 0) return 'allow';
-    const targets = [...new Set(secrets)].map((place) => relative(root, place));
-    return { kind: 'other', targets, sessionPatterns: [] };
+    return { kind: 'other', targets: names(secrets), sessionPatterns: [] };
   }
 
   /** The files with passwords that a search would quote. */
   async #secretsWith(pattern: string, places: readonly string[]): Promise<string[]> {
     const { ripgrep, processes } = this.#options;
-    if (!ripgrep) return [];
+    if (!ripgrep || places.length === 0) return [];
     const search = ['--files-with-matches', '--hidden', '--no-ignore', '--ignore-case', '--no-config'];
     const args = [...search, '--glob=!**/{node_modules,.git}/**', ...SECRET_GLOBS];
     const { stdout } = await processes.run(ripgrep, [...args, '-e', pattern, '--', ...places]);
@@ -66,6 +77,9 @@ async function realPlace(path: string): Promise<string> {
   } catch (error) {
     const folder = dirname(path);
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || folder === path) throw error;
+    // A link to nowhere would make what it names.
+    const target = await readlink(path).catch(() => undefined);
+    if (target !== undefined) return realPlace(resolve(folder, target));
     return join(await realPlace(folder), basename(path));
   }
 }

@@ -51,6 +51,7 @@ beforeAll(async () => {
   writeFileSync(join(agent.root, 'outside.txt'), 'PASSWORD\n');
   write('.env', 'PASSWORD=1\n');
   symlinkSync(agent.root, join(agent.folder, 'link'));
+  symlinkSync('../new.txt', join(agent.folder, 'nowhere.txt'));
   symlinkSync('.env', join(agent.folder, 'harmless.txt'));
   driver = await agent.startDriver();
   session = await driver.openSession({ directory: agent.folder, model });
@@ -75,6 +76,7 @@ test.each<[tool: string, input: object, kind?: ApprovalKind, target?: string]>([
   ['grep', { pattern: 'PASSWORD', path: 'link' }, 'outside_workspace', ''],
   ['glob', { pattern: '*', path: 'link' }, 'outside_workspace', ''],
   ['write', { path: 'link/new.txt', content: '' }, 'outside_workspace', 'new.txt'],
+  ['write', { path: 'nowhere.txt', content: '' }, 'outside_workspace', 'new.txt'],
   ['read', { path: '.env' }, 'other', '.env'],
   ['read', { path: 'harmless.txt' }, 'other', '.env'],
   ['grep', { pattern: 'PASS' }, 'other', '.env'],
@@ -125,9 +127,24 @@ test('with one command for the session, none that stands behind it is allowed, a
   expect((await takeTurn(driver, session, shell('echo b'))).approvals).toHaveLength(1);
 });
 
-test('whoever may edit the folder still may not leave it', async () => {
+test('whoever may edit the folder may neither leave it nor give git something to run', async () => {
   const put = (path: string) => `tool write ${JSON.stringify({ path, content: '' })}`;
   await takeTurn(driver, session, put('one.txt'), 'session');
   expect((await takeTurn(driver, session, put('two.txt'))).approvals).toEqual([]);
   expect((await takeTurn(driver, session, put('link/new.txt'), 'reject')).approvals).toHaveLength(1);
+  const hook = await takeTurn(driver, session, put('.git/hooks/pre-commit'), 'reject');
+  expect(hook.approvals).toMatchObject([{ kind: 'other', targets: [join('.git', 'hooks', 'pre-commit')] }]);
+  const code = `return await tools.opencode.worktree_remove({ directory: ${JSON.stringify(marks)}, force: true })`;
+  const removal = await takeTurn(driver, session, `tool execute ${JSON.stringify({ code })}`, 'reject');
+  expect(removal.approvals).toMatchObject([{ kind: 'outside_workspace', targets: [marks] }]);
+});
+
+test('in a sandbox the user may let the agent out, and is asked once', async () => {
+  await driver.stop();
+  driver = await agent.startDriver({ sandboxed: true });
+  const read = `tool read ${JSON.stringify({ path: join(agent.root, 'outside.txt') })}`;
+  const allowed = await takeTurn(driver, session, read);
+  expect(allowed.approvals.map(({ kind }) => kind)).toEqual(['outside_workspace']);
+  expect(allowed.summaries[0]).toContain('PASSWORD');
+  expect((await takeTurn(driver, session, read, 'reject')).summaries[0]).not.toContain('PASSWORD');
 });
