@@ -67,6 +67,13 @@ test('a page is made in a new folder, seen, committed and changed, also when the
   await expect(page.locator('.xterm-rows')).toContainText(/\S/);
   await page.keyboard.type('git log --oneline | cat\n');
   await expect(page.locator('.xterm-rows')).toContainText('Greet Mina');
+  await page.keyboard.type('greeting=Hello\n');
+  // The shell outlasts its page, and shows the next one what it has printed.
+  await page.reload();
+  await expect(page.locator('.xterm-rows')).toContainText('Greet Mina');
+  await page.locator('.xterm').click();
+  await page.keyboard.type('echo "$greeting again"\n');
+  await expect(page.locator('.xterm-rows')).toContainText('Hello again');
 
   await say(page, 'Replace Mina with Jun everywhere');
   await expect(page.getByRole('group').filter({ hasText: 'index.html' })).toBeVisible();
