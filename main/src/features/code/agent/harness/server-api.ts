@@ -40,3 +40,8 @@ export class ServerApi {
     return fetch(`${this.#baseUrl}/api/event`, { headers: { authorization: this.#authorization }, signal });
   }
 }
+
+/** Ids come from pages, too: none may lead to another call. */
+export function pathOf(sessionId: string, ...rest: string[]): string {
+  return ['/api/session', ...[sessionId, ...rest].map(encodeURIComponent)].join('/');
+}

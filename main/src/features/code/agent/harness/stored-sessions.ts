@@ -1,0 +1,69 @@
+import type { ChangedFile, SessionSummary } from '#shared/ipc/namespaces/code.ts';
+import { pathOf, RequestError, type ServerApi } from './server-api.ts';
+import { changesInMessages, type StoredMessage } from './transcript.ts';
+
+const PAGE_SIZE = 200;
+const MOST_PAGES = 10;
+
+interface StoredSession {
+  id: string;
+  title?: string;
+  location?: { directory: string };
+  time?: { created?: number; updated?: number };
+}
+
+/** What the agent server has kept of the sessions of a folder. */
+export class StoredSessions {
+  readonly #api: ServerApi;
+
+  constructor(api: ServerApi) {
+    this.#api = api;
+  }
+
+  /** Whether the session exists, and in this very folder. */
+  async has(sessionId: string, directory: string): Promise<boolean> {
+    try {
+      const { data } = await this.#api.request('GET', pathOf(sessionId));
+      return data?.location?.directory === directory;
+    } catch (error) {
+      if (error instanceof RequestError && error.status < 500) return false;
+      throw error;
+    }
+  }
+
+  /** Those that have a title, the latest first. */
+  async list(directory: string): Promise<SessionSummary[]> {
+    const { data } = await this.#api.request('GET', '/api/session?limit=100');
+    return (data as StoredSession[])
+      .filter(({ location, title }) => location?.directory === directory && title)
+      .map(({ id, title = '', time }) => ({ id, title, updatedAt: time?.updated ?? time?.created ?? 0 }))
+      .sort((one, other) => other.updatedAt - one.updatedAt);
+  }
+
+  /** The whole session, oldest first, as far as it can be shown. */
+  async messages(sessionId: string): Promise<StoredMessage[]> {
+    const messages: StoredMessage[] = [];
+    let cursor: string | undefined;
+    for (let page = 0; page < MOST_PAGES; page++) {
+      const query = `limit=${PAGE_SIZE}${cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''}`;
+      const answer = await this.#api.request('GET', `${pathOf(sessionId, 'message')}?${query}`);
+      messages.push(...answer.data);
+      cursor = answer.cursor?.next;
+      if (answer.data.length < PAGE_SIZE || !cursor) break;
+    }
+    return messages.reverse();
+  }
+
+  /** What the whole session has changed. */
+  async changedFiles(sessionId: string): Promise<ChangedFile[]> {
+    const messages = await this.messages(sessionId);
+    const prompts = messages.filter(({ type }) => type === 'user').map(({ id }) => id);
+    if (prompts.length === 0) return [];
+    const range = new URLSearchParams({ from: prompts.at(0) ?? '', to: prompts.at(-1) ?? '' });
+    const { data } = await this.#api.request('GET', `${pathOf(sessionId, 'diff')}?${range}`);
+    const files: { file: string; patch: string }[] = data;
+    // Without a repository the server knows of no changes.
+    if (files.length === 0) return changesInMessages(messages);
+    return files.map(({ file, patch }) => ({ path: file, patch }));
+  }
+}
