@@ -1,8 +1,6 @@
-import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { expect, test } from './fixtures.ts';
-import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
+import { writeCanvas } from './steps/write-canvas.ts';
 
 const t = textsIn('en');
 
@@ -11,22 +9,12 @@ test('a text is written before its reader, corrected by hand, revised on request
   service,
   folder,
 }) => {
-  await writeFile(
-    join(folder, 'Launch meeting.txt'),
-    'The purifier goes on sale on 15 September.\nThe web shop opens on 8 September.\n',
+  const { page, canvas } = await writeCanvas(
+    { application, service, folder },
+    'The purifier goes on sale on 15 September.',
+    'The web shop opens on 8 September.',
   );
-  await application.start();
-  const page = await signIn(application, service.account);
-  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
-  await expect(page.getByText('Done 1')).toBeVisible();
-  const field = page.locator('[contenteditable]:visible').last();
-  await field.fill('Write a notice about when the purifier goes on sale');
-  await field.press('Enter');
-
-  const canvas = page.locator('[data-ui="canvas-editor.page"]');
-  const text = canvas.getByText('15 September');
-  await expect(text).toBeVisible();
-  await text.click();
+  await canvas.getByText('15 September').click();
   await page.keyboard.press('End');
   await page.keyboard.type(' Tell your neighbours.');
   for (let count = 0; count < 'neighbours.'.length; count += 1) await page.keyboard.press('Shift+ArrowLeft');
@@ -70,40 +58,4 @@ test('a text is written before its reader, corrected by hand, revised on request
   await list.getByRole('button', { name: t('common:canvas.sectionTitle') }).click();
   await list.getByRole('button', { name: /^Notice/ }).click();
   await expect(canvas).toContainText('The web shop');
-});
-
-test('a Korean syllable that is being composed stays whole while the canvas is saved', async ({
-  application,
-  service,
-  folder,
-}) => {
-  await writeFile(join(folder, '회의.txt'), '회의는 금요일이다.');
-  await application.start();
-  const page = await signIn(application, service.account);
-  await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
-  await expect(page.getByText('Done 1')).toBeVisible();
-  const field = page.locator('[contenteditable]:visible').last();
-  await field.fill('회의 안내문을 써 줘');
-  await field.press('Enter');
-  const canvas = page.locator('[data-ui="canvas-editor.page"]');
-  await canvas.getByText('금요일').click();
-  await page.keyboard.press('End');
-  await page.keyboard.press('Enter');
-
-  const keyboard = await page.context().newCDPSession(page);
-  const compose = (text: string) =>
-    keyboard.send('Input.imeSetComposition', {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    });
-  await compose('하');
-  // The new paragraph gets its id from the service while its syllable is open.
-  const saved = page.locator('[data-ui="canvas-save-indicator.status"]');
-  await expect(saved).toHaveText(t('common:canvas.saving'));
-  await expect(saved).toHaveText(t('common:canvas.saved'));
-  await compose('한');
-  await keyboard.send('Input.insertText', { text: '한' });
-  await page.keyboard.type('글');
-  await expect(canvas.locator('p').last()).toHaveText('한글');
 });
