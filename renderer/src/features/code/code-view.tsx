@@ -67,9 +67,11 @@ export function CodeView({
       <main className={styles.work}>
         <header className={styles.header}>
           {headerLeft}
-          <h1 className={styles.path} title={projectPath}>
-            <bdi>{projectPath}</bdi>
-          </h1>
+          {hasFolder && (
+            <h1 className={styles.path} title={projectPath}>
+              <bdi>{projectPath}</bdi>
+            </h1>
+          )}
           <StateLabel
             data-ui="code.status"
             role="status"
@@ -155,6 +157,7 @@ export function CodeView({
           projectPath={projectPath}
           isReady={status === 'ready'}
           isRunning={isRunning}
+          autoFocus={sessionId === null}
           onSend={session.send}
           onStop={() => void session.interrupt()}
         >

@@ -20,6 +20,7 @@ import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-even
 import { pathToMd5Atom } from '#renderer/features/project/documents.ts';
 import { analysisErrorAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
+import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
@@ -392,6 +393,20 @@ test('the question about work under way goes as soon as that has ended', async (
   bridge.emit('window', 'withdrawCloseConfirmation');
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   expect(window.torvan.window.cancelClose).not.toHaveBeenCalled();
+});
+
+test('where the coding agent is not offered, nothing of it shows', async () => {
+  const toggle = () => screen.queryByRole('button', { name: i18next.t('code:mode.code') });
+  const { unmount } = await showWorkspace();
+  await waitFor(() => expect(toggle()).toBeTruthy());
+  unmount();
+  buildSettings.codeEnabled = false;
+  onTestFinished(() => {
+    buildSettings.codeEnabled = true;
+  });
+  await showWorkspace();
+  await screen.findByRole('main');
+  expect(toggle()).toBeNull();
 });
 
 test('the tabs can be worked by the keyboard alone', async () => {

@@ -9,6 +9,8 @@ interface CodeComposerProps {
   projectPath: string;
   isReady: boolean;
   isRunning: boolean;
+  /** Somebody came to say something new. */
+  autoFocus: boolean;
   /** Answers whether the agent has received the text. */
   onSend(text: string): Promise<boolean>;
   onStop(): void;
@@ -21,6 +23,7 @@ export function CodeComposer({
   projectPath,
   isReady,
   isRunning,
+  autoFocus,
   onSend,
   onStop,
   children,
@@ -56,6 +59,8 @@ export function CodeComposer({
           placeholder={t('placeholder')}
           rows={2}
           spellCheck={false}
+          // biome-ignore lint/a11y/noAutofocus: whoever opens a new session wants to write.
+          autoFocus={autoFocus}
           className={styles.field}
           value={text}
           onChange={(event) => change(event.target.value)}

@@ -3,6 +3,7 @@ import i18next from 'i18next';
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { isSettingsOpenAtom, openSettings } from '#renderer/features/layout/is-settings-open.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
@@ -123,14 +124,19 @@ test('a notification leads to the conversation, but not out of its project', asy
   expect(notification?.target).toEqual({ conversationId: '71', projectId: 5 });
   const click = () =>
     bridge.emit('app', 'conversationNotificationClick', { conversationId: '71', projectId: 5 });
-  const onView = () => [pageStore.get(viewingChatIdAtom), pageStore.get(isSettingsOpenAtom)];
+  const onView = () => [
+    pageStore.get(viewingChatIdAtom),
+    pageStore.get(isSettingsOpenAtom),
+    pageStore.get(workspaceModeAtom),
+  ];
   openSettings();
+  pageStore.set(workspaceModeAtom, 'code');
   pageStore.set(projectIdAtom, 6);
   click();
-  expect(onView()).toEqual([null, true]);
+  expect(onView()).toEqual([null, true, 'code']);
   pageStore.set(projectIdAtom, 5);
   click();
-  expect(onView()).toEqual(['71', false]);
+  expect(onView()).toEqual(['71', false, 'chat']);
 });
 
 test('what a run has changed is read again', async () => {

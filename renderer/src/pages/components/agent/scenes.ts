@@ -177,5 +177,29 @@ export const scenes: Record<string, Scene> = {
   },
 
   failed: { failure: 'Your sign-in has expired. Please sign in again.' },
+  long: {
+    history: longHistory(Number(new URLSearchParams(location.search).get('entries'))),
+    answer: [
+      { type: 'step_started' },
+      ...Array.from({ length: 200 }, (_, index) => ({
+        type: 'message_delta' as const,
+        text: `Word ${index} of **many** `,
+      })),
+      { type: 'turn_ended', reason: 'completed' },
+    ],
+  },
   new: { isNew: true, git: { branch: 'main' } },
 };
+
+function longHistory(entries: number): NonNullable<Scene['history']> {
+  return Array.from({ length: entries }, (_, index) => {
+    if (index % 25 === 0) return { type: 'user', text: `Question ${index}` };
+    if (index % 5 === 0)
+      return {
+        type: 'assistant',
+        text: `The file \`part-${index}.py\` has:\n\n- one thing\n- **another**\n`,
+      };
+    const input = { path: `report/part-${index}.py` };
+    return { type: 'tool', toolCallId: `t${index}`, name: 'read', input, ok: true, summary: 'read' };
+  });
+}

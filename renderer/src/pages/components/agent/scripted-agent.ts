@@ -13,6 +13,8 @@ export interface Scene {
   git?: Partial<GitStatus>;
   changedFiles?: ChangedFile[];
   patch?: string;
+  /** The answer to every prompt, an event in each frame. */
+  answer?: CodeAgentEvent[];
   /** What each terminal prints. */
   output?: string;
 }
@@ -56,6 +58,17 @@ export function publishScriptedAgent(scene: Scene): void {
         for (const event of scene.events ?? []) emit('event', event);
       });
       return done(scene.history ?? []);
+    },
+    sendPrompt: () => {
+      const events = [...(scene.answer ?? [])];
+      const go = () => {
+        const event = events.shift();
+        if (!event) return;
+        emit('event', event);
+        requestAnimationFrame(go);
+      };
+      requestAnimationFrame(go);
+      return done('0');
     },
     pendingApprovals: () => done([]),
     changedFiles: () => done(scene.changedFiles ?? []),
