@@ -14,7 +14,7 @@ const { page, browser, end } = await openWorkspace();
 try {
   await page.getByText('Done 13').waitFor({ timeout: 120_000 });
   await page.evaluate(serveLongCanvas, PAGES);
-  await page.getByRole('button', { name: 'Chat', exact: true }).click();
+  await page.getByRole('navigation').getByRole('button', { name: 'Chat' }).click();
   await page.keyboard.press('Escape');
   const list = page.getByRole('region', { name: 'Canvas' });
   await list.getByRole('button', { name: 'Canvas' }).click();

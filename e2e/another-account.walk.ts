@@ -57,7 +57,10 @@ test('whoever signs out in the settings leaves no answer on the disk', async ({
   // Whatever it is, the contracts may not have been read yet.
   await expect(page.locator('article')).toContainText('document');
   await page.reload();
-  await page.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
+  await page
+    .getByRole('navigation')
+    .getByRole('button', { name: t('common:navigation.chat') })
+    .click();
   await page.getByRole('button', { name: 'What do the contracts say?' }).click();
   await expect(page.locator('article')).toContainText('document');
   const kept = () => browserFilesHolding(application.userData, [`${service.address}/core/conversations/`]);

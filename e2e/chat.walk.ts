@@ -60,7 +60,10 @@ test('an answer is read while it comes in, complete although its page went in th
 
   await page.reload();
   await page.setViewportSize({ width: 1200, height: 800 });
-  await page.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
+  await page
+    .getByRole('navigation')
+    .getByRole('button', { name: t('common:navigation.chat') })
+    .click();
   await page.getByRole('button', { name: 'How much is the rent?' }).click();
   await expect(lastTurn(page)).toContainText('room 5 and its windows.');
 

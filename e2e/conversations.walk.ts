@@ -28,7 +28,7 @@ test('conversations are put in order by hand, renamed and deleted', async ({
     const { id } = (await client.post('/core/conversations', { project_id: await projectId() })).body;
     await client.patch(`/core/conversations/${id}`, { title });
   }
-  const history = page.getByRole('button', { name: t('common:navigation.chat'), exact: true });
+  const history = page.getByRole('navigation').getByRole('button', { name: t('common:navigation.chat') });
   const conversations = page.locator('[data-conversation-id]');
   const row = (title: string) => conversations.filter({ hasText: title });
   await history.click();
@@ -99,7 +99,10 @@ test('what was asked in another window is there for whoever comes back', async (
       await expect(target).toBeVisible({ timeout: 1000 });
     }).toPass();
 
-  await second.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
+  await second
+    .getByRole('navigation')
+    .getByRole('button', { name: t('common:navigation.chat') })
+    .click();
   await expect(conversations).toHaveCount(0);
   await ask('What do the minutes say?');
   await seeOnReturn(conversations);

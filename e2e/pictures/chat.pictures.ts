@@ -42,7 +42,10 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
   await references.first().click();
   await expect(page.locator('[data-passage]').first()).toBeInViewport();
   await take(page, 'source', { everySize: true });
-  await page.getByRole('button', { name: t('common:navigation.chat'), exact: true }).click();
+  await page
+    .getByRole('navigation')
+    .getByRole('button', { name: t('common:navigation.chat') })
+    .click();
   await expect(page.getByRole('button', { name: question })).toBeVisible();
   await take(page, 'source-and-history');
 
