@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { copyFile, mkdir, rename } from 'node:fs/promises';
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { prependPath, scrubSecretEnv } from './environment.ts';
 
@@ -40,8 +40,11 @@ async function putTool(program: string, folder: string): Promise<void> {
   const place = join(folder, process.platform === 'win32' ? 'rg.exe' : 'rg');
   if (existsSync(place)) return;
   const copy = `${place}.${process.pid}.${randomBytes(4).toString('hex')}`;
-  await copyFile(program, copy);
-  await rename(copy, place).catch((error) => {
+  try {
+    await copyFile(program, copy);
+    await rename(copy, place);
+  } catch (error) {
+    await rm(copy, { force: true });
     if (!existsSync(place)) throw error;
-  });
+  }
 }

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { statfs } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { createServer } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -19,8 +20,11 @@ import { StoredSessions } from './stored-sessions.ts';
 import { historyToTranscript } from './transcript.ts';
 
 const READY_WITHIN_MS = 30_000;
+const WATCH_EVERY_MS = 3_000;
 const STOP_WITHIN_MS = 5_000;
 const KEPT_ERROR_OUTPUT = 4000;
+/** Less is of no use to the agent server's database. */
+const LEAST_SPACE = 100_000;
 const GUARDED = ['read', 'edit', 'glob', 'grep'];
 
 export interface Command {
@@ -60,6 +64,8 @@ export class HarnessDriver {
   readonly #prepared = new Set<string>();
   /** Sessions whose turn has not ended yet. */
   readonly #running = new Set<string>();
+  /** Those of them that did not run when they were last looked at. */
+  readonly #quiet = new Set<string>();
   /** Requests for approval that were dealt with, and what each of them is about. */
   readonly #asked = new Map<string, string>();
   /** Sessions in which the user lets the agent edit the folder's files. */
@@ -129,6 +135,7 @@ export class HarnessDriver {
     }
     // Whoever sends a prompt now hears all of it.
     await new Promise<void>((resolve) => void this.#listen(resolve));
+    void this.#watch();
     void server.exited.then(() => this.#endRunningTurns());
   }
 
@@ -149,7 +156,7 @@ export class HarnessDriver {
       await this.#api.request('POST', pathOf(sessionId, 'prompt'), { text });
     } catch (error) {
       this.#running.delete(sessionId);
-      throw error;
+      throw (await hasNoSpace(this.#options.home)) ? new NoSpaceError() : error;
     }
   }
 
@@ -242,10 +249,7 @@ export class HarnessDriver {
     while (!signal.aborted && !this.hasExited) {
       const failure = await readEventStream((either) => this.#api.events(either), {
         signal,
-        onOpen: () => {
-          onceOpen();
-          void this.#catchUp();
-        },
+        onOpen: onceOpen,
         onData: (text) => this.#handleLine(text),
       }).catch((error) => error);
       await delay(200, undefined, { signal }).catch(() => {});
@@ -256,25 +260,38 @@ export class HarnessDriver {
     onceOpen();
   }
 
-  /** What happened while nobody listened: turns that have ended, and approvals that wait. */
-  async #catchUp(): Promise<void> {
-    if (this.#running.size === 0) return;
-    try {
-      const { data: active } = await this.#api.request('GET', '/api/session/active');
-      for (const sessionId of this.#running) {
-        const { data: waiting } = await this.#api.request('GET', pathOf(sessionId, 'permission'));
-        for (const request of waiting) this.#tell({ type: 'permission.asked', data: request });
-        if (sessionId in active) continue;
-        const outcome = (await this.#stored.messages(sessionId)).findLast(
-          ({ type }) => type === 'idle',
-        )?.outcome;
-        // The stream, which is open again, may have told it just now.
-        if (!this.#running.has(sessionId)) continue;
-        this.#tell({ type: `session.execution.${outcome ?? 'interrupted'}`, data: { sessionID: sessionId } });
-      }
-    } catch (error) {
-      console.warn('[CODE] 하네스 이벤트 수신 실패', error);
+  /** Looks now and then whether turns still run: the server may fail to tell, as it does on a full disk. */
+  async #watch(): Promise<void> {
+    const { signal } = this.#stopping;
+    while (!signal.aborted && !this.hasExited) {
+      await delay(WATCH_EVERY_MS, undefined, { signal }).catch(() => {});
+      if (this.#running.size === 0 || signal.aborted) continue;
+      await this.#catchUp().catch(() => {});
     }
+  }
+
+  /** What was not heard: approvals that wait, and turns that have ended. */
+  async #catchUp(): Promise<void> {
+    const { data: active } = await this.#api.request('GET', '/api/session/active');
+    for (const sessionId of this.#running) {
+      const { data: waiting } = await this.#api.request('GET', pathOf(sessionId, 'permission'));
+      for (const request of waiting) this.#tell({ type: 'permission.asked', data: request });
+      // A turn that was just sent has not begun yet.
+      if (sessionId in active) this.#quiet.delete(sessionId);
+      else if (!this.#quiet.has(sessionId)) this.#quiet.add(sessionId);
+      else await this.#tellEnd(sessionId);
+    }
+  }
+
+  async #tellEnd(sessionId: string): Promise<void> {
+    const last = (await this.#stored.messages(sessionId)).at(-1);
+    const isFull = await hasNoSpace(this.#options.home);
+    // The end may have been heard meanwhile.
+    if (!this.#running.has(sessionId)) return;
+    const type = `session.execution.${(last?.type === 'idle' && last.outcome) || 'failed'}`;
+    const { textOf = messageOf } = this.#options;
+    const error = { message: isFull ? textOf(new NoSpaceError()) : this.#errorOutput };
+    this.#tell({ type, data: { sessionID: sessionId, error } });
   }
 
   #handleLine(text: string): void {
@@ -320,7 +337,10 @@ export class HarnessDriver {
   }
 
   #emit(sessionId: string, event: CodeAgentEvent): void {
-    if (event.type === 'turn_ended') this.#running.delete(sessionId);
+    if (event.type === 'turn_ended') {
+      this.#running.delete(sessionId);
+      this.#quiet.delete(sessionId);
+    }
     for (const listener of this.#listeners) listener(sessionId, event);
   }
 
@@ -357,6 +377,17 @@ export class HarnessDriver {
       console.warn('[CODE] 하네스 양식에 답하지 못했습니다', error);
     }
   }
+}
+
+/** Like the file system's own, which the agent server keeps to itself. */
+class NoSpaceError extends Error {
+  readonly code = 'ENOSPC';
+  override message = 'There is no space left';
+}
+
+async function hasNoSpace(folder: string): Promise<boolean> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize < LEAST_SPACE;
 }
 
 async function findFreePort(): Promise<number> {
