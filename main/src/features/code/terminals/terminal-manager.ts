@@ -12,6 +12,8 @@ import { shellOf, terminalEnv } from './terminal-env.ts';
 const MOST_TERMINALS = 8;
 /** How long a shell has to end by itself once its terminal is closed. */
 const GRACE_MS = 1_000;
+/** Makes a terminal forget all that it has shown. */
+const CLEAR = '\x1bc';
 const TAKE_UP_WITHIN_MS = 30_000;
 
 export interface TerminalManagerOptions {
@@ -130,7 +132,8 @@ export function createTerminalManager(options: TerminalManagerOptions) {
       if (terminal.closing) {
         clearTimeout(terminal.closing);
         terminal.closing = undefined;
-        terminal.output.write(terminal.scrollback.text);
+        // What was still on its way to the page before comes first, and is part of what follows.
+        terminal.output.write(CLEAR + terminal.scrollback.text);
       }
       const size = clampSize({ cols, rows });
       try {
