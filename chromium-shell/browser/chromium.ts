@@ -118,13 +118,6 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     return page;
   }
 
-  /** Opens an empty page that the user does not see. */
-  openUnseenPage(browserContextId?: string): Promise<Page> {
-    return this.#options.headless
-      ? this.openPage(browserContextId)
-      : this.#createPage(browserContextId, 'minimized');
-  }
-
   /** Opens another DevTools session with a page. */
   async attach({ targetId }: Page): Promise<DevToolsSession> {
     const { sessionId } = await this.devTools.send('Target.attachToTarget', { targetId, flatten: true });
@@ -141,11 +134,10 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     clearTimeout(timer);
   }
 
-  async #createPage(browserContextId?: string, windowState?: 'minimized'): Promise<Page> {
-    const hasTabs = this.#options.headless || browserContextId !== undefined || windowState !== undefined;
+  async #createPage(browserContextId?: string): Promise<Page> {
+    const hasTabs = this.#options.headless || browserContextId !== undefined;
     const { url, page } = this.#awaitPage(hasTabs);
-    const target = { url, newWindow: true, browserContextId, windowState };
-    if (hasTabs) await this.devTools.send('Target.createTarget', target);
+    if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });
     // Windows without tabs and address bar can only be opened by a second launch, which passes its arguments
     // to the running browser.
     else this.#spawn([`--app=${url}`], 'ignore').once('error', () => {});

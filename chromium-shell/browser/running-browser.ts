@@ -25,8 +25,8 @@ const running = new Map<string, Promise<RunningBrowser>>();
 export const browserTrouble = new EventEmitter<{ failed: [reason: string] }>();
 
 /** The browser of a profile; starts it if necessary. */
-export function runningBrowser(profile = MAIN_PROFILE): Promise<RunningBrowser> {
-  const browser = running.get(profile) ?? startBrowser(path.join(getShellFolder(), profile));
+export function runningBrowser(profile = MAIN_PROFILE, headless = isHeadless()): Promise<RunningBrowser> {
+  const browser = running.get(profile) ?? startBrowser(path.join(getShellFolder(), profile), headless);
   running.set(profile, browser);
   return browser;
 }
@@ -48,7 +48,7 @@ export function isHeadless(): boolean {
   return process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
 }
 
-async function startBrowser(profileFolder: string): Promise<RunningBrowser> {
+async function startBrowser(profileFolder: string, headless: boolean): Promise<RunningBrowser> {
   try {
     const executable = findChromium();
     if (!executable)
@@ -60,7 +60,7 @@ async function startBrowser(profileFolder: string): Promise<RunningBrowser> {
     const chromium = await Chromium.start({
       executable,
       profileFolder,
-      headless: isHeadless(),
+      headless,
       switches: [
         pageServer.chromiumSwitch,
         ...forwarded.map((name) => `--${name}=${commandLine.getSwitchValue(name)}`),

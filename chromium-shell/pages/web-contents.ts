@@ -220,9 +220,7 @@ export class WebContents extends EventEmitter {
   /** Opens a page, or takes over one that another page has opened, and starts it after the set-up. */
   async open(openedPage?: Page): Promise<Page> {
     const { browser, id } = await this.session.openContext();
-    const { chromium } = browser;
-    const page =
-      openedPage ?? (await (this.hostWebContents ? chromium.openUnseenPage(id) : chromium.openPage(id)));
+    const page = openedPage ?? (await browser.chromium.openPage(id));
     if (this.isDestroyed()) {
       await page.close();
       throw new Error('Object has been destroyed');
@@ -230,7 +228,7 @@ export class WebContents extends EventEmitter {
     this.#open = this.#prepare(page);
     // Closed by its opener or by the user.
     if (page.isClosed) this.emit('page-closed');
-    this.#downloads.follow(page, chromium.devTools);
+    this.#downloads.follow(page, browser.chromium.devTools);
     await Promise.all([
       page.session.send('Page.enable'),
       this.#open.messages.install(),

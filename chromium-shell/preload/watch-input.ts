@@ -43,7 +43,7 @@ export function watchInput(
       event.preventDefault();
     };
     // Registered last, so that the page's listeners see an unprevented event as in Electron.
-    if (isVisible && isForBrowser(event)) addEventListener('keydown', keepFromBrowser);
+    if (isForBrowser(event)) addEventListener('keydown', keepFromBrowser);
     // Runs after all listeners, when it is known whether the page has handled the key. Timers don't work in
     // frames without scripts.
     const { port1, port2 } = new MessageChannel();

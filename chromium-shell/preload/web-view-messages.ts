@@ -30,5 +30,7 @@ export interface WebViewState {
 export type WebViewNews =
   /** A JPEG file in base64. */
   | { picture: string }
+  /** For the clipboard. */
+  | { copied: string }
   /** An event for the listeners of the element. */
   | { event: string; details: Record<string, unknown>; state: WebViewState };

@@ -2,9 +2,12 @@ import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import { deleteCookies } from '../browser/delete-cookies.ts';
 import type { DevToolsSession } from '../browser/devtools-connection.ts';
-import { type RunningBrowser, runningBrowser } from '../browser/running-browser.ts';
+import { isHeadless, type RunningBrowser, runningBrowser } from '../browser/running-browser.ts';
 import { getShellFolder } from '../environment/folders.ts';
 import type { SessionProfile } from './session-profile.ts';
+
+/** For the web views of sessions that are not persistent. */
+const WEB_VIEW_PROFILE = 'web-views';
 
 /** A document and its page, with addresses in Chromium's form. */
 export interface DocumentPlace {
@@ -21,8 +24,10 @@ export class BrowserContext {
   readonly downloadFolder = path.join(getShellFolder(), 'downloads');
 
   /** Without a profile the data is deleted when the browser closes. */
-  static async open(profile: SessionProfile | undefined): Promise<BrowserContext> {
-    const browser = await runningBrowser(profile?.folder);
+  static async open(profile: SessionProfile | undefined, isForWebViews: boolean): Promise<BrowserContext> {
+    const browser = await (isForWebViews && !isHeadless()
+      ? runningBrowser(profile ? profile.folder : WEB_VIEW_PROFILE, true)
+      : runningBrowser(profile?.folder));
     const { devTools } = browser.chromium;
     const context = profile
       ? new BrowserContext(browser)

@@ -61,6 +61,7 @@ export class Session extends EventEmitter {
   readonly protocol = new Protocol((scheme) => this.origins.addScheme(scheme));
   readonly permissions = new Permissions();
   #context: Promise<BrowserContext> | undefined;
+  #isForWebViews = false;
 
   readonly fetch = async (input: string | URL | Request, init?: FetchInit): Promise<Response> => {
     const request = new Request(input, init);
@@ -114,13 +115,21 @@ export class Session extends EventEmitter {
     this.permissions.setCheckHandler(handler);
   }
 
+  /**
+   * Lets the pages of this session run in a headless browser, because clicks would bring their windows to the
+   * front. Without effect once the session is in use.
+   */
+  keepUnseen(): void {
+    this.#isForWebViews = true;
+  }
+
   openContext(): Promise<BrowserContext> {
     this.#context ??= this.#openContext();
     return this.#context;
   }
 
   async #openContext(): Promise<BrowserContext> {
-    const context = await BrowserContext.open(profileOf(this.#partition));
+    const context = await BrowserContext.open(profileOf(this.#partition), this.#isForWebViews);
     const respond = async (request: Request) =>
       (await this.protocol.respond(request)) ?? new Response(null, { status: 404 });
     context.browser.pageServer.addSite(this.origins, respond);
