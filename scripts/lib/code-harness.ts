@@ -40,7 +40,15 @@ export function ensureCodeHarness({
     for (const file of ['package.json', LOCK_FILE]) copyFileSync(join(packages, file), join(fresh, file));
     const { status } = spawnSync(
       'npm',
-      ['ci', '--ignore-scripts', '--no-fund', '--no-audit', `--os=${platform}`, `--cpu=${architecture}`],
+      [
+        'ci',
+        '--include=optional',
+        '--ignore-scripts',
+        '--no-fund',
+        '--no-audit',
+        `--os=${platform}`,
+        `--cpu=${architecture}`,
+      ],
       // What npm prints must not mix with what this program answers.
       { cwd: fresh, stdio: ['ignore', 'ignore', 'inherit'], shell: process.platform === 'win32' },
     );
