@@ -10,6 +10,7 @@ import styles from './code-view.module.css';
 import { CodeComposer } from './composer/code-composer.tsx';
 import { SessionOptions } from './composer/session-options.tsx';
 import type { PreviewRequest } from './preview/preview-panel.tsx';
+import { isWaiting } from './session/transcript-entries.ts';
 import { useCodeSession } from './session/use-code-session.ts';
 import { SidePanel, type SideTab } from './side-panel.tsx';
 import { leftTerminals } from './terminals/left-terminals.ts';
@@ -40,7 +41,7 @@ export function CodeView({
 }: CodeViewProps) {
   const { t } = useTranslation('code');
   const [tab, setTab] = useState<SideTab>('changes');
-  const [refreshKey, setRefreshKey] = useState(0);
+  const [turnKey, setTurnKey] = useState(0);
   const [request, setRequest] = useState<PreviewRequest>();
   const [terminals, setTerminals] = useState(() => {
     const areLeft = leftTerminals(projectPath).length > 0;
@@ -50,7 +51,7 @@ export function CodeView({
     projectPath,
     sessionId,
     onSessionsChanged,
-    onTurnEnded: () => setRefreshKey((key) => key + 1),
+    onTurnEnded: () => setTurnKey((key) => key + 1),
     onPreviewRequested: (url) => {
       setTab('preview');
       setRequest((previous) => ({ url, seq: (previous?.seq ?? 0) + 1 }));
@@ -176,7 +177,9 @@ export function CodeView({
           projectPath={projectPath}
           tab={tab}
           onTabChange={setTab}
-          refreshKey={refreshKey}
+          turnKey={turnKey}
+          // Whoever is asked looks at what has been done so far.
+          changesKey={`${turnKey} ${items.findLast(isWaiting)?.id}`}
           previewRequest={request}
           changedFiles={state.changedFiles}
         />

@@ -13,8 +13,10 @@ interface SidePanelProps {
   projectPath: string;
   tab: SideTab;
   onTabChange(tab: SideTab): void;
+  /** Another one after each turn. */
+  turnKey: number;
   /** Files may have changed whenever it does. */
-  refreshKey: number;
+  changesKey: string;
   previewRequest: PreviewRequest | undefined;
   changedFiles: readonly ChangedFile[];
 }
@@ -24,7 +26,8 @@ export function SidePanel({
   projectPath,
   tab,
   onTabChange,
-  refreshKey,
+  turnKey,
+  changesKey,
   previewRequest,
   changedFiles,
 }: SidePanelProps) {
@@ -43,7 +46,7 @@ export function SidePanel({
           ))}
         </Tabs.List>
         <Tabs.Content value="changes" tabIndex={-1} className={styles.content}>
-          <GitPanel projectPath={projectPath} refreshKey={refreshKey}>
+          <GitPanel projectPath={projectPath} refreshKey={changesKey}>
             <SessionChanges files={changedFiles} />
           </GitPanel>
         </Tabs.Content>
@@ -55,7 +58,7 @@ export function SidePanel({
           className={styles.content}
         >
           {wasPreviewed && (
-            <PreviewPanel projectPath={projectPath} reloadKey={refreshKey} request={previewRequest} />
+            <PreviewPanel projectPath={projectPath} reloadKey={turnKey} request={previewRequest} />
           )}
         </Tabs.Content>
       </aside>

@@ -15,7 +15,7 @@ import { useGitStatus } from './use-git-status.ts';
 interface GitPanelProps {
   projectPath: string;
   /** The files may have changed whenever it does. */
-  refreshKey: number;
+  refreshKey: string;
   /** What is shown of a folder without a repository. */
   children: ReactNode;
 }

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import type { GitStatus } from '#shared/ipc/namespaces/code.ts';
 
 /** How the folder stands, read anew whenever `refreshKey` changes. A failure keeps what was known. */
-export function useGitStatus(projectPath: string, refreshKey: number) {
+export function useGitStatus(projectPath: string, refreshKey: string) {
   const [status, setStatus] = useState<GitStatus>();
   const latestCall = useRef(0);
 
