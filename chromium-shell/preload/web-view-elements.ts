@@ -144,6 +144,8 @@ export function webViewElements() {
     };
     views.set(element, view);
     element.append(view.screen, view.keyboard);
+    for (const name of ['focus', 'blur'] as const)
+      view.keyboard.addEventListener(name, () => tell(view.id, { name }));
     view.sources.observe(element, { attributeFilter: ['src'] });
     visit(element, view);
   }

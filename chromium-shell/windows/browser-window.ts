@@ -198,6 +198,12 @@ export class BrowserWindow extends EventEmitter {
     });
     contents.on('page-title-updated', (event, title) => this.emit('page-title-updated', event, title));
     contents.on('focus', () => windowList.focus(this));
+    this.on('focus', () => {
+      contents.hasFocus = true;
+    });
+    this.on('blur', () => {
+      contents.hasFocus = false;
+    });
     contents.on('close-request', () => this.close());
     contents.on('page-closed', () => {
       // The page is already closed, so this can't be prevented.
