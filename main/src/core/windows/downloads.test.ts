@@ -8,13 +8,13 @@ const openPath = vi.fn();
 const showItemInFolder = vi.fn();
 
 beforeEach(() => {
-  tellFailure.mockReset();
+  tellEnd.mockReset();
   openPath.mockReset().mockResolvedValue('');
   showItemInFolder.mockReset();
   Object.assign(shell, { openPath, showItemInFolder });
 });
 
-const tellFailure = vi.fn();
+const tellEnd = vi.fn();
 
 function begin(page: FakePage, source: FakePage, savePath: string) {
   const item = new EventEmitter();
@@ -22,7 +22,11 @@ function begin(page: FakePage, source: FakePage, savePath: string) {
   page.session.emit(
     'will-download',
     {},
-    Object.assign(item, { getSavePath: () => savePath, cancel }),
+    Object.assign(item, {
+      getSavePath: () => savePath,
+      getURL: () => `https://files.example${savePath}`,
+      cancel,
+    }),
     source,
   );
   return item;
@@ -34,7 +38,7 @@ function download(page: FakePage, source: FakePage, savePath: string, state = 'c
 
 function watchedPage(): FakePage {
   const page = new FakePage();
-  attachDownloadHandler(page as unknown as WebContents, tellFailure);
+  attachDownloadHandler(page as unknown as WebContents, tellEnd);
   return page;
 }
 
@@ -68,15 +72,20 @@ test('ignores downloads of other pages, cancelled ones, and those that end after
   page.emit('destroyed');
   download(page, page, '/d/c.pdf');
   expect(openPath).not.toHaveBeenCalled();
-  expect(tellFailure).not.toHaveBeenCalled();
+  expect(tellEnd.mock.calls).toEqual([
+    ['https://files.example/d/b.pdf', 'cancelled'],
+    ['https://files.example', 'completed'],
+  ]);
 });
 
 test('an interrupted download is reported once, resumable or not', () => {
   const page = watchedPage();
   download(page, page, '/d/a.pdf', 'interrupted');
-  expect(tellFailure).toHaveBeenCalledTimes(1);
   begin(page, page, '/d/b.pdf').emit('updated', {}, 'interrupted');
-  expect(tellFailure).toHaveBeenCalledTimes(2);
+  expect(tellEnd.mock.calls).toEqual([
+    ['https://files.example/d/a.pdf', 'interrupted'],
+    ['https://files.example/d/b.pdf', 'interrupted'],
+  ]);
   expect(openPath).not.toHaveBeenCalled();
 });
 

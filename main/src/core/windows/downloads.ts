@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { type DownloadItem, type Event, shell, type WebContents } from 'electron';
+import type { DownloadEnd } from '#shared/ipc/namespaces/app.ts';
 
 /**
  * Types that are safe to open. Everything else might run code, install, mount or redirect, and is only shown
@@ -13,7 +14,10 @@ const DOCUMENT_EXTENSIONS = new Set(
 );
 
 /** Opens files that the page has downloaded, once they are complete. */
-export function attachDownloadHandler(page: WebContents, tellFailure: () => void): void {
+export function attachDownloadHandler(
+  page: WebContents,
+  tellEnd: (url: string, end: DownloadEnd) => void,
+): void {
   const { session } = page;
   const watchOwnDownload = (_event: Event, download: DownloadItem, source: WebContents) => {
     if (source !== page) return;
@@ -25,7 +29,7 @@ export function attachDownloadHandler(page: WebContents, tellFailure: () => void
       download.cancel();
     });
     download.once('done', (_done, state) => {
-      if (isInterrupted || state === 'interrupted') tellFailure();
+      tellEnd(download.getURL(), isInterrupted ? 'interrupted' : state);
       const savePath = download.getSavePath();
       if (state === 'completed' && savePath) void openDownloadedFile(savePath);
     });

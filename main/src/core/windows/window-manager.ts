@@ -220,7 +220,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
   }
 
   #wireWorkspace(window: BrowserWindow): void {
-    attachDownloadHandler(window.webContents, () => createSender(window).app.downloadFailed());
+    attachDownloadHandler(window.webContents, (...end) => createSender(window).app.downloadEnded(...end));
     this.emit('workspace-window-created', window);
     window.webContents.on('did-start-navigation', ({ url, isMainFrame, isSameDocument }) => {
       // Navigations that are prevented or become downloads also emit this event, but keep the page.

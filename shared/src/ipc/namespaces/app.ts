@@ -17,6 +17,8 @@ export interface ConversationNotification {
 /** Identifies the notification across windows, so that it is shown only once. */
 export type NotificationKey = string;
 
+export type DownloadEnd = 'completed' | 'cancelled' | 'interrupted';
+
 export const app = defineIpcContract('app', {
   openExternal: ipcMethod<(url: string) => void>(),
   openThirdPartyNotices: ipcMethod<() => void>(),
@@ -32,7 +34,7 @@ export const app = defineIpcContract('app', {
   setShortcutOverride: ipcMethod<(scope: string | null) => void>(),
   setCloseActivePanelShortcutEnabled: ipcMethod<(enabled: boolean) => void>(),
 
-  downloadFailed: ipcEvent<[]>(),
+  downloadEnded: ipcEvent<[url: string, end: DownloadEnd]>(),
   toggleChatMode: ipcEvent<[]>(),
   shortcutOverrideCommand: ipcEvent<[scope: string, command: string]>(),
   closeActivePanelShortcut: ipcEvent<[]>(),

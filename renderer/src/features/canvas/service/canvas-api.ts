@@ -1,5 +1,6 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
+import type { DownloadEnd } from '#shared/ipc/namespaces/app.ts';
 import type {
   Canvas,
   CanvasState,
@@ -49,16 +50,21 @@ export const canvasApi = {
     rendererApiClient.get<CanvasVersionContent>(`${pathOf(canvas)}/versions/${version}`),
 };
 
-/** The finished file arrives as a download of the window; answers whether it did. */
+/** The finished file arrives as a download of the window, whose user may be asked where to keep it. */
 export async function exportCanvas(
   canvas: CanvasAddress,
   format: ExportCanvasQuery['format'],
   title: string,
   version: number | null,
-): Promise<boolean> {
+): Promise<DownloadEnd> {
   const query = new URLSearchParams({ format, title, ...(version !== null && { version: `${version}` }) });
-  const url = `${buildSettings.apiBaseUrl}${pathOf(canvas)}/export?${query}`;
-  return (await window.torvan.app.downloadUrl(url)).ok;
+  const { href } = new URL(`${buildSettings.apiBaseUrl}${pathOf(canvas)}/export?${query}`);
+  const { promise, resolve } = Promise.withResolvers<DownloadEnd>();
+  const stop = window.torvan.app.setListener('downloadEnded', (url, end) => {
+    if (url === href) resolve(end);
+  });
+  if (!(await window.torvan.app.downloadUrl(href)).ok) resolve('interrupted');
+  return promise.finally(stop);
 }
 
 export type CanvasApi = typeof canvasApi;

@@ -35,8 +35,9 @@ export function CanvasExportMenu({ view }: { view: CanvasViewState }) {
         return;
       }
       const id = toast.loading(t(`canvas.export${name}Loading`));
-      const isDone = await exportCanvas({ conversationId, canvasId }, kind, title || 'canvas', saved.version);
-      if (isDone) toast.success(t(`canvas.export${name}Success`), { id });
+      const end = await exportCanvas({ conversationId, canvasId }, kind, title || 'canvas', saved.version);
+      if (end === 'completed') toast.success(t(`canvas.export${name}Success`), { id });
+      else if (end === 'cancelled') toast.dismiss(id);
       else toast.error(t(`canvas.export${name}Failed`), { id });
     } finally {
       setIsRunning(false);

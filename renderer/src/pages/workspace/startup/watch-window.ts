@@ -50,4 +50,6 @@ export function watchWindowTitle(): () => void {
 
 /** What was downloaded opens by itself; of a download that broke off nobody would hear. */
 export const watchDownloads = () =>
-  window.torvan.app.setListener('downloadFailed', () => void toast.error(i18next.t('errors:downloadBroken')));
+  window.torvan.app.setListener('downloadEnded', (_url, end) => {
+    if (end === 'interrupted') toast.error(i18next.t('errors:downloadBroken'));
+  });
