@@ -41,8 +41,13 @@ test('a text is written before its reader, corrected by hand, revised on request
   await application.shell.clickMenuItem('application', t('menu:view'), t('menu:refresh'));
   await expect(canvas.getByText('Tell your neighbours.')).toBeVisible();
 
+  await canvas.getByText('Tell your neighbours.').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' Soon.');
   await page.getByRole('button', { name: t('common:canvas.versionHistory') }).click();
   const history = page.getByRole('dialog', { name: t('common:canvas.versionHistory') });
+  // The current version is what was just typed.
+  await expect(history.getByText('Tell your neighbours. Soon.')).toBeVisible();
   await history.getByRole('radio', { name: t('common:canvas.versionDiffTab') }).click();
   await history.getByRole('button', { name: /^v1/ }).click();
   await history.getByRole('button', { name: t('common:canvas.versionRestoreThisVersion') }).click();

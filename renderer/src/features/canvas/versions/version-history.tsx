@@ -2,6 +2,7 @@ import { History } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { openCanvases } from '../open-canvases.ts';
 import type { CanvasViewState } from '../service/contract.ts';
 import { VersionHistoryDialog } from './version-history-dialog.tsx';
 
@@ -9,6 +10,11 @@ export function VersionHistoryButton({ view }: { view: CanvasViewState }) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
   const isBusy = view.saveStatus === 'streaming' || view.saveStatus === 'saving';
+  const open = () => {
+    // The current version is to be what is on view, with all that was written since the last one.
+    void openCanvases()?.snapshotCanvasVersion({ canvasId: view.canvasId });
+    setIsOpen(true);
+  };
   return (
     <>
       <Button
@@ -17,7 +23,7 @@ export function VersionHistoryButton({ view }: { view: CanvasViewState }) {
         aria-label={t('canvas.versionHistory')}
         data-ui="canvas-version-history.trigger-button"
         disabled={isBusy && !isOpen}
-        onClick={() => setIsOpen(true)}
+        onClick={open}
       >
         <History size={16} aria-hidden="true" />
         {t('canvas.versionHistoryButton')}
