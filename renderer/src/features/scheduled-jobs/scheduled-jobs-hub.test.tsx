@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, render, screen, waitFor, within } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { toast } from 'sonner';
@@ -92,6 +92,8 @@ test('a new job says what to do, and when by the clock of this machine', async (
   await screen.findByText('Enter a title');
   await user.type(screen.getByRole('textbox', { name: 'Title' }), ' Weekly ');
   await user.type(screen.getByRole('textbox', { name: 'Request' }), 'Sum it up');
+  // A click beside the dialog loses nothing.
+  fireEvent.mouseDown(document.body);
   await user.click(screen.getByRole('button', { name: 'Frequency' }));
   await user.click(screen.getByRole('option', { name: 'Weekly' }));
   await user.click(screen.getByRole('button', { name: 'Mon' }));

@@ -40,6 +40,7 @@ export function ScheduledJobFormDialog({
     <Dialog
       open
       onOpenChange={onClose}
+      closeOnOutsideClick={false}
       title={title}
       description={description}
       className={styles.dialog}

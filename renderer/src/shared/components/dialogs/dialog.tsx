@@ -20,6 +20,8 @@ export interface DialogProps {
   footer?: ReactNode;
   /** Whether its user may leave it; off while work in it must not be interrupted. */
   dismissable?: boolean;
+  /** Whether a click beside it closes it, too; off where something is typed that would be lost. */
+  closeOnOutsideClick?: boolean;
   /** "never" where a button of the dialog says the same, "always" where it is the one way to leave. */
   closeIcon?: 'never' | 'always';
   className?: string;
@@ -35,13 +37,17 @@ export function Dialog({
   children,
   footer,
   dismissable = true,
+  closeOnOutsideClick,
   closeIcon,
   className = '',
 }: DialogProps) {
   const { t } = useTranslation();
   const close = () => onOpenChange(false);
   return (
-    <Modal {...{ open, onOpenChange, dismissable, className }} described={Boolean(description)}>
+    <Modal
+      {...{ open, onOpenChange, dismissable, closeOnOutsideClick, className }}
+      described={Boolean(description)}
+    >
       <div className={styles.heading}>
         <RadixDialog.Title className={styles.title}>
           {icon}

@@ -14,6 +14,8 @@ export interface ModalProps {
   described?: boolean;
   /** Whether its user may leave it; off while work in it must not be interrupted. */
   dismissable?: boolean;
+  /** Whether a click beside it closes it, too; off where something is typed that would be lost. */
+  closeOnOutsideClick?: boolean;
   className?: string;
   children: ReactNode;
 }
@@ -36,6 +38,7 @@ function ModalFrame({
   label,
   described = false,
   dismissable = true,
+  closeOnOutsideClick = true,
   className = '',
   children,
 }: ModalProps) {
@@ -45,7 +48,7 @@ function ModalFrame({
     open,
     layerRef: ref,
     closeOnEscape: dismissable,
-    closeOnOutsideClick: dismissable,
+    closeOnOutsideClick: dismissable && closeOnOutsideClick,
     onDismiss: () => onOpenChange(false),
   });
   return (
