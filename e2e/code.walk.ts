@@ -68,6 +68,9 @@ test('a page is made in a new folder, seen, committed and changed, also when the
 
   await part(page, 'terminal.toggle').click();
   await expect(page.locator('.xterm-rows')).toContainText(/\S/);
+  // The shell takes a word back with the key that closes windows elsewhere.
+  await page.keyboard.type('nonsense');
+  await page.keyboard.press('Control+w');
   await page.keyboard.type('git log --oneline | cat\n');
   await expect(page.locator('.xterm-rows')).toContainText('Greet Mina');
   await page.keyboard.type('greeting=Hello\n');
