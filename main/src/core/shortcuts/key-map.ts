@@ -20,12 +20,6 @@ export function closesActivePanel(input: Input, platform: NodeJS.Platform): bool
   return hasCommandKey(input, platform) && !input.shift && input.code === 'KeyW';
 }
 
-/** Shells have a use for every letter with Control, which outside macOS is the key of the menu, too. */
-export function isMeantForShell(input: Input, scope: string | null, platform: NodeJS.Platform): boolean {
-  const isLetter = /^Key[A-Z]$/.test(input.code) && !input.shift;
-  return scope === 'terminal' && platform !== 'darwin' && isLetter && hasCommandKey(input, platform);
-}
-
 /** Command on macOS, Control elsewhere, and no other modifier. */
 function hasCommandKey({ control, meta, alt }: Input, platform: NodeJS.Platform): boolean {
   return !alt && (platform === 'darwin' ? meta && !control : control && !meta);

@@ -71,21 +71,6 @@ describe('with an active canvas', () => {
   });
 });
 
-test('in a terminal the letters go to its shell, past the menu', () => {
-  manager.setScope(page, 'terminal');
-  manager.setCloseActivePanelShortcutEnabled(page, true);
-  const key = { type: 'keyDown', control: true, meta: false, alt: false, shift: false };
-  const reaches = (input: object) =>
-    emitCancellable(window.webContents, 'before-input-event', {}, { ...key, ...input });
-  for (const code of ['KeyR', 'KeyW']) {
-    expect([reaches({ code }), window.webContents.ignoresMenuShortcuts]).toEqual([true, true]);
-  }
-  expect([reaches({ code: 'KeyR', shift: true }), window.webContents.ignoresMenuShortcuts]).toEqual([
-    true,
-    false,
-  ]);
-});
-
 test('holding the key down closes one panel and not the window after the last one', () => {
   manager.setCloseActivePanelShortcutEnabled(page, true);
   expect(press('KeyW')).toBe(false);

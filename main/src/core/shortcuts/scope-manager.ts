@@ -1,6 +1,6 @@
 import type { BrowserWindow, Event, Input, WebContents } from 'electron';
 import { createSender } from '../ipc/senders.ts';
-import { closesActivePanel, commandOf, isMeantForShell } from './key-map.ts';
+import { closesActivePanel, commandOf } from './key-map.ts';
 
 interface PageShortcuts {
   scope: string | null;
@@ -41,10 +41,6 @@ export class ShortcutScopeManager {
   }
 
   #handleInput(window: BrowserWindow, shortcuts: PageShortcuts, event: Event, input: Input): void {
-    if (isMeantForShell(input, shortcuts.scope, this.#platform)) {
-      window.webContents.setIgnoreMenuShortcuts(true);
-      return;
-    }
     const send = this.#overrideOf(window, shortcuts, input);
     window.webContents.setIgnoreMenuShortcuts(send !== null);
     if (!send) return;

@@ -106,10 +106,6 @@ function showTerminal(
   const keys = terminal.onData((data) => {
     if (id !== undefined) void api.terminalWrite(id, data);
   });
-  // While somebody types here, the keys of the menu are meant for the shell.
-  const takeKeys = (scope: string | null) => void window.torvan.app.setShortcutOverride(scope);
-  element.addEventListener('focusin', () => takeKeys('terminal'));
-  element.addEventListener('focusout', () => takeKeys(null));
   const sizes = new ResizeObserver(adjustSize);
   sizes.observe(element);
   adjustSize();
