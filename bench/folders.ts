@@ -159,6 +159,8 @@ async function measure(
   let longestPause = 0;
   for (let run = 0; run < runs; run++) {
     toolMs = Math.min(toolMs, timeOfTool());
+    // What earlier work has left to tidy up is not part of this one.
+    collectGarbage();
     const longestTurn = watchTurns();
     const startedAt = now();
     await work();
@@ -204,11 +206,15 @@ function processorMs(): number {
   return (user + system) / 1000;
 }
 
-/** As the shell's "times" tells it in its second line: "0m0.060000s 0m0.180000s". */
+/**
+ * As the shell's "times" tells it in its second line: "0m1.060000s 0m1.180000s". It cuts off less than a hundredth of
+ * a second, so several runs are told together.
+ */
 function processorMsOfFind(): number {
-  const script = 'find "$0" -type f -printf "%p %s %T@\\n" > /dev/null; times';
+  const script = 'for i in 1 2 3 4 5; do find "$0" -type f -printf "%p %s %T@\\n" > /dev/null; done; times';
   const [, ofTool = ''] = execFileSync('sh', ['-c', script, project], { encoding: 'utf8' }).split('\n');
-  return ofTool.split(' ').reduce((sum, time) => sum + Number.parseFloat(time.replace(/^.*m/, '')) * 1000, 0);
+  const seconds = ofTool.split(' ').map((time) => Number.parseFloat(time.replace(/^.*m/, '')));
+  return (seconds.reduce((sum, time) => sum + time, 0) * 1000) / 5;
 }
 
 function timeOf(work: () => void): number {
@@ -221,9 +227,13 @@ function run(command: string, args: string[], input = ''): void {
   execFileSync(command, args, { input, stdio: ['pipe', 'ignore', 'inherit'] });
 }
 
-function usedMemory(): number {
+function collectGarbage(): void {
   setFlagsFromString('--expose-gc');
   runInNewContext('gc')();
+}
+
+function usedMemory(): number {
+  collectGarbage();
   const { heapUsed, external } = process.memoryUsage();
   return heapUsed + external;
 }

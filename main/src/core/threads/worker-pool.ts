@@ -111,8 +111,9 @@ export class WorkerPool<Question, Answer> {
       });
   }
 
+  /** The one that was busy last, so that those end which nobody needs any more. */
   #takeIdleThread(): Worker | undefined {
-    const [thread] = this.#idleThreads.keys();
+    const thread = [...this.#idleThreads.keys()].at(-1);
     if (!thread) return undefined;
     this.#forget(thread);
     thread.ref();

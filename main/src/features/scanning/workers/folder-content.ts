@@ -1,3 +1,5 @@
+import path from 'node:path';
+
 /**
  * What lies directly in a folder. Names form one text and stamps one list, which cross between threads many times
  * faster than a record for each file does.
@@ -37,4 +39,9 @@ export function isSameContent(a: FolderContent, b: FolderContent): boolean {
     a.fileCount === b.fileCount &&
     a.stamps.every((stamp, index) => stamp === b.stamps[index])
   );
+}
+
+/** The empty path is the scanned folder itself. */
+export function joinPath(folder: string, name: string): string {
+  return folder === '' ? name : folder + path.sep + name;
 }

@@ -2,8 +2,9 @@ import { type Dirent, lstatSync, readdirSync, type Stats, statSync } from 'node:
 import path from 'node:path';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { createExclusionTest } from './exclusion.ts';
-import { type FolderContent, UNREADABLE_CONTENT, UNSETTLED } from './folder-content.ts';
+import { type FolderContent, joinPath, UNREADABLE_CONTENT, UNSETTLED } from './folder-content.ts';
 import { createGlobTest, type PathTest } from './globs.ts';
+import type { KnownFolder } from './known-folders.ts';
 
 export interface FileRules {
   /** Globs for paths relative to the folder. Without any, every file is wanted. */
@@ -104,14 +105,12 @@ export class FolderListing {
   }
 
   /** Far cheaper than reading it anew: its entries are not listed, and no rule is applied to them. */
-  isUnchanged(folder: string, names: readonly string[], known: FolderContent): boolean {
-    const absolute = this.#absolute(folder);
-    const { listedMtimeMs, folderCount, fileCount, stamps } = known;
+  isUnchanged(folder: string, listedMtimeMs: number, { filePaths, stamps }: KnownFolder): boolean {
     try {
-      if (statSync(absolute).mtimeMs !== listedMtimeMs) return false;
-      for (let index = 0; index < fileCount; index++) {
+      if (statSync(this.#absolute(folder)).mtimeMs !== listedMtimeMs) return false;
+      for (const [index, filePath] of filePaths.entries()) {
         this.#progress();
-        const { size, mtimeMs } = lstatSync(absolute + path.sep + names[folderCount + index]);
+        const { size, mtimeMs } = lstatSync(filePath);
         if (size !== stamps[2 * index] || mtimeMs !== stamps[2 * index + 1]) return false;
       }
       return true;
@@ -179,11 +178,6 @@ export class FolderListing {
   #absolute(entryPath: string): string {
     return entryPath === '' ? this.#basePath : this.#basePath + path.sep + entryPath;
   }
-}
-
-/** The empty path is the scanned folder itself. */
-export function joinPath(folder: string, name: string): string {
-  return folder === '' ? name : folder + path.sep + name;
 }
 
 export const toGlobPath =

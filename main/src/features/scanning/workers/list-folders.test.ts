@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import { writeFiles } from '../../document-sync/testing/write-files.ts';
-import { type FolderToList, type ListedFolders, listFolders } from './list-folders.ts';
+import type { FolderToList } from './known-folders.ts';
+import { type ListedFolders, listFolders } from './list-folders.ts';
 
 const rules = { include: [], exclude: [], supportedExtensions: ['txt'] };
 
@@ -17,7 +18,7 @@ test('one idle thread gets half of what is left, and nobody lists it twice', () 
     return told;
   };
 
-  const told = list([['']]);
+  const told = list([['', undefined]]);
   expect(told.map(({ foldersForOther, isLast }) => [foldersForOther.length, isLast])).toEqual([
     [2, false],
     [0, true],

@@ -1,9 +1,7 @@
-import { type FolderContent, isSameContent, splitNames } from './folder-content.ts';
-import { type FileRules, FolderListing, joinPath, type ScanError } from './folder-listing.ts';
-import { readContent, type SharedContents, settle } from './shared-contents.ts';
-
-/** A folder's path relative to the scanned one, and its place among the known contents, if it has any. */
-export type FolderToList = readonly [path: string, place?: number];
+import { type FolderContent, isSameContent, joinPath, splitNames } from './folder-content.ts';
+import { type FileRules, FolderListing, type ScanError } from './folder-listing.ts';
+import { type FolderToList, findKnownFolder } from './known-folders.ts';
+import { listedMtimeMsOf, readContent, type SharedContents, settle } from './shared-contents.ts';
 
 export interface FoldersToList {
   basePath: string;
@@ -62,30 +60,32 @@ export function listFolders(
   });
 
   /** Answers the folders in it. */
-  const look = ([folder, place]: FolderToList): FolderToList[] => {
-    const before = known && place !== undefined ? readContent(known, place) : undefined;
-    const namesBefore = before ? splitNames(before) : [];
-    const placeOf = (index: number) => (before ? before.firstSubfolder + index : undefined);
-    const isDue = place !== undefined && place % ROUNDS === round % ROUNDS;
-    if (before && !isDue && listing.isUnchanged(folder, namesBefore, before)) {
-      return namesBefore
-        .slice(0, before.folderCount)
-        .map((name, index) => [joinPath(folder, name), placeOf(index)]);
+  const look = ([folder, place]: FolderToList): readonly FolderToList[] => {
+    if (!known || place === undefined) return tellOf(folder, listing.read(folder));
+    const before = findKnownFolder(known, basePath, folder, place);
+    const isDue = place % ROUNDS === round % ROUNDS;
+    if (!isDue && listing.isUnchanged(folder, listedMtimeMsOf(known, place), before)) {
+      return before.subfolders;
     }
     const content = listing.read(folder);
-    if (known && place !== undefined && before && isSameContent(before, content)) {
-      settle(known, place, content.listedMtimeMs);
-    } else {
-      contents.push([folder, content]);
-      fileCount += content.fileCount;
-      if (fileCount > MAX_FILES) tellNews();
+    if (!isSameContent(readContent(known, place), content)) {
+      return tellOf(folder, content, before.subfolders);
     }
-    const places = new Map(
-      namesBefore.slice(0, before?.folderCount).map((name, index) => [name, placeOf(index)]),
-    );
+    settle(known, place, content.listedMtimeMs);
+    return before.subfolders;
+  };
+
+  const tellOf = (folder: string, content: FolderContent, knownFolders: readonly FolderToList[] = []) => {
+    contents.push([folder, content]);
+    fileCount += content.fileCount;
+    if (fileCount > MAX_FILES) tellNews();
+    const places = new Map(knownFolders);
     return splitNames(content)
       .slice(0, content.folderCount)
-      .map((name) => [joinPath(folder, name), places.get(name)]);
+      .map((name): FolderToList => {
+        const path = joinPath(folder, name);
+        return [path, places.get(path)];
+      });
   };
 
   const queue = [...folders];

@@ -5,7 +5,8 @@ import { untilDriveResponds, userFiles } from '../../../core/user-files/user-fil
 import type { FolderContent } from './folder-content.ts';
 import type { FileRules, ScanError } from './folder-listing.ts';
 import { validateGlobPattern } from './globs.ts';
-import type { FoldersToList, FolderToList, ListedFolders } from './list-folders.ts';
+import type { FolderToList } from './known-folders.ts';
+import type { FoldersToList, ListedFolders } from './list-folders.ts';
 import { createPathFilter, withAncestors } from './path-filter.ts';
 import { growTree, type ScannedFile, type ScannedTree } from './scanned-tree.ts';
 

@@ -1,6 +1,5 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
-import { type FolderContent, splitNames, UNREADABLE_CONTENT } from './folder-content.ts';
-import { joinPath } from './folder-listing.ts';
+import { type FolderContent, joinPath, splitNames, UNREADABLE_CONTENT } from './folder-content.ts';
 import { type SharedContents, shareContents } from './shared-contents.ts';
 
 export interface ScannedFile {

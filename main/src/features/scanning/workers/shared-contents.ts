@@ -2,6 +2,8 @@ import type { FolderContent } from './folder-content.ts';
 
 /** What is known of folders, in memory that all threads see: nothing is copied for a look at an unchanged folder. */
 export interface SharedContents {
+  /** Tells these from all others. */
+  id: number;
   /** For each folder the fields below. */
   headers: Float64Array<SharedArrayBuffer>;
   stamps: Float64Array<SharedArrayBuffer>;
@@ -19,6 +21,8 @@ export interface KnownFolder extends FolderContent {
   /** The place of its first subfolder; the others follow. */
   firstSubfolder: number;
 }
+
+let lastId = 0;
 
 /** Contents from the top down: first `rootCount` roots, then the subfolders of each folder in turn. */
 export function shareContents(contents: readonly FolderContent[], rootCount: number): SharedContents {
@@ -44,7 +48,12 @@ export function shareContents(contents: readonly FolderContent[], rootCount: num
     stampsEnd += content.stamps.length;
     nextSubfolder += folderCount;
   }
-  return { headers, stamps, names: new Uint8Array(names.buffer as unknown as SharedArrayBuffer) };
+  return {
+    id: ++lastId,
+    headers,
+    stamps,
+    names: new Uint8Array(names.buffer as unknown as SharedArrayBuffer),
+  };
 }
 
 export function readContent({ headers, stamps, names }: SharedContents, index: number): KnownFolder {
@@ -59,6 +68,10 @@ export function readContent({ headers, stamps, names }: SharedContents, index: n
     stamps: stamps.subarray(stampsStart, stampsStart + field(FILES) * STAMPS_PER_FILE),
     firstSubfolder: field(FIRST_SUBFOLDER),
   };
+}
+
+export function listedMtimeMsOf({ headers }: SharedContents, index: number): number {
+  return headers[index * FIELDS + MTIME] as number;
 }
 
 /** For a folder whose entries are the same, while its time was not to be relied on before. */
