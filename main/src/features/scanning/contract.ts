@@ -46,7 +46,7 @@ export type SnapshotDiffCounts = Record<'added' | 'modified' | 'removed', number
 
 /** What lies in a folder, and how that differs from the last look that was kept. */
 export interface FolderLook {
-  /** Since the last look that was kept, which asked for the same. All else then is as it was told. */
+  /** Nothing has changed since the last kept look with the same options; the other fields repeat that look. */
   readonly isUnchanged: boolean;
   /** The files, those of unreadable folders as they were last seen. */
   readonly entries: readonly FolderScanEntry[];
@@ -72,7 +72,7 @@ export interface FolderLook {
   readonly invalidFileCount: number;
   /** Whether it is stored for the next start once it is kept. */
   readonly isWorthSaving: boolean;
-  /** To be called when all of it has been dealt with: from now on the next look is compared with this one. */
+  /** To be called once the changes have been handled: the next look is compared with this one. */
   keep(): Promise<void>;
 }
 

@@ -1,6 +1,6 @@
 import { rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
@@ -51,6 +51,8 @@ beforeEach(() => {
     if (record.channel === 'scan') logged.push(record);
   });
 });
+
+afterEach(() => documents.close());
 
 function run(request: Partial<SyncCycleRequest> = {}, projectId = 1) {
   done = [];

@@ -1,11 +1,11 @@
 import path from 'node:path';
 
 /**
- * What lies directly in a folder. Names form one text and stamps one list, which cross between threads many times
- * faster than a record for each file does.
+ * The direct content of a folder. All names form one string and all stamps one array, since passing a record for each
+ * file between threads takes many times longer.
  */
 export interface FolderContent {
-  /** When entries last came or went, as far as the drive tells. */
+  /** The folder's modification time when it was listed, or one of the values below. */
   listedMtimeMs: number;
   /** The names of folders, then files, then unsupported files. No system has "/" in names. */
   names: string;
@@ -15,8 +15,8 @@ export interface FolderContent {
   stamps: Float64Array;
 }
 
-/** In place of the time of a folder that could not be read, or of one that may have changed since. */
 export const UNREADABLE = -1;
+/** The time does not tell whether the folder has changed since. */
 export const UNSETTLED = -2;
 
 export const UNREADABLE_CONTENT: FolderContent = {

@@ -28,9 +28,9 @@ export interface ScanError {
 /** What systems and programs keep for themselves. */
 const HIDDEN = /(?:^|[\\/])(?:\.|(?:thumbs\.db|desktop\.ini|icon\r)$)/i;
 
-/** A folder that has changed just now may change again without its time telling. */
+/** A folder that has just changed may change again within the precision of its time. */
 const SETTLING_MS = 2000;
-/** Asking for the time costs a twentieth of what a file does. */
+/** Reading the clock for every file would slow the scan down. */
 const FILES_PER_PROGRESS = 32;
 
 /**
@@ -48,7 +48,7 @@ export class FolderListing {
   readonly #onProgress: () => void;
   #fileCount = 0;
 
-  /** `onProgress` is called again and again, also in the middle of a large folder. */
+  /** `onProgress` is called regularly, also within a large folder. */
   constructor(
     basePath: string,
     { include, exclude, supportedExtensions }: FileRules,
@@ -71,7 +71,7 @@ export class FolderListing {
     const unsupported: string[] = [];
     const stamps: number[] = [];
     const errorCount = this.errors.length;
-    // What comes while it is read makes it differ from this time.
+    // Taken first, so that changes during the listing are noticed next time.
     const listedMtimeMs = this.#settledTimeOf(folder);
     const entries = this.#entriesOf(folder);
     if (!entries) return UNREADABLE_CONTENT;
@@ -104,7 +104,7 @@ export class FolderListing {
     };
   }
 
-  /** Far cheaper than reading it anew: its entries are not listed, and no rule is applied to them. */
+  /** Compares times and sizes only, which is far cheaper than listing the folder and applying the rules. */
   isUnchanged(folder: string, listedMtimeMs: number, { filePaths, stamps }: KnownFolder): boolean {
     try {
       if (statSync(this.#absolute(folder)).mtimeMs !== listedMtimeMs) return false;
@@ -119,7 +119,7 @@ export class FolderListing {
     }
   }
 
-  /** Drives that don't keep the times of folders, such as memory sticks, have none below a millisecond either. */
+  /** Drives that don't update the times of folders, such as memory sticks, also have no fractions of a millisecond. */
   #settledTimeOf(folder: string): number {
     try {
       const { mtimeMs } = statSync(this.#absolute(folder));

@@ -19,7 +19,7 @@ export type FileHash =
       systemCode?: string;
     };
 
-/** Some disks keep very small files within the list of files. */
+/** File systems may store very small files without using a block. */
 const MAX_EMBEDDED_BYTES = 4096;
 const MISSING = ['ENOENT', 'ENOTDIR'];
 /** A pipe in place of a file would otherwise hold the thread until somebody writes into it. */
@@ -28,7 +28,7 @@ const buffer = Buffer.allocUnsafeSlow(1024 * 1024);
 
 export interface HashingEvents {
   onProgress?(): void;
-  /** The content has to be fetched first, which may take long. */
+  /** The content has to be downloaded first, which may take long. */
   onFetch?(): void;
 }
 
@@ -57,7 +57,7 @@ function hashContent(
   file: FileToHash,
   { onProgress, onFetch }: HashingEvents,
 ): FileHash {
-  if (isElsewhere(descriptor)) onFetch?.();
+  if (isInCloudOnly(descriptor)) onFetch?.();
   const hash = createHash(algorithm);
   let bytesRead = 0;
   while (bytesRead < file.size) {
@@ -73,8 +73,8 @@ function hashContent(
   return findChange(descriptor, file) ?? { kind: 'Ok', hash: hash.digest('hex') };
 }
 
-/** Cloud folders list files that take no room on the disk until somebody reads them. */
-function isElsewhere(descriptor: number): boolean {
+/** Files of a cloud folder occupy no blocks until reading them has downloaded them. */
+function isInCloudOnly(descriptor: number): boolean {
   const { size, blocks } = fstatSync(descriptor);
   return blocks === 0 && size > MAX_EMBEDDED_BYTES;
 }

@@ -33,14 +33,14 @@ interface Lane {
 const MAX_BATCH_FILES = 128;
 const MAX_BATCH_BYTES = 4 * 1024 * 1024;
 const IDLE_TIME_MS = 10_000;
-/** A thread that gets nothing to read for this long leaves its place to one that can work. */
+/** After this time without data, a thread no longer counts against the limit. */
 const STALL_MS = 2000;
 /**
- * A drive that has fallen silent is asked no more until it returns. Cloud folders, which fetch their files while
- * they are read, fetch only a few at a time, and the line is left to people.
+ * Limits the requests to a drive that does not respond, and the parallel downloads of a cloud folder, whose files are
+ * downloaded by reading them.
  */
 const MAX_THREADS_WHILE_WAITING = 2;
-/** A large file may take that long to be fetched. */
+/** Downloading a large file may take that long. */
 const PATIENCE_MS = 5 * 60_000;
 
 /** Hashes files in a few threads. Those of a folder start in the order in which they came. */
@@ -52,9 +52,9 @@ export class NativeHasherPool {
     idleTimeMs: IDLE_TIME_MS,
     toExitError: (exitCode) => new Error(`The hashing thread ended (${exitCode})`),
   });
-  /** Whoever had a turn stands last. */
+  /** In the order in which they get threads; whoever got one goes to the end. */
   readonly #lanes = new Map<string, Lane>();
-  /** The files of each thread at work. One that just waits for its drive is not among them. */
+  /** The files of each thread that counts against the limit, which threads that wait for a drive don't. */
   readonly #working = new Set<readonly Job[]>();
   readonly #tuningLog = new TuningLog();
   #activeJobs = 0;
@@ -169,18 +169,18 @@ export class NativeHasherPool {
     const jobs = this.#takeBatch(lane);
     this.#working.add(jobs);
     lane.threads++;
-    const leavePlace = () => {
+    const releaseSlot = () => {
       if (!this.#working.delete(jobs)) return;
       lane.waitingThreads++;
       this.#distribute();
     };
-    const stall = setTimeout(leavePlace, STALL_MS).unref();
+    const stall = setTimeout(releaseSlot, STALL_MS).unref();
     try {
       await this.#threads.ask(this.#toQuestion(jobs), {
         responseTimeoutMs: PATIENCE_MS,
         isLast: ({ hashes, isFetching }, askMore) => {
           stall.refresh();
-          if (isFetching) leavePlace();
+          if (isFetching) releaseSlot();
           const answered = jobs.splice(0, hashes.length);
           if (hasLittleLeft(jobs) && this.#working.has(jobs) && this.#nextLane() === lane) {
             const batch = this.#takeBatch(lane);
@@ -193,12 +193,13 @@ export class NativeHasherPool {
       });
     } catch (error) {
       this.#fail(lane, jobs, error as Error);
-      // It was just that one file, or the drive has stopped answering.
+      // Either only this file is stuck, or the whole drive.
       if (error instanceof NotRespondingError) await untilDriveResponds(lane.folder);
     } finally {
       clearTimeout(stall);
       lane.threads--;
       if (!this.#working.delete(jobs)) lane.waitingThreads--;
+      if (lane.threads === 0 && lane.queue.length === 0) this.#lanes.delete(lane.folder);
       this.#distribute();
     }
   }
@@ -227,7 +228,7 @@ export class NativeHasherPool {
   }
 }
 
-/** Nothing waits behind a large file, which another thread may be free for sooner. */
+/** No files are queued behind a large one, since another thread may get to them sooner. */
 function hasLittleLeft(jobs: readonly Job[]): boolean {
   return (
     jobs.length <= MAX_BATCH_FILES / 2 &&

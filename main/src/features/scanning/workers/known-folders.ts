@@ -2,7 +2,7 @@ import path from 'node:path';
 import { joinPath, splitNames } from './folder-content.ts';
 import { readContent, type SharedContents } from './shared-contents.ts';
 
-/** A folder's path relative to the scanned one, and its place among the known contents, if it has any. */
+/** A folder's path relative to the scanned one, and its index in the shared contents if it is known. */
 export type FolderToList = readonly [path: string, place: number | undefined];
 
 export interface KnownFolder {
@@ -13,7 +13,7 @@ export interface KnownFolder {
   stamps: Float64Array;
 }
 
-/** Threads look at the same folders again and again, and making the paths costs a tenth of that. */
+/** Scans repeat every few seconds, and building the paths anew would take a tenth of their time. */
 let latest: { id: number; folders: KnownFolder[] } = { id: 0, folders: [] };
 
 export function findKnownFolder(

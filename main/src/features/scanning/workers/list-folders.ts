@@ -7,9 +7,9 @@ export interface FoldersToList {
   basePath: string;
   rules: FileRules;
   folders: readonly FolderToList[];
-  /** What earlier looks have found. Only what differs from it is told. */
+  /** The result of earlier scans. Only folders that differ from it are reported. */
   known?: SharedContents;
-  /** Counts the looks. */
+  /** Number of scans so far. */
   round: number;
   /** One number, which all threads of a scan see: how many of them have nothing to do. */
   idleThreads: Int32Array;
@@ -27,41 +27,41 @@ export interface ListedFolders {
 
 /** What is done sooner than another thread could begin is not worth sharing. */
 const MIN_SHARING_MS = 10;
-/** Looks at what is known take a while only on slow drives. On others one thread is enough, and costs least. */
+/** Comparing known folders takes this long on slow drives only. On others a single thread costs least. */
 const MIN_SHARING_OF_KNOWN_MS = 1000;
 /** Few enough for the main thread to take them in without a pause that anybody feels. */
 const MAX_FILES = 5000;
-/** Also tells that the thread is alive. */
-const TELL_MS = 1000;
-/** No folder's time is relied on for ever: each is listed anew in one of so many looks. */
+/** Without a report for long, the main thread takes this one for blocked. */
+const REPORT_INTERVAL_MS = 1000;
+/** In case a drive does not update the times of folders, each folder is listed anew in one of so many scans. */
 const ROUNDS = 30;
 
 /**
- * Lists folders with all that lies in them. It tells what it found in parts and goes on meanwhile, since on a
- * busy machine every wait for another thread is a long one.
+ * Lists folders with everything below them. It reports in parts and goes on meanwhile, since on a busy machine
+ * every wait for another thread is a long one.
  */
 export function listFolders(
   { basePath, rules, folders, known, round, idleThreads }: FoldersToList,
-  tell: (listed: ListedFolders) => void,
+  report: (listed: ListedFolders) => void,
 ): void {
   let contents: ListedFolders['contents'] = [];
   let fileCount = 0;
-  let toldAt = performance.now();
-  const tellNews = ({ foldersForOther = [], isLast = false }: Partial<ListedFolders> = {}) => {
+  let reportedAt = performance.now();
+  const reportNews = ({ foldersForOther = [], isLast = false }: Partial<ListedFolders> = {}) => {
     const { errors, hasMissedSomething } = listing;
-    tell({ contents, errors, hasMissedSomething, foldersForOther, isLast });
+    report({ contents, errors, hasMissedSomething, foldersForOther, isLast });
     contents = [];
     listing.errors = [];
     fileCount = 0;
-    toldAt = performance.now();
+    reportedAt = performance.now();
   };
   const listing = new FolderListing(basePath, rules, () => {
-    if (performance.now() - toldAt > TELL_MS) tellNews();
+    if (performance.now() - reportedAt > REPORT_INTERVAL_MS) reportNews();
   });
 
-  /** Answers the folders in it. */
-  const look = ([folder, place]: FolderToList): readonly FolderToList[] => {
-    if (!known || place === undefined) return tellOf(folder, listing.read(folder));
+  /** Returns the subfolders. */
+  const list = ([folder, place]: FolderToList): readonly FolderToList[] => {
+    if (!known || place === undefined) return reportContent(folder, listing.read(folder));
     const before = findKnownFolder(known, basePath, folder, place);
     const isDue = place % ROUNDS === round % ROUNDS;
     if (!isDue && listing.isUnchanged(folder, listedMtimeMsOf(known, place), before)) {
@@ -69,16 +69,20 @@ export function listFolders(
     }
     const content = listing.read(folder);
     if (!isSameContent(readContent(known, place), content)) {
-      return tellOf(folder, content, before.subfolders);
+      return reportContent(folder, content, before.subfolders);
     }
     settle(known, place, content.listedMtimeMs);
     return before.subfolders;
   };
 
-  const tellOf = (folder: string, content: FolderContent, knownFolders: readonly FolderToList[] = []) => {
+  const reportContent = (
+    folder: string,
+    content: FolderContent,
+    knownFolders: readonly FolderToList[] = [],
+  ) => {
     contents.push([folder, content]);
     fileCount += content.fileCount;
-    if (fileCount > MAX_FILES) tellNews();
+    if (fileCount > MAX_FILES) reportNews();
     const places = new Map(knownFolders);
     return splitNames(content)
       .slice(0, content.folderCount)
@@ -93,14 +97,14 @@ export function listFolders(
   let sharesFrom = performance.now() + sharingMs;
   // The upper folders come first, so that there is soon much to share.
   for (const [index, folder] of queue.entries()) {
-    for (const subfolder of look(folder)) queue.push(subfolder);
+    for (const subfolder of list(folder)) queue.push(subfolder);
     const half = Math.floor((queue.length - index - 1) / 2);
     if (half > 0 && performance.now() >= sharesFrom && claimOne(idleThreads)) {
-      tellNews({ foldersForOther: queue.splice(-half) });
+      reportNews({ foldersForOther: queue.splice(-half) });
       sharesFrom = performance.now() + sharingMs;
     }
   }
-  tellNews({ isLast: true });
+  reportNews({ isLast: true });
 }
 
 function claimOne(count: Int32Array): boolean {

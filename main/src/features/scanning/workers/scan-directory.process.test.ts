@@ -175,7 +175,7 @@ test('a scan that a thread cannot finish fails, lest its files look deleted', as
 });
 
 test.skipIf(process.platform === 'win32')(
-  'a source whose drive falls silent keeps no other one, and is read again once it speaks',
+  'a source whose drive stops responding delays no other one, and is read again once it responds',
   async () => {
     const [network, local] = [createTempDirectory(), createTempDirectory()];
     writeFiles(network, 'a.txt');

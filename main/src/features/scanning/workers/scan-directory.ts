@@ -8,7 +8,7 @@ import { validateGlobPattern } from './globs.ts';
 import type { FolderToList } from './known-folders.ts';
 import type { FoldersToList, ListedFolders } from './list-folders.ts';
 import { createPathFilter, withAncestors } from './path-filter.ts';
-import { growTree, type ScannedFile, type ScannedTree } from './scanned-tree.ts';
+import { type ScannedFile, type ScannedTree, updateTree } from './scanned-tree.ts';
 
 export interface NativeScanResult {
   readonly entries: readonly ScannedFile[];
@@ -32,13 +32,13 @@ const threads = new WorkerPool<FoldersToList, ListedFolders>({
   toExitError: (exitCode) => new Error(`The scan ended without a result (${exitCode})`),
 });
 
-/** Folders on drives that have stopped answering. */
-const silentFolders = new Set<string>();
+/** Folders whose drive has stopped responding. */
+const unresponsiveFolders = new Set<string>();
 
 /**
  * Lists the files of a folder, each path once, and what of it could not be read. Without scope folders it
- * covers the whole folder. Links are followed only where they are a scope folder or lead to one. Given what it
- * found before by the same rules, it answers the very same result while nothing has changed.
+ * covers the whole folder. Links are followed only where they are a scope folder or lead to one. If nothing has
+ * changed since an earlier scan with the same rules, the result is the same object.
  */
 export async function scanDirectoryScopedAsync(
   basePath: string,
@@ -68,10 +68,10 @@ export async function scanDirectoryScopedAsync(
     before.tree.round++;
     return before;
   }
-  return { ...(await growTree(roots, contents, before?.tree)), errors };
+  return { ...(await updateTree(roots, contents, before?.tree)), errors };
 }
 
-/** Links lead to other drives, one of which may be silent; what else there is lies on one. */
+/** Links lead to other drives, one of which may not respond; all other folders share one drive. */
 async function groupByDrive(basePath: string, roots: readonly string[]): Promise<string[][]> {
   if (roots.length < 2) return roots.map((root) => [root]);
   const groups = new Map<string, string[]>();
@@ -112,13 +112,14 @@ class FolderWalk {
   async run(): Promise<void> {
     const folder = path.join(this.#basePath, this.#roots[0] ?? '');
     try {
-      if (silentFolders.has(folder)) throw new NotRespondingError(`No answer from the drive of ${folder}`);
+      if (unresponsiveFolders.has(folder))
+        throw new NotRespondingError(`No answer from the drive of ${folder}`);
       this.#shares.push(this.#listShare(this.#roots.map((root) => [root, this.#before?.places.get(root)])));
       // More of them come while the first ones are awaited.
       for (const share of this.#shares) await share;
     } catch (error) {
       if (!(error instanceof NotRespondingError)) throw error;
-      this.#fallSilent(error, folder);
+      this.#reportUnresponsive(error, folder);
     }
   }
 
@@ -153,8 +154,8 @@ class FolderWalk {
     this.hasMissedSomething ||= hasMissedSomething;
   }
 
-  /** Nobody knows what the folders hold now. They are asked again once their drive has answered one question. */
-  #fallSilent({ message, code }: NotRespondingError, folder: string): void {
+  /** The folders are not scanned again before their drive has responded to a single call. */
+  #reportUnresponsive({ message, code }: NotRespondingError, folder: string): void {
     this.contents = [];
     this.hasMissedSomething = false;
     this.errors = this.#roots.map((root) => ({
@@ -164,9 +165,9 @@ class FolderWalk {
       kind: 'directory',
       systemCode: code,
     }));
-    if (silentFolders.has(folder)) return;
-    silentFolders.add(folder);
-    void untilDriveResponds(folder).then(() => silentFolders.delete(folder));
+    if (unresponsiveFolders.has(folder)) return;
+    unresponsiveFolders.add(folder);
+    void untilDriveResponds(folder).then(() => unresponsiveFolders.delete(folder));
   }
 }
 

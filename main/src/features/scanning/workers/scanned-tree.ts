@@ -19,15 +19,15 @@ interface ScannedFolder {
 export interface ScannedTree {
   /** By path. */
   folders: ReadonlyMap<string, ScannedFolder>;
-  /** Where the threads find each folder. */
+  /** Index of each folder in the shared contents. */
   places: ReadonlyMap<string, number>;
   shared: SharedContents;
-  /** Counts the looks since. */
+  /** Number of scans so far, which decides whose turn it is to be listed anew. */
   round: number;
 }
 
-/** Puts the new contents among those of an earlier scan, and lists what lies under the roots now. */
-export async function growTree(
+/** Replaces the contents that have changed since an earlier scan, and lists all files under the roots. */
+export async function updateTree(
   roots: readonly string[],
   contents: ReadonlyMap<string, FolderContent>,
   before?: ScannedTree,

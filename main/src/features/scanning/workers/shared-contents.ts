@@ -1,13 +1,13 @@
 import type { FolderContent } from './folder-content.ts';
 
-/** What is known of folders, in memory that all threads see: nothing is copied for a look at an unchanged folder. */
+/** The known folders in shared memory, so that a scan of an unchanged folder copies nothing. */
 export interface SharedContents {
-  /** Tells these from all others. */
+  /** Unique within the process. */
   id: number;
   /** For each folder the fields below. */
   headers: Float64Array<SharedArrayBuffer>;
   stamps: Float64Array<SharedArrayBuffer>;
-  /** In UTF-16, which alone keeps every name that Windows has. */
+  /** In UTF-16, since names on Windows may not be valid Unicode. */
   names: Uint8Array<SharedArrayBuffer>;
 }
 
@@ -18,13 +18,13 @@ const BYTES_PER_LETTER = 2;
 const STAMPS_PER_FILE = 2;
 
 export interface KnownFolder extends FolderContent {
-  /** The place of its first subfolder; the others follow. */
+  /** The index of its first subfolder; the others follow. */
   firstSubfolder: number;
 }
 
 let lastId = 0;
 
-/** Contents from the top down: first `rootCount` roots, then the subfolders of each folder in turn. */
+/** Expects the `rootCount` roots first, then the subfolders of each folder in turn. */
 export function shareContents(contents: readonly FolderContent[], rootCount: number): SharedContents {
   const sum = (of: (content: FolderContent) => number) =>
     contents.reduce((total, content) => total + of(content), 0);
@@ -74,7 +74,7 @@ export function listedMtimeMsOf({ headers }: SharedContents, index: number): num
   return headers[index * FIELDS + MTIME] as number;
 }
 
-/** For a folder whose entries are the same, while its time was not to be relied on before. */
+/** Stores the time of a folder whose content is the same as before. */
 export function settle({ headers }: SharedContents, index: number, listedMtimeMs: number): void {
   headers[index * FIELDS + MTIME] = listedMtimeMs;
 }
