@@ -1,11 +1,12 @@
 import { once } from 'node:events';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { projectRoot } from '../lib/project.ts';
 import { startService } from '../lib/service.ts';
 import { BUILT_PROGRAM, ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
+import { findRunningService, leaveServiceAddress } from '../running/service-address.ts';
 import { untilNoneRuns } from '../running/until-none-runs.ts';
 
 if (runsOnElectron()) ensureElectron();
@@ -33,7 +34,7 @@ async function start(applicationArgs: string[]): Promise<number> {
   const address = running ?? service?.address ?? '';
   try {
     if (service) {
-      writeFileSync(join(folder, 'service.address'), address);
+      leaveServiceAddress(folder, address);
       announceHeadless();
     }
     const application = launchApplication({
@@ -61,16 +62,6 @@ function endAsked(): AbortSignal {
   const stopping = new AbortController();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stopping.abort());
   return stopping.signal;
-}
-
-async function findRunningService(folder: string): Promise<string | undefined> {
-  try {
-    const address = readFileSync(join(folder, 'service.address'), 'utf8');
-    await fetch(address, { signal: AbortSignal.timeout(1000) });
-    return address;
-  } catch {
-    return undefined;
-  }
 }
 
 function announceHeadless(): void {
