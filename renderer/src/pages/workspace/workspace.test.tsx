@@ -6,6 +6,7 @@ import { atom } from 'jotai';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { contextPanelAtom, leftSidebarStateAtom } from '#renderer/features/layout/layout.ts';
+import { workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { registerPanelKinds } from '#renderer/features/panels/panel-kinds.ts';
 import {
   clearPanels,
@@ -393,6 +394,16 @@ test('the question about work under way goes as soon as that has ended', async (
   bridge.emit('window', 'withdrawCloseConfirmation');
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   expect(window.torvan.window.cancelClose).not.toHaveBeenCalled();
+});
+
+test('the key that closes tabs closes none that is out of sight', async () => {
+  await showWorkspace('/papers');
+  open('a.md');
+  const enabled = () => vi.mocked(window.torvan.app.setCloseActivePanelShortcutEnabled).mock.lastCall;
+  expect(enabled()).toEqual([true]);
+  onTestFinished(() => pageStore.set(workspaceModeAtom, 'chat'));
+  act(() => pageStore.set(workspaceModeAtom, 'code'));
+  expect(enabled()).toEqual([false]);
 });
 
 test('where the coding agent is not offered, nothing of it shows', async () => {
