@@ -9,7 +9,7 @@ import { CodeView } from './code-view.tsx';
 
 const session: CodeSessionInfo = {
   sessionId: null,
-  projectPath: '/work/shop',
+  projectPath: '/projects/shop',
   model: 'swift',
   sandboxed: true,
   access: { envFiles: false, aws: false },
@@ -49,7 +49,7 @@ const request = (requestId: string, kind: ApprovalRequested['kind']): ApprovalRe
 });
 
 async function show(props: Partial<Parameters<typeof CodeView>[0]> = {}) {
-  const page = render(<CodeView projectPath="/work/shop" {...props} />);
+  const page = render(<CodeView projectPath="/projects/shop" {...props} />);
   await waitFor(() => expect(status()).toMatch(/ready|running/));
   return page;
 }
@@ -81,7 +81,12 @@ test('a turn is shown from the prompt to its end, and the list of sessions is as
     { type: 'step_started' },
     { type: 'message_delta', text: 'I write ' },
     { type: 'message_delta', text: 'the page.' },
-    { type: 'tool_started', toolCallId: 't1', name: 'write', input: { filePath: '/work/shop/index.html' } },
+    {
+      type: 'tool_started',
+      toolCallId: 't1',
+      name: 'write',
+      input: { filePath: '/projects/shop/index.html' },
+    },
     { type: 'tool_finished', toolCallId: 't1', ok: true, summary: 'Wrote it' },
   );
   expect(screen.getByText('I write the page.')).toBeTruthy();

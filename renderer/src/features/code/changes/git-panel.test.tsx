@@ -18,7 +18,7 @@ const changed: GitStatus = {
 const api = () => vi.mocked(window.torvan.code);
 const done = <Data,>(data: Data) => ({ ok: true, data }) as const;
 const show = (refreshKey: string) => (
-  <GitPanel projectPath="/work/shop" refreshKey={refreshKey}>
+  <GitPanel projectPath="/projects/shop" refreshKey={refreshKey}>
     Changed in this session
   </GitPanel>
 );
@@ -44,7 +44,7 @@ test('all is committed with a message, which stays where that fails', async () =
   fireEvent.click(await commitButton());
   expect(await screen.findByRole('button', { name: 'Push (1)' })).toBeTruthy();
   await waitFor(() => expect(message.value).toBe(''));
-  expect(api().gitCommit.mock.calls).toEqual(Array(2).fill(['/work/shop', 'Greet Mina']));
+  expect(api().gitCommit.mock.calls).toEqual(Array(2).fill(['/projects/shop', 'Greet Mina']));
 });
 
 test('an open file shows its latest patch; what is told late of an earlier state is not taken for the latest', async () => {

@@ -19,7 +19,7 @@ test('the eleventh folder takes the place of the oldest, one of them comes to th
 
 test.each([
   ['C:\\Work\\shop\\', 'shop'],
-  ['/work/shop', 'shop'],
+  ['/projects/shop', 'shop'],
   ['/', '/'],
 ])('%s is called %s', (path, name) => {
   expect(folderDisplayName(path)).toBe(name);

@@ -22,7 +22,7 @@ beforeEach(async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: false }));
   vi.stubGlobal('requestIdleCallback', () => 0);
   vi.stubGlobal('cancelIdleCallback', () => {});
-  saveRecentCodeFolders(['/work/a', '/work/b']);
+  saveRecentCodeFolders(['/projects/a', '/projects/b']);
   api().models.mockResolvedValue(done([{ id: 'swift', label: 'Swift' }]));
   api().start.mockImplementation(async ({ projectPath, model, sessionId = null }) =>
     done({
@@ -46,16 +46,16 @@ test('folders and sessions each open a view of their own; what is open already i
   if (!b) throw new Error('The second folder is missing');
   fireEvent.click(b);
   fireEvent.click(await screen.findByText('Greet Mina'));
-  await waitFor(() => expect(started()).toEqual(['/work/b new', '/work/b s1']));
+  await waitFor(() => expect(started()).toEqual(['/projects/b new', '/projects/b s1']));
   fireEvent.click(screen.getByText('Greet Mina'));
   fireEvent.click(part('folders.item')[0] as HTMLElement);
-  expect(loadRecentCodeFolders()).toEqual(['/work/b', '/work/a']);
+  expect(loadRecentCodeFolders()).toEqual(['/projects/b', '/projects/a']);
   expect(screen.getAllByRole('button', { name: 'Remove from list' })).toHaveLength(1);
 
   // As when the page is loaded again.
   unmount();
   render(<CodeWorkspace />);
-  await waitFor(() => expect(started()).toEqual(['/work/b new', '/work/b s1', '/work/b s1']));
+  await waitFor(() => expect(started()).toEqual(['/projects/b new', '/projects/b s1', '/projects/b s1']));
 });
 
 test('the sessions of the folder before, told late, are not taken for those of this one', async () => {
@@ -73,12 +73,12 @@ test('the sessions of the folder before, told late, are not taken for those of t
 });
 
 test('a folder is chosen by the dialog of the system, or not', async () => {
-  api().pickFolder.mockResolvedValueOnce(done(null)).mockResolvedValueOnce(done('/work/c/'));
+  api().pickFolder.mockResolvedValueOnce(done(null)).mockResolvedValueOnce(done('/projects/c/'));
   render(<CodeWorkspace />);
   fireEvent.click(part('folder.open')[0] as HTMLElement);
   await waitFor(() => expect(api().pickFolder).toHaveBeenCalledOnce());
   expect(part('folder.empty')).toHaveLength(1);
   fireEvent.click(part('folder.open')[0] as HTMLElement);
   await waitFor(() => expect(part('folder.empty')).toHaveLength(0));
-  expect(part('folders.item')[0]?.textContent).toBe('c/work/c/');
+  expect(part('folders.item')[0]?.textContent).toBe('c/projects/c/');
 });
