@@ -141,3 +141,17 @@ test('no file is replaced before the person has agreed', async () => {
   });
   expect(answer).toEqual({ paths: [path.join(documents, 'more.md')] });
 });
+
+test('a path written as the name leads to its folder, where a file may be in the way', async () => {
+  const answer = await ask('save', { defaultPath: path.join(folder, 'a.md') }, async (dialog) => {
+    const name = dialog.getByRole('textbox', { name: 'File name' });
+    await name.fill('/missing/a.md');
+    await dialog.keyboard.press('Enter');
+    await dialog.getByText('This folder does not exist.').waitFor();
+    await name.fill(path.join(documents, 'notes.md'));
+    await dialog.keyboard.press('Enter');
+    await dialog.getByText('Replace it?').waitFor();
+    await dialog.getByRole('button', { name: 'Replace' }).click();
+  });
+  expect(answer).toEqual({ paths: [path.join(documents, 'notes.md')] });
+});

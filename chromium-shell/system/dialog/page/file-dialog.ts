@@ -42,6 +42,7 @@ export function showFileDialog(
   /** The selected paths. */
   function chosen(): string[] {
     const written = name.value.trim();
+    if (isSaving && written.startsWith('/')) return [written];
     if (isSaving) return written ? [`${view.folder.replace(/\/$/, '')}/${written}`] : [];
     const paths = view.selected.map(({ path }) => path);
     return takesFolders && paths.length === 0 ? [view.folder] : paths;
@@ -67,11 +68,21 @@ export function showFileDialog(
       await view.open(folder.path);
       return;
     }
+    if (isSaving && !(await openWrittenFolder())) return;
     const paths = chosen();
     const isTaken = isSaving && paths.some((path) => view.has(path));
     const replacing = { text: texts.replaceQuestion, confirm: texts.replace };
     if (isTaken && (await askBriefly(replacing, texts)) === undefined) return;
     if (paths.length > 0) answer({ paths });
+  }
+
+  /** A path in place of a name leads to its folder first: only then is it known whether the file exists. */
+  async function openWrittenFolder(): Promise<boolean> {
+    const [, folder, rest = ''] = /^(.*\/)(.*)$/.exec(name.value.trim()) ?? [];
+    if (!folder) return true;
+    const isOpen = await view.open(folder);
+    if (isOpen) name.value = rest;
+    return isOpen;
   }
 
   async function createFolder(): Promise<void> {

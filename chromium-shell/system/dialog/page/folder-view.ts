@@ -23,7 +23,7 @@ export class FolderView {
   readonly #note = element('p');
   readonly #options: FolderViewOptions;
   #content: FolderContent = { folder: '/', entries: [] };
-  #opening: Promise<void> | undefined;
+  #opening: Promise<boolean> | undefined;
 
   constructor(options: FolderViewOptions) {
     const { texts, takesSeveral, onChange } = options;
@@ -66,8 +66,8 @@ export class FolderView {
     this.#list.focus();
   }
 
-  /** Keeps the current folder if the new one can't be read. */
-  open(path: string, selectedPath?: string): Promise<void> {
+  /** Keeps the current folder if the new one can't be read, and answers whether it could. */
+  open(path: string, selectedPath?: string): Promise<boolean> {
     const reading = ask('read', { folder: this.folder, path });
     this.#opening = reading.then((found) => this.show(found, selectedPath));
     return this.#opening;
@@ -81,13 +81,14 @@ export class FolderView {
     this.show(await ask('createFolder', { folder: this.folder, name }));
   }
 
-  show(found: FolderContent | Problem, selectedPath?: string): void {
+  show(found: FolderContent | Problem, selectedPath?: string): boolean {
     if ('problem' in found) {
       this.#options.onChange(found.problem);
-      return;
+      return false;
     }
     this.#content = found;
     this.draw(found.file ?? selectedPath);
+    return true;
   }
 
   draw(selectedPath?: string): void {
