@@ -1,10 +1,10 @@
 import { Editor } from '@tiptap/core';
 import { useRef, useState } from 'react';
 import { EditorPage } from '#renderer/features/canvas/editor/editor-page.tsx';
-import { replaceDocumentSilently } from '#renderer/features/canvas/model/documents.ts';
 import { canvasExtensions } from '#renderer/features/canvas/model/extensions.ts';
 import { readDocument } from '#renderer/features/canvas/model/html.ts';
 import paper from '#renderer/features/canvas/page/canvas-page.module.css';
+import { showDocument } from '#renderer/features/canvas/sync/change-document.ts';
 import { TableTools } from '#renderer/features/canvas/table/table-tools.tsx';
 import styles from './tables-page.module.css';
 
@@ -29,6 +29,6 @@ function openEditor(): Editor {
     editorProps: { attributes: { spellcheck: 'false', 'aria-label': 'Canvas' } },
   });
   const html = new URLSearchParams(location.search).get('tables') ?? '';
-  replaceDocumentSilently(editor, readDocument(editor.schema, html));
+  showDocument(editor, readDocument(editor.schema, html));
   return editor;
 }

@@ -1,4 +1,3 @@
-import type { Editor } from '@tiptap/core';
 import { DOMParser, DOMSerializer, type Node, type Schema } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
 import { fixTables } from '@tiptap/pm/tables';
@@ -10,20 +9,6 @@ import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 /** The one form of a canvas: equal documents have equal texts, and it is its own form. */
 export function canonicalizeCanvasHtml(html: string): string {
   return htmlOf(readDocument(canvasSchema, html));
-}
-
-/** What the editor holds, in the form in which the service stores it. */
-export function canonicalEditorHtml(editor: Editor): string {
-  return htmlOf(editor.state.doc);
-}
-
-/** None when the editor can't hold it. */
-export function parseCanvasHtml(editor: Editor, html: string): Node | null {
-  try {
-    return readDocument(editor.schema, html);
-  } catch {
-    return null;
-  }
 }
 
 const written = new WeakMap<Node, string>();

@@ -1,20 +1,8 @@
 // @vitest-environment jsdom
-import { Editor } from '@tiptap/core';
-import { afterEach, describe, expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { normalizeCellColor, normalizeCssBorder, parseCellStyle } from './cell-style.ts';
 import { columnWidthPercent, evenColumnWidths, readColumnWidths } from './column-widths.ts';
-import { applyHistoryCommit, patchNodeIds, replaceDocumentSilently } from './documents.ts';
-import { canvasExtensions } from './extensions.ts';
-import { canonicalEditorHtml, canonicalizeCanvasHtml, parseCanvasHtml } from './html.ts';
-
-let editor: Editor;
-const open = (html: string) => {
-  editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
-  const parsed = parseCanvasHtml(editor, html);
-  if (parsed) replaceDocumentSilently(editor, parsed);
-  return editor;
-};
-afterEach(() => editor?.destroy());
+import { canonicalizeCanvasHtml } from './html.ts';
 
 const cell = (content: string, attributes = '') =>
   `<table><tbody><tr><td${attributes}>${content}</td></tr></tbody></table>`;
@@ -108,48 +96,4 @@ test('a border is kept as it is written, unless it is too long or could load som
     border: '1px solid #d1d5db',
     borderLeft: 'none',
   });
-});
-
-describe('ids that come with a save', () => {
-  test('reach the editor without moving the caret, and can be undone by nobody', () => {
-    const { state, commands } = open('<p>one</p><ul><li>two</li></ul><p></p>');
-    commands.setTextSelection(3);
-    const updates: unknown[] = [];
-    editor.on('update', (update) => updates.push(update));
-    const stamped = '<p data-nid="1">one</p><ul><li data-nid="2"><p data-nid="3">two</p></li></ul>';
-    expect(patchNodeIds(editor, stamped)).toBe(true);
-    expect(canonicalEditorHtml(editor)).toBe(stamped);
-    expect([editor.state.selection.from, editor.can().undo(), updates]).toEqual([3, false, []]);
-    expect(state.doc.eq(editor.state.doc)).toBe(false);
-  });
-
-  test.each([
-    ['other text', '<p data-nid="1">two</p>'],
-    ['another mark', '<p data-nid="1"><b>one</b></p>'],
-    ['one block more', '<p data-nid="1">one</p><hr>'],
-    ['an id that is gone', '<p>one</p>'],
-  ])('are refused with %s', (_case, html) => {
-    open('<p data-nid="9">one</p>');
-    expect(patchNodeIds(editor, html)).toBe(false);
-    expect(canonicalEditorHtml(editor)).toBe('<p data-nid="9">one</p>');
-  });
-});
-
-test("an agent's edit is one undo step between those of the user", () => {
-  open('<p>a</p>').commands.insertContentAt(2, 'b');
-  const [before, after] = ['<p>ab</p>', '<h1>c</h1><p>d</p>'].map((html) => parseCanvasHtml(editor, html));
-  if (!before || !after) throw new Error('Unreadable');
-  applyHistoryCommit(editor, before, after);
-  editor.commands.insertContentAt(2, 'e');
-  const undone = [0, 1, 2].map(() => {
-    editor.commands.undo();
-    return canonicalEditorHtml(editor);
-  });
-  expect(undone).toEqual(['<h1>c</h1><p>d</p>', '<p>ab</p>', '<p>a</p>']);
-  editor.commands.redo();
-  editor.commands.redo();
-  expect(canonicalEditorHtml(editor)).toBe('<h1>c</h1><p>d</p>');
-  applyHistoryCommit(editor, after, after);
-  editor.commands.undo();
-  expect(canonicalEditorHtml(editor)).toBe('<p>ab</p>');
 });

@@ -2,24 +2,24 @@
 import '#renderer/shared/testing/missing-features.ts';
 import { Editor } from '@tiptap/core';
 import { afterEach, expect, test } from 'vitest';
+import { showDocument } from '../sync/change-document.ts';
 import { areAlike } from '../sync/content.ts';
-import { replaceDocumentSilently } from './documents.ts';
 import { canvasExtensions } from './extensions.ts';
-import { canonicalEditorHtml, readDocument } from './html.ts';
+import { htmlOf, readDocument } from './html.ts';
 
 let editor: Editor;
 afterEach(() => editor.destroy());
 
 function open(html: string, caret: number): void {
   editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
-  replaceDocumentSilently(editor, readDocument(editor.schema, html));
+  showDocument(editor, readDocument(editor.schema, html));
   editor.commands.setTextSelection(caret);
 }
 
 const paste = (html: string) => editor.view.pasteHTML(html, new Event('paste') as ClipboardEvent);
 const tableStyle = ' style="width: 100%; table-layout: fixed; border-collapse: collapse;"';
 const held = () =>
-  canonicalEditorHtml(editor)
+  htmlOf(editor.state.doc)
     .replaceAll(tableStyle, '')
     .replaceAll(/ target="_blank" rel="[a-z ]+"/g, '');
 
@@ -75,7 +75,7 @@ test.each([
   expect(held()).toContain(expected);
   expect(held()).not.toMatch(/steal|evil|iframe|form|99999/);
   // Saved and read again it is the same, so that nobody seems to have changed it.
-  expect(areAlike(readDocument(editor.schema, canonicalEditorHtml(editor)), editor.state.doc)).toBe(true);
+  expect(areAlike(readDocument(editor.schema, htmlOf(editor.state.doc)), editor.state.doc)).toBe(true);
   editor.commands.undo();
   expect(held()).toBe('<p></p>');
 });

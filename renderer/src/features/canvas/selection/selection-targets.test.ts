@@ -3,7 +3,7 @@ import { Editor } from '@tiptap/core';
 import { CellSelection } from '@tiptap/pm/tables';
 import { afterEach, expect, test } from 'vitest';
 import { canvasExtensions } from '../model/extensions.ts';
-import { parseCanvasHtml } from '../model/html.ts';
+import { readDocument } from '../model/html.ts';
 import { resolveSelectionTargets } from './selection-targets.ts';
 
 let editor: Editor;
@@ -11,8 +11,8 @@ afterEach(() => editor.destroy());
 
 function open(html: string): void {
   editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
-  const doc = parseCanvasHtml(editor, html);
-  editor.commands.setContent(doc?.toJSON());
+  const doc = readDocument(editor.schema, html);
+  editor.commands.setContent(doc.toJSON());
 }
 
 /** From before the first character of one text to after the last one of another. */

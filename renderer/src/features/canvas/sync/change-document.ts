@@ -1,6 +1,17 @@
+import type { Editor } from '@tiptap/core';
+import { closeHistory } from '@tiptap/pm/history';
 import type { Node } from '@tiptap/pm/model';
 import type { EditorState, Transaction } from '@tiptap/pm/state';
+import { getEditorView } from '../model/editor-view.ts';
 import { changesBetween } from './changes.ts';
+
+/** Shows another document: as one undo step between those of the user, or unseen by the history. */
+export function showDocument(editor: Editor, document: Node, { isUndoStep = false } = {}): void {
+  const isComposing = getEditorView(editor)?.composing ?? false;
+  const transaction = changeDocument(editor.state, document, isComposing).setMeta('preventUpdate', true);
+  editor.view.dispatch(isUndoStep ? closeHistory(transaction) : transaction.setMeta('addToHistory', false));
+  if (isUndoStep) editor.view.dispatch(closeHistory(editor.state.tr).setMeta('addToHistory', false));
+}
 
 /**
  * Leads from the editor's document to another one by changing only what differs: the caret stays, and so do earlier

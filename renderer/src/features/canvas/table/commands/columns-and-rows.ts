@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import type { Command, Transaction } from '@tiptap/pm/state';
 import { addColumnAfter, addRowAfter, CellSelection, deleteColumn } from '@tiptap/pm/tables';
 import { type ColumnWidths, columnWidthsOf } from '../../model/column-widths.ts';
-import { getEditorView } from '../../model/documents.ts';
+import { getEditorView } from '../../model/editor-view.ts';
 import { runAsStep } from './run-as-step.ts';
 import { getTableContext, type TableContext } from './table-context.ts';
 import { keepLook, tableLook } from './table-look.ts';

@@ -3,9 +3,9 @@ import { Editor } from '@tiptap/core';
 import { CellSelection, TableMap } from '@tiptap/pm/tables';
 import { afterEach, describe, expect, test } from 'vitest';
 import '#renderer/shared/testing/missing-features.ts';
-import { replaceDocumentSilently } from '../../model/documents.ts';
 import { canvasExtensions } from '../../model/extensions.ts';
-import { canonicalEditorHtml, canonicalizeCanvasHtml, readDocument } from '../../model/html.ts';
+import { canonicalizeCanvasHtml, htmlOf, readDocument } from '../../model/html.ts';
+import { showDocument } from '../../sync/change-document.ts';
 import { areAlike } from '../../sync/content.ts';
 import {
   addColumnRight,
@@ -28,7 +28,7 @@ function openTable(lines: readonly string[], attributes = ''): Editor {
   const rows = lines.map((line) => `<tr>${line.split(' ').map(htmlOfCell).join('')}</tr>`);
   const html = `<p>before</p><table ${attributes}>${rows.join('')}</table>`;
   editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
-  replaceDocumentSilently(editor, readDocument(editor.schema, html));
+  showDocument(editor, readDocument(editor.schema, html));
   const corners: number[] = [];
   editor.state.doc.descendants((node, position) => {
     if (node.type.spec.tableRole?.endsWith('cell') && node.textContent.includes('*')) corners.push(position);
@@ -136,13 +136,13 @@ describe('one undo leads back from, and one redo again to', () => {
     const { state } = openTable(table, 'data-canvas-col-widths="1,2"');
     expect(change(editor)).toBe(true);
     expect(read()).toEqual(expected);
-    const html = canonicalEditorHtml(editor);
+    const html = htmlOf(editor.state.doc);
     // What a service sends back is no change.
     expect(areAlike(readDocument(editor.schema, html), editor.state.doc)).toBe(true);
     editor.commands.undo();
     expect(editor.state.doc.eq(state.doc)).toBe(true);
     editor.commands.redo();
-    expect(canonicalEditorHtml(editor)).toBe(html);
+    expect(htmlOf(editor.state.doc)).toBe(html);
     expect(canonicalizeCanvasHtml(html)).toBe(html);
   });
 });
@@ -245,7 +245,7 @@ test('changes that follow each other fast are undone one by one, the colours of 
   for (const color of ['#ff0000', '#ff8800', '#ffee00']) setCellBackground(editor, color, choice);
   editor.commands.undo();
   expect(context().map.width).toBe(4);
-  expect(canonicalEditorHtml(editor)).not.toContain('background');
+  expect(htmlOf(editor.state.doc)).not.toContain('background');
   editor.commands.undo();
   expect(editor.state.doc.eq(withColumn)).toBe(true);
   editor.commands.undo();

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
 import type { Command } from '@tiptap/pm/state';
-import { getEditorView } from '../../model/documents.ts';
+import { getEditorView } from '../../model/editor-view.ts';
 
 /** What changes again and again before its user is done with it, such as a colour that is being chosen. */
 export interface Gesture {

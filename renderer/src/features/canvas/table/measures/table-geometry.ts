@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import { getEditorView } from '../../model/documents.ts';
+import { getEditorView } from '../../model/editor-view.ts';
 import type { TableContext } from '../commands/table-context.ts';
 
 /** Where a table stands in the window, with the edges of its columns and rows: one more than there are of them. */

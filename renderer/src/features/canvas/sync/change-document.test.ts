@@ -1,0 +1,64 @@
+// @vitest-environment jsdom
+import { Editor } from '@tiptap/core';
+import { afterEach, expect, test } from 'vitest';
+import { canvasExtensions } from '../model/extensions.ts';
+import { htmlOf, readDocument } from '../model/html.ts';
+import { showDocument } from './change-document.ts';
+import { withStampedIds } from './stamped-ids.ts';
+
+let editor: Editor;
+afterEach(() => editor.destroy());
+
+function open(html: string): Editor {
+  editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
+  showDocument(editor, readDocument(editor.schema, html));
+  return editor;
+}
+
+test('ids that come with a save leave the caret and the undo steps as they are', () => {
+  open('<p>one</p><ul><li>two</li></ul><p></p>').commands.setTextSelection(3);
+  const html = htmlOf(editor.state.doc);
+  const stampedHtml = '<p data-nid="1">one</p><ul><li data-nid="2"><p data-nid="3">two</p></li></ul>';
+  const stamped = withStampedIds(editor.state.doc, html, stampedHtml);
+  if (!stamped) throw new Error('Not taken for the same text');
+  showDocument(editor, stamped);
+  expect(htmlOf(editor.state.doc)).toBe(stampedHtml);
+  expect([editor.state.selection.from, editor.can().undo()]).toEqual([3, false]);
+  expect(withStampedIds(editor.state.doc, html, stampedHtml.replace('one', 'new'))).toBe(null);
+});
+
+test.each([
+  ['a word before the caret', '<p data-nid="1">a bc</p>', '<p data-nid="1">a new bc</p>', 'c'],
+  ['another paragraph', '<p>a</p><p>bc</p>', '<h2>new</h2><p>a</p><p>bc</p>', 'c'],
+  [
+    'another cell',
+    '<table data-nid="1"><tr><td><p data-nid="2">a</p></td><td><p data-nid="3">bc</p></td></tr></table>',
+    '<table data-nid="1"><tr><td><p data-nid="2">new</p></td><td><p data-nid="3">bc</p></td></tr></table>',
+    'c',
+  ],
+])('the caret stays before its letter when %s changes', (_case, before, after, letter) => {
+  open(before);
+  const placeOf = (text: string) => {
+    let place = -1;
+    editor.state.doc.descendants((node, position) => {
+      if (node.text?.includes(text)) place = position + node.text.indexOf(text);
+    });
+    return place;
+  };
+  editor.commands.setTextSelection(placeOf(letter));
+  showDocument(editor, readDocument(editor.schema, after), { isUndoStep: true });
+  expect(editor.state.selection.from).toBe(placeOf(letter));
+  editor.commands.undo();
+  expect(editor.getText()).not.toContain('new');
+});
+
+test("an agent's edit is one undo step between those of the user", () => {
+  open('<p>a</p>').commands.insertContentAt(2, 'b');
+  showDocument(editor, readDocument(editor.schema, '<h1>c</h1><p>d</p>'), { isUndoStep: true });
+  editor.commands.insertContentAt(2, 'e');
+  const undone = [0, 1, 2].map(() => {
+    editor.commands.undo();
+    return htmlOf(editor.state.doc);
+  });
+  expect(undone).toEqual(['<h1>c</h1><p>d</p>', '<p>ab</p>', '<p>a</p>']);
+});
