@@ -76,7 +76,7 @@ test('submits what is new or changed and withdraws what is gone', async () => {
     'enqueue a.pdf,docs/b.pdf',
   ]);
   expect(await run()).toMatchObject({ changedCount: 0 });
-  expect(queued()).toEqual([]);
+  expect(done).toEqual([]);
 
   writeFileSync(path.join(folder, 'a.pdf'), 'changed');
   rmSync(path.join(folder, 'docs'), { recursive: true });
