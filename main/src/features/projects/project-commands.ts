@@ -7,6 +7,7 @@ import type {
 } from '#shared/ipc/namespaces/project.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { summarizeFsError } from '../../core/diagnostics/fs-error.ts';
+import { userFiles } from '../../core/user-files/user-files.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { validateDroppedFolderPath } from './folders/dropped-folder.ts';
 import { createNewFolderProject } from './folders/new-folder.ts';
@@ -33,8 +34,11 @@ export class ProjectCommands {
     return createNewFolderProject(parentPath, folderName);
   }
 
-  getDefaultNewFolderParentPath(): string {
-    return app.getPath('desktop');
+  /** The desktop, or the home folder of who has none. */
+  async getDefaultNewFolderParentPath(): Promise<string> {
+    const desktop = app.getPath('desktop');
+    // Listing it would have macOS ask for permission.
+    return userFiles.stat(desktop).then(() => desktop, homedir);
   }
 
   validateDroppedFolderPath(folderPath: string): Promise<DroppedFolderValidation> {
