@@ -23,6 +23,8 @@ export interface CanvasEvents {
   /** Brings the conversation's canvases to rest after a run. */
   recoverFromStreamAbort(conversationId: string): void;
   syncCanvas(canvas: { conversationId: string; canvasId: number; title: string }): Promise<unknown>;
+  /** It was deleted, and its canvases with it. */
+  forgetConversation(conversationId: string): void;
   /** Lets go of the canvas that is open. */
   clearCanvas(): void;
 }
@@ -31,6 +33,7 @@ const none: CanvasEvents = {
   handleStreamEvent: () => ({ handled: false }),
   recoverFromStreamAbort: () => {},
   syncCanvas: async () => {},
+  forgetConversation: () => {},
   clearCanvas: () => {},
 };
 

@@ -19,6 +19,7 @@ beforeEach(() => {
     handleStreamEvent: handleStreamEvent.mockReset(),
     recoverFromStreamAbort: recoverFromStreamAbort.mockReset(),
     syncCanvas: async () => {},
+    forgetConversation() {},
     clearCanvas() {},
   });
   plugin = new CanvasStreamPlugin(isCanvasListed);

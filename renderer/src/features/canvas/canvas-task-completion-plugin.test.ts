@@ -24,6 +24,7 @@ test.each<[string, Partial<Task>, string, number]>([
     handleStreamEvent: () => ({ handled: false }),
     recoverFromStreamAbort() {},
     syncCanvas,
+    forgetConversation() {},
     clearCanvas() {},
   });
   openPanel({ id: 'canvas:7', type: 'canvas', canvasId: 7, conversationId: '1', label: 'Letter' });

@@ -1,4 +1,5 @@
 import { activePanelIdAtom } from '#renderer/features/panels/panels.ts';
+import { onServiceBack } from '#renderer/shared/account/service-reach.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { provideCanvasService } from './canvas-service.ts';
 import { activeCanvasIdAtom } from './canvases.ts';
@@ -13,7 +14,7 @@ export function openCanvases(): PageCanvases | null {
   return canvases;
 }
 
-/** Keeps the canvases of the page: loads them anew when its user comes back, and makes versions now and then. */
+/** Keeps the canvases of the page: loads them anew when its user or the service comes back, and makes versions now and then. */
 export function startCanvases(): () => void {
   const { signal, abort } = stoppable();
   void bringCanvases().then((open) => {
@@ -22,10 +23,12 @@ export function startCanvases(): () => void {
     window.addEventListener('focus', () => open.loadAll(), { signal });
     const timer = setInterval(() => void open.snapshotAll(), SNAPSHOT_INTERVAL_MS);
     const stopFollowing = snapshotWhenLeft(open);
+    const stopWaiting = onServiceBack(() => open.loadAll());
     signal.addEventListener('abort', () => {
       stopProviding();
       clearInterval(timer);
       stopFollowing();
+      stopWaiting();
     });
   });
   return abort;

@@ -1,19 +1,27 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { APIError } from '#shared/http/api-error.ts';
+import { canvasPanelId } from '../canvases.ts';
 import { canvasSchema } from '../model/extensions.ts';
 import { htmlOf, readDocument } from '../model/html.ts';
 import { StoredCanvas } from '../sync/testing/stored-canvas.ts';
+import type { CanvasApi } from './canvas-api.ts';
 import { canvasViewsAtom } from './canvas-views.ts';
 import { PageCanvases } from './page-canvases.ts';
+import type { UnsavedText } from './unsaved-text.ts';
 
 const canvas = { conversationId: '1', canvasId: 7 };
 let stored: StoredCanvas;
 let canvases: PageCanvases;
 /** Each write waits here when a test holds it. */
 let gate: Promise<void>;
+/** What a page that has ended left behind. */
+let leftBehind: UnsavedText | null;
+/** The canvas belongs to another account than the one that is signed in. */
+let isOthers: boolean;
 
 const html = () => htmlOf(stored.content);
 const state = () => ({ ...stored.served, content: html() });
@@ -29,8 +37,18 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   stored = new StoredCanvas(readDocument(canvasSchema, '<p>one</p><p>two</p>'));
   gate = Promise.resolve();
-  canvases = new PageCanvases({
-    load: async () => ({ ...state(), canvas_id: 7, conversation_id: 1, title: 'Letter', updated_at: '' }),
+  leftBehind = null;
+  isOthers = false;
+  canvases = openPage();
+  await canvases.openCanvas(canvas);
+});
+
+function openPage(): PageCanvases {
+  const api: CanvasApi = {
+    async load() {
+      if (isOthers) throw new APIError(404, 'Not found');
+      return { ...state(), canvas_id: 7, conversation_id: 1, title: 'Letter', updated_at: '' };
+    },
     async save(_canvas, content, revision) {
       await gate;
       assertUnchanged(stored.revision === revision);
@@ -49,9 +67,26 @@ beforeEach(async () => {
     },
     listVersions: vi.fn(),
     getVersion: vi.fn(),
-  });
+  };
+  return new PageCanvases(api, () => ({
+    async write(text) {
+      leftBehind = text;
+    },
+    async takeOver(take) {
+      if (leftBehind) take(leftBehind);
+    },
+    async release() {},
+  }));
+}
+
+/** As after a kill: nobody in the former page did anything more. */
+async function openNextPage(): Promise<void> {
+  const text = leftBehind;
+  canvases.clearCanvas(canvas);
+  leftBehind = text;
+  canvases = openPage();
   await canvases.openCanvas(canvas);
-});
+}
 
 afterEach(() => {
   canvases.clearCanvas(canvas);
@@ -149,4 +184,64 @@ test('a version is kept before an older one is restored', async () => {
   await canvases.restoreVersion({ ...canvas, version: 1, expectedVersion: 1 });
   expect(editor().getText()).toBe('one\n\ntwo');
   expect(stored.versions.map((version) => version.firstChild?.textContent)).toEqual(['one', 'one!', 'one']);
+});
+
+test('what was typed while the service was away is there in the next page, beside what others wrote', async () => {
+  gate = Promise.reject(new Error('away'));
+  gate.catch(() => {});
+  editor().commands.insertContentAt(4, '!');
+  await vi.advanceTimersByTimeAsync(4000);
+  stored.save(readDocument(canvasSchema, html().replace('two', 'three')));
+  gate = Promise.resolve();
+  await openNextPage();
+  expect(view()).toMatchObject({ isDirty: true, conflict: false });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(html()).toMatch(/one!.*three/);
+  expect([view()?.isDirty, leftBehind]).toEqual([false, null]);
+});
+
+test('a save that arrived before the page ended is not taken for the work of others', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  gate = promise;
+  editor().commands.insertContentAt(4, '!');
+  void canvases.saveCanvas(canvas);
+  editor().commands.insertContentAt(5, '?');
+  await vi.advanceTimersByTimeAsync(1000);
+  const text = leftBehind;
+  resolve();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(html()).toMatch(/one!</);
+  leftBehind = text;
+  await openNextPage();
+  expect([editor().getText(), view()?.conflict]).toEqual(['one!?\n\ntwo', false]);
+});
+
+test('after the service went back to a backup, it gets again what it has lost', async () => {
+  const backup = state();
+  editor().commands.insertContentAt(4, '!');
+  await canvases.saveCanvas(canvas);
+  stored.content = readDocument(canvasSchema, backup.content);
+  stored.revision = backup.revision;
+  canvases.loadAll();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([html().includes('one!'), view()?.isDirty]).toEqual([true, false]);
+});
+
+test('what was typed is shown to nobody to whom the service does not show the canvas', async () => {
+  editor().commands.insertContentAt(4, '!');
+  await vi.advanceTimersByTimeAsync(1000);
+  const text = leftBehind;
+  isOthers = true;
+  await openNextPage();
+  expect(text).not.toBe(null);
+  expect([view()?.isLoaded, view()?.loadStatus, leftBehind]).toEqual([false, 'error', text]);
+});
+
+test('a deleted conversation takes its own canvases along, and no others', async () => {
+  const isOpen = () => pageStore.get(panelMapAtom).has(canvasPanelId(7));
+  editor().commands.insertContentAt(4, '!');
+  canvases.forgetConversation('2');
+  expect([isOpen(), view()?.isDirty]).toEqual([true, true]);
+  canvases.forgetConversation('1');
+  expect([isOpen(), view(), leftBehind]).toEqual([false, undefined, null]);
 });

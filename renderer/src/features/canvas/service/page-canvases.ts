@@ -1,4 +1,4 @@
-import { openPanel } from '#renderer/features/panels/panels.ts';
+import { asType, closePanel, openPanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { CanvasEventResult } from '../canvas-service.ts';
@@ -7,13 +7,19 @@ import { type CanvasAddress, type CanvasApi, canvasApi } from './canvas-api.ts';
 import { CanvasSession } from './canvas-session.ts';
 import { canvasViewsAtom } from './canvas-views.ts';
 import type { CanonicalSave, CanvasService, CanvasViewState, RevisionSelection } from './contract.ts';
+import { StoredTextKeeper, type UnsavedTextKeeper } from './unsaved-text.ts';
 
 export class PageCanvases implements CanvasService {
   readonly #api: CanvasApi;
+  readonly #keepText: (canvasId: number) => UnsavedTextKeeper;
   readonly #sessions = new Map<number, CanvasSession>();
 
-  constructor(api: CanvasApi = canvasApi) {
+  constructor(
+    api: CanvasApi = canvasApi,
+    keepText: (canvasId: number) => UnsavedTextKeeper = (canvasId) => new StoredTextKeeper(canvasId),
+  ) {
     this.#api = api;
+    this.#keepText = keepText;
   }
 
   async openCanvas({ title = '', ...address }: CanvasAddress & { title?: string }): Promise<void> {
@@ -100,10 +106,22 @@ export class PageCanvases implements CanvasService {
     await this.#open({ conversationId, canvasId }).call({ to: 'load', isWritten: true });
   }
 
+  forgetConversation(conversationId: string): void {
+    for (const panel of pageStore.get(panelMapAtom).values()) {
+      if (asType('canvas', panel)?.conversationId === conversationId) closePanel(panel.id);
+    }
+    for (const { address } of [...this.#sessions.values()]) {
+      if (address.conversationId === conversationId) this.#end(address.canvasId, { isDeleted: true });
+    }
+  }
+
   clearCanvas(canvas?: { canvasId: number }): void {
     const canvasId = canvas?.canvasId ?? pageStore.get(activeCanvasIdAtom);
-    if (canvasId === null) return;
-    this.#sessions.get(canvasId)?.dispose();
+    if (canvasId !== null) this.#end(canvasId);
+  }
+
+  #end(canvasId: number, reason?: { isDeleted: boolean }): void {
+    this.#sessions.get(canvasId)?.dispose(reason);
     this.#sessions.delete(canvasId);
     const views = new Map(pageStore.get(canvasViewsAtom));
     if (views.delete(canvasId)) pageStore.set(canvasViewsAtom, views);
@@ -167,6 +185,7 @@ export class PageCanvases implements CanvasService {
       address: { conversationId, canvasId },
       title,
       api: this.#api,
+      unsavedText: this.#keepText(canvasId),
       onChange: (changed) => this.#publish(changed),
     });
     this.#sessions.set(canvasId, session);

@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model';
 import type { Change } from './changes.ts';
 import { areAlike, hasSameContent } from './content.ts';
-import { merge } from './merge.ts';
+import { areApart, merge } from './merge.ts';
 
 /** The canvas as the service had it at some time. */
 export interface Served {
@@ -58,6 +58,8 @@ export interface CanvasSync {
 export type CanvasEvent =
   /** Whatever changed the editor's document, the effects below included; and when a composition ends. */
   | { type: 'changed'; draft: Node; composed: Node | null }
+  /** Typed in a page that ended before the service had it. */
+  | { type: 'recovered'; draft: Node; base: Served; unanswered: readonly Node[] }
   | { type: 'called'; call: Call }
   | { type: 'autosaveDue' }
   | { type: 'answered'; request: Request; canvas: Served }
@@ -146,6 +148,12 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
       state.hasUserEditSinceSnapshot = true;
       setAutosave(state, AUTOSAVE_MS, effects);
       return;
+    case 'recovered':
+      if (draft) show(state, event.draft, effects);
+      else effects.push({ type: 'replaceDocumentSilently', content: event.draft });
+      Object.assign(state, { draft: event.draft, base: event.base, unanswered: event.unanswered });
+      state.hasUserEditSinceSnapshot = true;
+      return;
     case 'called':
       state.calls = [...state.calls, event.call];
       return;
@@ -170,10 +178,8 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
       if (!draft || !base || !latest || !state.isInConflict || isHeld(state)) return;
       state.hasUserEditSinceSnapshot = true;
       // Where the last save may have arrived, nobody knows what the others changed.
-      const grewFrom = state.unanswered.length > 0 ? latest : base;
-      const content = event.keepMine
-        ? merge(grewFrom.content, draft, latest.content, always)
-        : latest.content;
+      const grewFrom = originOf(state) ?? latest.content;
+      const content = event.keepMine ? merge(grewFrom, draft, latest.content, always) : latest.content;
       show(state, content as Node, effects);
       Object.assign(state, { base: latest, latest: null, unanswered: [], isInConflict: false });
       return;
@@ -204,6 +210,9 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
     state.base = canvas;
     state.unanswered = [];
     if (state.latest && state.latest.revision <= canvas.revision) state.latest = null;
+  } else if (hasGoneBack(state, event)) {
+    // What the service has lost stands in the draft, and is saved anew.
+    Object.assign(state, { base: canvas, latest: null, isInConflict: false });
   } else learn(state, canvas, type === 'refused');
   if (request.to === 'load' && state.calls.some((call) => call.to === 'load' && call.isWritten)) {
     state.writtenRevision = canvas.revision;
@@ -215,7 +224,15 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
   if (type === 'answered' || call.to === 'restore') finish(state, call, type === 'answered', effects);
 }
 
-/** What refuses an edit counts whatever its number: the service may have gone back to a backup. */
+/** To a backup. Only what the agent wrote during a load is newer than its answer as well. */
+function hasGoneBack(
+  { base, writtenRevision }: CanvasSync,
+  { type, canvas }: Exclude<End, { type: 'failed' }>,
+) {
+  if (!base || canvas.revision >= base.revision) return false;
+  return type === 'refused' || base.revision !== writtenRevision;
+}
+
 function learn(state: Changing, canvas: Served, isRefusal = false): void {
   const { revision, current_version } = canvas;
   const known = state.latest ?? (isRefusal ? null : state.base);
@@ -227,17 +244,15 @@ function learn(state: Changing, canvas: Served, isRefusal = false): void {
 function join(state: Changing, effects: Effect[]): void {
   const { draft, latest, base } = state;
   if (latest && draft && base) {
-    const hasArrived = state.unanswered.some((sent) => areAlike(sent, latest.content));
-    const grewFrom = hasArrived ? latest : base;
-    if (hasArrived) Object.assign(state, { base: latest, unanswered: [] });
-    const afterContent = isDirty(state) ? merge(grewFrom.content, draft, latest.content) : latest.content;
-    state.isInConflict = !afterContent || (state.unanswered.length > 0 && isDirty(state));
-    if (!afterContent || state.isInConflict) return;
+    const grewFrom = isDirty(state) ? originOf(state) : base.content;
+    const afterContent = grewFrom && merge(grewFrom, draft, latest.content);
+    state.isInConflict = !afterContent;
+    if (!afterContent) return;
     if (state.composed && !holds(afterContent, state.composed)) return;
     show(state, afterContent, effects);
     if (!hasSameContent(draft, afterContent)) {
       state.joined = {
-        after: grewFrom.revision,
+        after: base.revision,
         upTo: latest.revision,
         beforeContent: draft,
         afterContent,
@@ -250,6 +265,21 @@ function join(state: Changing, effects: Effect[]): void {
   if (latest) Object.assign(state, { base: latest, latest: null, unanswered: [] });
   else if (draft && base) show(state, merge(base.content, draft, base.content) as Node, effects);
   startReview(state, effects);
+}
+
+/**
+ * From what others went on: from a text that was sent without an answer if all that it changed stands in theirs, from
+ * the one before if nothing does. Null where nobody can tell.
+ */
+function originOf({ base, latest, unanswered }: CanvasSync): Node | null {
+  if (!base || !latest) return null;
+  const theirs = latest.content;
+  const arrived = unanswered.findLast((sent) => {
+    const merged = merge(base.content, sent, theirs);
+    return merged && areAlike(merged, theirs);
+  });
+  if (arrived) return arrived;
+  return unanswered.every((sent) => areApart(base.content, sent, theirs)) ? base.content : null;
 }
 
 /** Only of what the agent changed: not of a text that came from another window. */

@@ -46,6 +46,12 @@ export function merge(base: Node, mine: Node, theirs: Node, mayReplace?: MayRepl
   return base.type.create(base.attrs, blocks, base.marks);
 }
 
+/** Whether two sides changed different places, down to whole lists and tables. */
+export function areApart(base: Node, mine: Node, theirs: Node): boolean {
+  const theirChanges = changesBetween(base, theirs);
+  return changesBetween(base, mine).every((my) => !theirChanges.some((their) => doMeet(my, their)));
+}
+
 function doMeet(a: Change, b: Change): boolean {
   // Who can tell where a new block belongs when its neighbours are new as well?
   const room = a.isInPlace || b.isInPlace ? 0 : 1;

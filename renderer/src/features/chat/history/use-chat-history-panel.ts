@@ -20,9 +20,8 @@ export function useChatHistoryPanel({ onClose }: { onClose(): void }) {
   const remove = useDeleteConversation({
     onSuccess: (id) => {
       setDeleteTargetChatId(null);
-      if (pageStore.get(viewingChatIdAtom) !== id) return;
-      pageStore.set(viewingChatIdAtom, null);
-      canvasService().clearCanvas();
+      canvasService().forgetConversation(id);
+      if (pageStore.get(viewingChatIdAtom) === id) pageStore.set(viewingChatIdAtom, null);
     },
   });
 

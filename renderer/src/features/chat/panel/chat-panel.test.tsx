@@ -215,7 +215,12 @@ test('a link of an answer opens outside of the application, and only there', asy
 
 test('canvases hear of the runs', () => {
   const handleStreamEvent = vi.fn(() => ({ handled: true }));
-  const service = { recoverFromStreamAbort() {}, syncCanvas: async () => {}, clearCanvas() {} };
+  const service = {
+    recoverFromStreamAbort() {},
+    syncCanvas: async () => {},
+    forgetConversation() {},
+    clearCanvas() {},
+  };
   const withdraw = provideCanvasService({ ...service, handleStreamEvent });
   const event = { type: 'canvas_start', canvas_id: 7, title: 'Letter' } as const;
   expect(startPlugins({ conversationId: '1' }).handleEvent(event)).toBe(true);
