@@ -167,9 +167,3 @@ function readPicture({ attribs }: Element): Picture {
     bytes: data ? Buffer.from(data, 'base64') : undefined,
   };
 }
-
-export function plainTextOf(content: readonly Inline[]): string {
-  return content
-    .map((inline) => (inline.kind === 'text' ? inline.text : inline.kind === 'break' ? '\n' : ''))
-    .join('');
-}

@@ -42,11 +42,7 @@ function isNodeId(id: unknown): id is number {
   return Number.isInteger(id) && (id as number) > 0;
 }
 
-/** Lines of a block's text: its inner blocks, and what hard breaks part. */
-export function blockTextOf(block: Node): string {
-  return block.textBetween(0, block.content.size, '\n', leafText);
-}
-
+/** Of a block's text a hard break is a line's end. */
 export function leafText(leaf: Node): string {
   return leaf.type.name === 'hardBreak' ? '\n' : '';
 }
