@@ -4,14 +4,21 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { allPanelKinds, panelKindOf } from './panel-kinds.ts';
 import { closePanel, panelMapAtom } from './panels.ts';
 
-/** Closes a panel once nothing in it can be lost. False: it stays open, or was not. */
+/** Closes a panel once everything in it is saved. False: it stays open until its user decides, or was not open. */
 export async function closePanelSafely(panelId: string): Promise<boolean> {
   const panel = pageStore.get(panelMapAtom).get(panelId);
   if (!panel) return false;
   const keeper = panelKindOf(panel)?.keeper;
-  if (keeper && !(await keeper.save(panel).catch(() => false))) return false;
-  closePanel(panelId);
-  keeper?.release(panel);
+  const close = () => {
+    toast.dismiss(panelId);
+    closePanel(panelId);
+    keeper?.release(panel);
+  };
+  if (keeper && !(await keeper.save(panel).catch(() => false))) {
+    askAboutUnsaved(panelId, { retry: () => void closePanelSafely(panelId), goOn: close });
+    return false;
+  }
+  close();
   return true;
 }
 
@@ -37,10 +44,15 @@ export async function afterSaving(goOn: () => void): Promise<void> {
     goOn();
     return;
   }
+  askAboutUnsaved(QUESTION_ID, { retry: () => void afterSaving(goOn), goOn });
+}
+
+/** A second question with the same id takes the place of the first. */
+function askAboutUnsaved(id: string, { retry, goOn }: Record<'retry' | 'goOn', () => void>): void {
   toast.error(i18next.t('common:canvas.closeUnsaved'), {
-    id: QUESTION_ID,
+    id,
     duration: Number.POSITIVE_INFINITY,
-    action: { label: i18next.t('common:canvas.closeRetry'), onClick: () => void afterSaving(goOn) },
+    action: { label: i18next.t('common:canvas.closeRetry'), onClick: retry },
     cancel: { label: i18next.t('common:canvas.closeDiscard'), onClick: goOn },
   });
 }

@@ -336,6 +336,13 @@ test('what a panel holds is saved before anything takes it away', async () => {
   }
   await user.click(close);
   expect([tabs()[0], keeper.release.mock.calls.length]).toEqual(['', 1]);
+
+  // What can never be saved must not stay for ever.
+  open('notice.md');
+  keeper.save.mockResolvedValue(false);
+  await user.click(await screen.findByLabelText(closeName));
+  await user.click(await screen.findByRole('button', { name: i18next.t('canvas.closeDiscard') }));
+  expect([tabs()[0], keeper.release.mock.calls.length]).toEqual(['', 2]);
 });
 
 test('signing out has every window save first, and its user may stay', async () => {
