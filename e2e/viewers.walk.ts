@@ -234,10 +234,11 @@ test.describe('a PDF file', () => {
     await choose(page, 'Even spreads');
     await expect.poll(async () => (await placeOf(2)).y - (await placeOf(3)).y).toBe(0);
     expect((await placeOf(2)).x).toBeLessThan((await placeOf(3)).x);
+    const number = page.getByRole('textbox', { name: 'Page number' });
+    await expect(number).toHaveValue('2');
     await choose(page, 'Page scrolling');
     await expect(page.locator('.page')).toHaveCount(2);
     const pages = page.getByRole('document', { name: '연간 보고.pdf' });
-    const number = page.getByRole('textbox', { name: 'Page number' });
     await pages.focus();
     await page.keyboard.press('ArrowRight');
     await expect(number).toHaveValue('4');
