@@ -55,9 +55,10 @@ class Desk {
 
   static async open(application: Application, service: ServiceProcess, folder: string): Promise<Desk> {
     await writeFile(join(folder, 'Launch meeting.txt'), 'The purifier goes on sale on 15 September.\n');
+    await makeFolders(folder, 'Other');
     await application.start(`--open-project=${folder}`);
     const page = await signIn(application, service.account);
-    await expect(page.getByText('Done 1')).toBeVisible();
+    await expect(page.getByText('Done 2')).toBeVisible();
     const field = page.locator('[contenteditable]:visible').last();
     await field.fill('Write a notice about when the purifier goes on sale');
     await field.press('Enter');
@@ -165,9 +166,10 @@ class Desk {
     if (this.#pages.length > 1) return;
     await this.#startService();
     const [first] = this.#pages;
-    const [other = ''] = await makeFolders(this.#folder, 'Other');
-    await openFolder(this.#application, other);
+    await openFolder(this.#application, join(this.#folder, 'Other'));
     const second = (await this.#application.windows('workspace', 2)).find((page) => page !== first) as Page;
+    // Documents on their way would be asked about at the end.
+    await expect(second.getByText('Done 1')).toBeVisible();
     await second.goto(new URL(`?projectPath=${encodeURIComponent(this.#folder)}`, second.url()).href);
     await this.#showsText(second);
     this.#pages.push(second);
@@ -181,12 +183,13 @@ class Desk {
 
   /** Here nothing may be lost, however young: its user has seen it. */
   async quitDuringSave(): Promise<void> {
-    if (this.#isServiceUp) {
-      await this.#client.post('/dev/trouble', { path: this.#path, method: 'PUT', delay_ms: 20_000 });
-    }
+    if (!this.#isServiceUp || this.#pages.length > 1) return;
+    await this.#client.delete('/dev/trouble');
+    await this.#client.post('/dev/trouble', { path: this.#path, method: 'PUT', delay_ms: 20_000, times: 9 });
     await this.type(0);
-    for (const _page of this.#pages) {
-      await this.#application.shell.answerNextDialog({ button: t('common:canvas.closeDiscard') });
+    // The second question comes if documents are on their way as well.
+    for (const button of [t('common:canvas.closeDiscard'), t('common:closeConfirm.confirm')]) {
+      await this.#application.shell.answerNextDialog({ button });
     }
     await this.#application.quit();
     await this.#startAgain();
