@@ -144,9 +144,9 @@ export class CanvasSession {
     this.#options.onChange(this);
   }
 
-  /** What was typed and never saved stays on this computer, unless the canvas itself is gone. */
-  dispose({ isDeleted = false } = {}): void {
-    this.#keepText(!isDeleted);
+  /** What was typed and never saved stays on this computer, unless nobody wants it any more. */
+  dispose({ isUnwanted = false } = {}): void {
+    this.#keepText(!isUnwanted);
     void this.#options.unsavedText.release();
     this.#isDisposed = true;
     clearTimeout(this.#autosave);

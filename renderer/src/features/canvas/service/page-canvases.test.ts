@@ -237,6 +237,15 @@ test('what was typed is shown to nobody to whom the service does not show the ca
   expect([view()?.isLoaded, view()?.loadStatus, leftBehind]).toEqual([false, 'error', text]);
 });
 
+test('a tab that its user closes without saving leaves nothing behind', async () => {
+  editor().commands.insertContentAt(4, '!');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(leftBehind).not.toBe(null);
+  canvases.clearCanvas(canvas);
+  await canvases.openCanvas(canvas);
+  expect([leftBehind, editor().getText()]).toEqual([null, 'one\n\ntwo']);
+});
+
 test('a deleted conversation takes its own canvases along, and no others', async () => {
   const isOpen = () => pageStore.get(panelMapAtom).has(canvasPanelId(7));
   editor().commands.insertContentAt(4, '!');

@@ -111,16 +111,17 @@ export class PageCanvases implements CanvasService {
       if (asType('canvas', panel)?.conversationId === conversationId) closePanel(panel.id);
     }
     for (const { address } of [...this.#sessions.values()]) {
-      if (address.conversationId === conversationId) this.#end(address.canvasId, { isDeleted: true });
+      if (address.conversationId === conversationId) this.#end(address.canvasId, { isUnwanted: true });
     }
   }
 
   clearCanvas(canvas?: { canvasId: number }): void {
     const canvasId = canvas?.canvasId ?? pageStore.get(activeCanvasIdAtom);
-    if (canvasId !== null) this.#end(canvasId);
+    // A tab closes with unsaved text only when its user has decided so.
+    if (canvasId !== null) this.#end(canvasId, { isUnwanted: canvas !== undefined });
   }
 
-  #end(canvasId: number, reason?: { isDeleted: boolean }): void {
+  #end(canvasId: number, reason?: { isUnwanted: boolean }): void {
     this.#sessions.get(canvasId)?.dispose(reason);
     this.#sessions.delete(canvasId);
     const views = new Map(pageStore.get(canvasViewsAtom));
