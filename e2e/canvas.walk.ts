@@ -27,6 +27,7 @@ test('a text is written before its reader, corrected by hand, revised on request
   await canvas.getByText('The web shop').click({ clickCount: 3 });
   await page.getByRole('button', { name: t('common:canvas.askTorvan') }).click();
   await page.keyboard.type('Replace 8 September with 1 October');
+  await expect(page.getByText('“The web shop opens on 8 September.”')).toBeVisible();
   await page.keyboard.press('Enter');
   const review = page.getByRole('complementary', { name: t('common:canvas.reviewTitle') });
   await expect(review).toBeVisible();
@@ -38,7 +39,9 @@ test('a text is written before its reader, corrected by hand, revised on request
   await expect(canvas).toContainText('opens on 8 September');
   await expect(canvas).toContainText('Tell your neighbours.');
 
+  const reloaded = page.waitForEvent('load');
   await application.shell.clickMenuItem('application', t('menu:view'), t('menu:refresh'));
+  await reloaded;
   await expect(canvas.getByText('Tell your neighbours.')).toBeVisible();
 
   await canvas.getByText('Tell your neighbours.').click();

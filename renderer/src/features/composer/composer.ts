@@ -48,6 +48,7 @@ function createComposer() {
   const fileMetasAtom = atom((get) => [...tagsIn(get(documentAtom)), ...get(pendingTagsAtom)]);
   const attachedImagesAtom = atom<readonly AttachedImage[]>([]);
   const canvasContextAtom = atom<CanvasContext | null>(null);
+  const isContextComingAtom = atom(false);
   const wishAtom = atom<'focus' | 'fileTag' | null>(null);
   const { set, get } = pageStore;
 
@@ -59,7 +60,11 @@ function createComposer() {
     pendingTagsAtom,
     fileMetasAtom,
     attachedImagesAtom,
-    isImageUploadingAtom: atom((get) => get(attachedImagesAtom).some(({ status }) => status === 'uploading')),
+    /** Something that belongs to the question is still on its way: it can't be sent yet. */
+    isAttachingAtom: atom(
+      (get) =>
+        get(isContextComingAtom) || get(attachedImagesAtom).some(({ status }) => status === 'uploading'),
+    ),
     canvasContextAtom,
     /** What the field is to do as soon as it is there: take the keyboard, or offer files to tag as well. */
     wishAtom,
@@ -88,6 +93,11 @@ function createComposer() {
     },
 
     setCanvasContext: (context: CanvasContext) => set(canvasContextAtom, context),
+    /** Holds the question back until the work has ended, which sets the context or fails. */
+    async awaitCanvasContext(work: Promise<void>): Promise<void> {
+      set(isContextComingAtom, true);
+      await work.finally(() => set(isContextComingAtom, false));
+    },
     clearCanvasContext: () => set(canvasContextAtom, null),
 
     requestFocus: () => set(wishAtom, 'focus'),

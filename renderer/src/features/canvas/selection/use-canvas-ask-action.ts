@@ -3,7 +3,6 @@ import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
-import { pageStore } from '#renderer/shared/page-store.ts';
 import { afterChatSwitch } from '../after-chat-switch.ts';
 import { openCanvases } from '../open-canvases.ts';
 import type { CanvasViewState } from '../service/contract.ts';
@@ -15,12 +14,19 @@ export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasV
   const viewingChatId = useAtomValue(viewingChatIdAtom);
 
   return async () => {
-    const canvases = openCanvases();
-    if (!canvases) return;
     if (conversationId !== viewingChatId) {
       toast.error(t('canvas.ownerMismatchTagBlocked'));
       return;
     }
+    // At once, so that what is typed next is the question and not the canvas's text.
+    editor.commands.blur();
+    afterChatSwitch();
+    await composers.chatWindow.awaitCanvasContext(takeSelectionAlong());
+  };
+
+  async function takeSelectionAlong(): Promise<void> {
+    const canvases = openCanvases();
+    if (!canvases) return;
     // Blocks have their ids once the service has seen them.
     const isIdMissing = resolveSelectionTargets(editor).status === 'missing_nid';
     const save = await canvases.saveCanvasWithCanonicalContent({ canvasId, isForced: isIdMissing });
@@ -40,9 +46,7 @@ export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasV
       toast.error(t('canvas.saveFailed'));
       return;
     }
-    pageStore.set(viewingChatIdAtom, conversationId);
     composers.chatWindow.setCanvasContext(prepared.context);
     editor.commands.setTextSelection(selection.to);
-    afterChatSwitch();
-  };
+  }
 }

@@ -56,6 +56,6 @@ export function useChatComposerController({
     isChatProcesing: useAtomValue(isChatProcessingAtom),
     isStopping: useAtomValue(isStoppingAtom),
     isHistoryLoading: includeHistoryLoading && viewingChatId !== null && data === undefined,
-    isImageUploading: useAtomValue(composer.isImageUploadingAtom),
+    isImageUploading: useAtomValue(composer.isAttachingAtom),
   };
 }
