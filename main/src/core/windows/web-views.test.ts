@@ -18,10 +18,14 @@ test('a page embeds only web views of admitted partitions, and gives them no mor
   };
   const refused = [attach(), attach('persist:torvan'), attach('preview', 'file:///etc/passwd')];
   expect(refused.map(({ isRefused }) => isRefused)).toEqual([true, true, true]);
+  const decidePermissions = vi.spyOn(session.fromPartition('preview'), 'setPermissionRequestHandler');
   const { isRefused, preferences } = attach('preview');
   expect(isRefused).toBe(false);
   expect(preferences).toMatchObject({ partition: 'preview', nodeIntegration: false, sandbox: true });
   expect(preferences).not.toHaveProperty('preload');
+  const answer = vi.fn();
+  decidePermissions.mock.calls[0]?.[0]?.({} as WebContents, 'geolocation', answer, {} as never);
+  expect(answer).toHaveBeenCalledWith(false);
 
   const guest = { session: session.fromPartition('preview') };
   page.emit('did-attach-webview', {}, guest);

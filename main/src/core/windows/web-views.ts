@@ -1,4 +1,5 @@
 import { session, type WebContents, type WebPreferences } from 'electron';
+import { guardPermissions } from '../protocol/permissions.ts';
 
 export interface WebViewRules {
   /** Whether a web view may open with this address. */
@@ -37,6 +38,7 @@ export class WebViews {
       delete webPreferences.preload;
       // The attribute `webpreferences` can name another partition.
       Object.assign(webPreferences, FORCED_PREFERENCES, { partition });
+      guardPermissions(session.fromPartition(partition));
     });
     page.on('did-attach-webview', (_event, guest) => {
       for (const [partition, { onAttached }] of this.#rules)
