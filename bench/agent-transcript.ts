@@ -4,6 +4,7 @@ import { developmentPages } from '#e2e/development-pages.ts';
 import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { longestTask } from './measures/longest-task.ts';
+import { median } from './measures/median.ts';
 
 /**
  * How long the page stands still while the coding agent answers in a session of 5,000 entries, and while that opens.
@@ -35,7 +36,9 @@ try {
   if (Object.values(table).some(({ measured, limit }) => measured > limit)) process.exitCode = 1;
 
   function row(part: keyof Measured, mayAdd: number) {
-    const [atBest, measured] = [few, many].map((rounds) => median(rounds.map((round) => round[part])));
+    const [atBest, measured] = [few, many].map((rounds) =>
+      Math.round(median(rounds.map((round) => round[part]))),
+    );
     return { measured: measured ?? 0, 'at best': atBest ?? 0, limit: (atBest ?? 0) + mayAdd };
   }
 } finally {
@@ -73,8 +76,4 @@ async function measure(entries: number): Promise<Measured> {
   });
   await page.close();
   return { opening, answering };
-}
-
-function median(values: readonly number[]): number {
-  return Math.round(values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN);
 }

@@ -4,6 +4,7 @@ import { developmentPages } from '#e2e/development-pages.ts';
 import { build } from '#scripts/lib/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { longestTask } from './measures/longest-task.ts';
+import { median } from './measures/median.ts';
 
 /**
  * How long the page stands still while a table of 300,000 rows opens. Beside it stands one of ten rows, for which the
@@ -25,7 +26,7 @@ try {
     small.push(await open(10));
     large.push(await open(ROWS));
   }
-  const [atBest, measured] = [median(small), median(large)];
+  const [atBest, measured] = [Math.round(median(small)), Math.round(median(large))];
   console.table({ 'longest task ms': { measured, 'at best': atBest, limit: atBest + LIMIT_MS } });
   if (measured > atBest + LIMIT_MS) process.exitCode = 1;
 } finally {
@@ -44,8 +45,4 @@ async function open(rows: number): Promise<number> {
   });
   await page.close();
   return longest;
-}
-
-function median(values: readonly number[]): number {
-  return Math.round(values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN);
 }

@@ -1,4 +1,5 @@
 import { askQuestion } from '#service/testing/ask-question.ts';
+import { median } from './measures/median.ts';
 import { addAll, makeDocuments, startServiceHere } from './measures/service-here.ts';
 
 /**
@@ -30,21 +31,17 @@ try {
     for (const text of texts) text.includes('zzz');
     passes.push(performance.now() - start);
   }
-  const measured = median(waits);
+  const measured = Math.round(median(waits));
   console.table({
     'ms to the first word': {
       first: Math.round(waits[0] ?? 0),
       median: measured,
       longest: Math.round(Math.max(...waits)),
-      'one pass': median(passes),
+      'one pass': Math.round(median(passes)),
       limit: LIMIT_MS,
     },
   });
   if (measured > LIMIT_MS) process.exitCode = 1;
 } finally {
   await service.close();
-}
-
-function median(values: readonly number[]): number {
-  return Math.round(values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN);
 }

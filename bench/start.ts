@@ -12,6 +12,7 @@ import { startService } from '#scripts/lib/service.ts';
 import { BUILT_PROGRAM } from '#scripts/running/application.ts';
 import { attachTo, firstUsablePage, OPEN_TO_ATTACH, windowTypeOf } from '#scripts/running/attach.ts';
 import { startToFirstWindow } from '#scripts/running/first-window.ts';
+import { median } from './measures/median.ts';
 import { copySamples } from './measures/open-workspace.ts';
 
 /**
@@ -132,8 +133,4 @@ async function workspaceIn(browser: Browser): Promise<Page> {
     if (page) return page;
     await sleep(10, undefined, { signal });
   }
-}
-
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 }

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core';
+import { median } from './measures/median.ts';
 import { openWorkspace } from './measures/open-workspace.ts';
 import { pageWork } from './measures/page-work.ts';
 
@@ -25,10 +26,9 @@ try {
   for (let round = 0; round < ROUNDS; round += 1) {
     costs.push({ question: await typeInto(question), bare: await typeInto(bare) });
   }
-  const [inQuestion, inBare] = [
-    median(costs.map((cost) => cost.question)),
-    median(costs.map((cost) => cost.bare)),
-  ];
+  const costOf = (field: 'question' | 'bare') =>
+    Math.round(median(costs.map((cost) => cost[field])) * 100) / 100;
+  const [inQuestion, inBare] = [costOf('question'), costOf('bare')];
   const times = Math.round((inQuestion / inBare) * 10) / 10;
   console.table({
     'ms a key': { measured: inQuestion, 'bare field': inBare, times, 'limit times': LIMIT_TIMES },
@@ -43,8 +43,4 @@ async function typeInto(field: Locator): Promise<number> {
   await field.focus();
   const work = await pageWork(page, () => page.keyboard.type(QUESTION, { delay: 10 }));
   return work / QUESTION.length;
-}
-
-function median(values: readonly number[]): number {
-  return Math.round((values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN) * 100) / 100;
 }

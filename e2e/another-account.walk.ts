@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, test } from './fixtures.ts';
 import { answerSurvey } from './steps/answer-survey.ts';
 import { browserFilesHolding } from './steps/files-holding.ts';
@@ -8,15 +9,19 @@ import { textsIn } from './steps/texts.ts';
 
 const t = textsIn('en');
 
+test.beforeEach(async ({ application, service, folder }) => {
+  const [contracts = ''] = await makeFolders(folder, 'Contracts');
+  await application.start(`--open-project=${contracts}`);
+  const page = await signIn(application, service.account);
+  await expect(page).toHaveTitle('Contracts');
+});
+
 test('whoever signs in next finds nothing of the account before', async ({
   application,
   service,
   folder,
 }) => {
-  const [contracts = ''] = await makeFolders(folder, 'Contracts');
-  await application.start(`--open-project=${contracts}`);
-  let page = await signIn(application, service.account);
-  await expect(page).toHaveTitle('Contracts');
+  let page = await application.window('workspace');
   await page.getByRole('treeitem').last().click();
   await expect(page.getByRole('tab')).toHaveCount(1);
 
@@ -33,7 +38,7 @@ test('whoever signs in next finds nothing of the account before', async ({
   await expect(page.getByText(person.email)).toBeVisible();
   await expect(page).not.toHaveTitle('Contracts');
 
-  await application.shell.answerNextDialog({ paths: [contracts] });
+  await application.shell.answerNextDialog({ paths: [join(folder, 'Contracts')] });
   await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();
   await expect(page).toHaveTitle('Contracts');
   await expect(page.locator('[data-ui="document-processing.summary"]')).toContainText('Processing 0');
@@ -42,15 +47,8 @@ test('whoever signs in next finds nothing of the account before', async ({
   await application.quit();
 });
 
-test('whoever signs out in the settings leaves no answer on the disk', async ({
-  application,
-  service,
-  folder,
-}) => {
-  const [contracts = ''] = await makeFolders(folder, 'Contracts');
-  await application.start(`--open-project=${contracts}`);
-  const page = await signIn(application, service.account);
-  await expect(page).toHaveTitle('Contracts');
+test('whoever signs out in the settings leaves no answer on the disk', async ({ application, service }) => {
+  const page = await application.window('workspace');
   const composer = page.getByRole('textbox').and(page.locator(':visible'));
   await composer.fill('What do the contracts say?');
   await composer.press('Enter');

@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import type { Browser } from 'playwright-core';
 import { longestTask } from './longest-task.ts';
+import { median } from './median.ts';
 
 /** From here on people notice that the page hangs. */
 const LIMIT_MS = 50;
@@ -23,7 +24,7 @@ export async function longestFrame(
       }),
     );
   }
-  return Math.round(longest.toSorted((a, b) => a - b)[ROUNDS >> 1] ?? Number.NaN);
+  return Math.round(median(longest));
 }
 
 export function reportFrames(results: Record<string, number>): void {

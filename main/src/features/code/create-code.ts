@@ -38,8 +38,8 @@ export function createCode(options: CodeOptions) {
     onReload: (owner) => terminalManager.leave(owner),
     onGone(owner) {
       terminalManager.closeOwner(owner);
-      surroundings.release(owner);
-      void codeSessionManager.stop(owner);
+      // A start that is still under way prepares more.
+      void codeSessionManager.stop(owner).finally(() => surroundings.release(owner));
     },
   });
   const gateway = new Gateway({

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { app } from 'electron';
 import { getApplicationVersion } from '../../core/application-version.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
+import { toOrderedCounts } from '../../core/diagnostics/document-sync/values.ts';
 import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 import {
   type AnonymousFallbackLog,
@@ -28,7 +29,7 @@ export function startupLog(module: string) {
  */
 export class StartupDiagnostics {
   /** Null if the system does not provide it. */
-  readonly userDataPath = findUserDataPath();
+  readonly userDataPath = valueOrNull(() => app.getPath('userData'));
   readonly #fallbackLog: AnonymousFallbackLog;
 
   constructor() {
@@ -89,14 +90,6 @@ export class StartupDiagnostics {
   }
 }
 
-function findUserDataPath(): string | null {
-  try {
-    return app.getPath('userData');
-  } catch {
-    return null;
-  }
-}
-
 /** Logs where and how the application is installed. */
 function logInstallContext(): void {
   componentLog('startup', 'runtime').info('install_context_resolved', {
@@ -133,13 +126,8 @@ function collectSystemProfile() {
     cpu: {
       logicalCpuCount: processors.length,
       availableParallelism: availableParallelism(),
-      modelCounts: countModels(processors.map(({ model }) => model)),
+      modelCounts: toOrderedCounts(processors.map(({ model }) => model || 'unknown')),
     },
     memory: { totalBytes: totalmem(), freeBytes: freemem() },
   };
-}
-
-function countModels(models: readonly string[]): Record<string, number> {
-  const groups = Map.groupBy(models, (model) => model || 'unknown');
-  return Object.fromEntries([...groups].map(([model, processors]) => [model, processors.length]));
 }

@@ -15,6 +15,13 @@ export interface FileState {
   failure?: FileFailure;
 }
 
+/** The file has changed, and its present content can't be read: it is locked, say, or written all the time. */
+export const readFailures: ReadonlySet<string> = new Set([
+  'HashFatal',
+  'HashComputeError',
+  'FileChangedRetryExhausted',
+]);
+
 /** Tells how far a file of the open project has come. */
 export function useFileState(): (path: string) => FileState {
   const failures = useAtomValue(jobFailuresAtom);

@@ -13,6 +13,7 @@ import {
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
+import { readFailures } from './file-state.ts';
 
 export interface ProcessingStats {
   /** Without the files that questions never cover. */
@@ -61,7 +62,6 @@ const unsuitable = new Set([
   'PageCountExceeded',
   'UnsupportedExtension',
 ]);
-const readFailures = new Set(['HashFatal', 'HashComputeError', 'FileChangedRetryExhausted']);
 
 const countOfStage = {
   pending: 'fileProcessingWaiting',

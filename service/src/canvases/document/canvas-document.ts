@@ -54,6 +54,11 @@ export function htmlOf(node: ChildNode | ChildNode[]): string {
   return DomUtils.getOuterHTML(node, { encodeEntities: 'utf8' });
 }
 
+/** By which two states of a block are told apart: its ids come and go without a change. */
+export function htmlWithoutIds(node: ChildNode): string {
+  return htmlOf(node).replace(/ data-nid="\d+"/g, '');
+}
+
 export function asHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }

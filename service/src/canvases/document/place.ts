@@ -1,6 +1,6 @@
 import { type Element, isTag } from 'domhandler';
 import type { CanvasContext, CanvasSelectionTarget } from '#shared/service-api/canvases.ts';
-import { type CanvasDocument, gridOf, htmlOf, readText } from './canvas-document.ts';
+import { type CanvasDocument, gridOf, htmlWithoutIds, readText } from './canvas-document.ts';
 
 /** A block or a cell, from one point of its text to another. */
 export interface Part {
@@ -41,9 +41,9 @@ export function textOf({ parts }: Place): string {
   return parts.map(({ block, start, end }) => readText(block).text.slice(start, end)).join('\n');
 }
 
-/** By which two states of a place are told apart; ids come and go without a change. */
+/** By which two states of a place are told apart. */
 export function signatureOf({ parts }: Place): string {
-  return parts.map(({ block }) => htmlOf(block).replace(/ data-nid="\d+"/g, '')).join('\n');
+  return parts.map(({ block }) => htmlWithoutIds(block)).join('\n');
 }
 
 /** Others tell white space between blocks in other ways. */

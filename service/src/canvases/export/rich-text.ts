@@ -29,6 +29,8 @@ export interface ListItem {
 
 export interface Cell {
   blocks: RichBlock[];
+  /** The first of those that it covers. */
+  column: number;
   columns: number;
   rows: number;
   align?: 'left' | 'center' | 'right';
@@ -130,6 +132,7 @@ function readCell(cell: Element, grid: readonly Element[][]): Cell {
   const [, background] = /^#([0-9a-f]{6})$/.exec(style.get('background-color') ?? '') ?? [];
   return {
     blocks: readBlocks(cell.children),
+    column: lines[0]?.indexOf(cell) ?? 0,
     columns: lines[0]?.filter((one) => one === cell).length ?? 1,
     rows: lines.length,
     align: align === 'left' || align === 'center' || align === 'right' ? align : undefined,

@@ -49,18 +49,9 @@ function toItem({ isDone, blocks }: ListItem): ItemNode {
 
 /** The format has no merged cells: what one of them covers stays empty. */
 function toTable({ rows, widths }: Extract<RichBlock, { kind: 'table' }>): BlockContent {
-  const covered = new Set<string>();
-  const lines = rows.map((row, y) => {
+  const lines = rows.map((row) => {
     const cells: TableCell[] = widths.map(() => ({ type: 'tableCell', children: [] }));
-    let x = 0;
-    for (const cell of row) {
-      while (covered.has(`${x} ${y}`)) x++;
-      cells[x] = { type: 'tableCell', children: toLine(cell.blocks) };
-      for (let line = y; line < y + cell.rows; line++) {
-        for (let column = x; column < x + cell.columns; column++) covered.add(`${column} ${line}`);
-      }
-      x += cell.columns;
-    }
+    for (const { column, blocks } of row) cells[column] = { type: 'tableCell', children: toLine(blocks) };
     return { type: 'tableRow' as const, children: cells };
   });
   // Merged cells say nothing about a column.

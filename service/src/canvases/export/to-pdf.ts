@@ -151,20 +151,13 @@ class Typesetter {
   #setTable({ widths, rows }: Extract<RichBlock, { kind: 'table' }>, { x, width }: Column): void {
     const lefts = [x];
     for (const [i, share] of widths.entries()) lefts.push((lefts[i] ?? x) + share * width);
-    const covered = new Map<string, true>();
-    const placed = rows.map((row, y) => {
-      let column = 0;
-      return row.map((cell) => {
-        while (covered.has(`${column} ${y}`)) column++;
-        const first = column;
-        for (let line = y; line < y + cell.rows; line++)
-          for (let at = first; at < first + cell.columns; at++) covered.set(`${at} ${line}`, true);
-        column += cell.columns;
-        const left = lefts[first] ?? x;
-        const right = lefts[Math.min(first + cell.columns, widths.length)] ?? x + width;
+    const placed = rows.map((row) =>
+      row.map((cell) => {
+        const left = lefts[cell.column] ?? x;
+        const right = lefts[cell.column + cell.columns] ?? x + width;
         return { cell, x: left, width: right - left };
-      });
-    });
+      }),
+    );
     const heights = placed.map((cells) =>
       Math.max(
         TEXT_SIZE * LINE_HEIGHT + 2 * CELL_PADDING,

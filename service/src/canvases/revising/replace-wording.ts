@@ -41,8 +41,8 @@ function withParticle(text: string, change: Change, from: string): Change {
   return change;
 }
 
-/** Of two blanks around a deleted word one goes with it. */
-function withoutBlank(text: string, change: Change): Change {
+/** Of two blanks around what is deleted one goes with it. */
+export function withoutBlank(text: string, change: Change): Change {
   const isBetweenBlanks = /(^|\s)$/.test(text.slice(0, change.start)) && text[change.end] === ' ';
   return isBetweenBlanks ? { ...change, end: change.end + 1 } : change;
 }

@@ -5,13 +5,14 @@ import {
   type CanvasDocument,
   gridOf,
   htmlOf,
+  htmlWithoutIds,
   parseBlocks,
   readText,
   replaceText,
 } from '../document/canvas-document.ts';
 import type { Part, Place } from '../document/place.ts';
 import type { Revision } from './read-revision.ts';
-import { findWording } from './replace-wording.ts';
+import { findWording, withoutBlank } from './replace-wording.ts';
 import { sentencesIn } from './sentences.ts';
 
 /** Why a revision that was understood changes nothing. */
@@ -187,14 +188,12 @@ function blocksOf({ parts }: Place): Element[] {
 function replaceBlocks(canvas: CanvasDocument, place: Place, html: string): Hindrance | undefined {
   const [first, ...others] = blocksOf(place) as [Element, ...Element[]];
   const [written] = parseBlocks(html) as [Element];
-  if (withoutIds(htmlOf(first)) === withoutIds(htmlOf(written))) return 'alreadySo';
+  if (htmlWithoutIds(first) === htmlWithoutIds(written)) return 'alreadySo';
   canvas.change(first);
   for (const block of others) removeBlock(canvas, block);
   DomUtils.replaceElement(first, written);
   return undefined;
 }
-
-const withoutIds = (html: string) => html.replace(/ data-nid="\d+"/g, '');
 
 /** Text takes the looks of what stood there; an empty block has none. */
 function setText({ block, start, end }: Part, text: string): void {
@@ -214,12 +213,7 @@ function removePart(canvas: CanvasDocument, part: Part): void {
   canvas.change(block);
   // A table keeps its cells.
   if (isWhole && !isCell(block)) removeBlock(canvas, block);
-  else replaceText(block, start, end + (isBetweenBlanks(readText(block).text, start, end) ? 1 : 0), '');
-}
-
-/** Of two blanks around what is removed one goes with it. */
-function isBetweenBlanks(text: string, start: number, end: number): boolean {
-  return /(^|\s)$/.test(text.slice(0, start)) && text[end] === ' ';
+  else replaceText(block, start, withoutBlank(readText(block).text, { start, end, text: '' }).end, '');
 }
 
 /** With the list or the quote that it leaves empty. */

@@ -29,7 +29,7 @@ export async function findFileProblem(projectPath: string, path: string): Promis
   const file = await findProjectFile(projectPath, path);
   const { bytes, status } = await userFiles.readPart(file, 0, PART);
   const start = Buffer.from(bytes);
-  const end = await readText(file, Math.max(0, status.size - PART));
+  const end = (await readBytes(file, Math.max(0, status.size - PART))).toString('latin1');
   const text = start.toString('latin1');
 
   if (text.startsWith(COMPOUND_FILE) && (await isLockedCompoundFile(file, start))) return 'PasswordProtected';
@@ -39,10 +39,6 @@ export async function findFileProblem(projectPath: string, path: string): Promis
   if (!beginning) return null;
   const isWhole = text.slice(0, 1024).includes(beginning) && (beginning !== ZIP || end.includes(ZIP_END));
   return isWhole ? null : 'DamagedFile';
-}
-
-async function readText(file: string, position: number): Promise<string> {
-  return (await readBytes(file, position)).toString('latin1');
 }
 
 async function readBytes(file: string, position: number): Promise<Buffer> {

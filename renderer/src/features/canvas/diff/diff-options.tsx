@@ -46,7 +46,7 @@ export function DiffOptions({ preferences, scopes, onChange }: Props) {
 
 /** A choice for all canvases that is there again after a restart. The schema has a default for each field. */
 export function useKeptPreferences<Value extends object>(key: string, schema: ZodType<Value>) {
-  const [preferences, setPreferences] = useState(() => schema.parse(readRecord(key)));
+  const [preferences, setPreferences] = useState(() => readPreferences(key, schema));
   const update = (change: Partial<Value>) => {
     const changed = { ...preferences, ...change };
     setPreferences(changed);
@@ -55,11 +55,10 @@ export function useKeptPreferences<Value extends object>(key: string, schema: Zo
   return [preferences, update] as const;
 }
 
-function readRecord(key: string): object {
+function readPreferences<Value>(key: string, schema: ZodType<Value>): Value {
   try {
-    const value: unknown = JSON.parse(readLocally(key) || '{}');
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {};
+    return schema.parse(JSON.parse(readLocally(key) ?? '{}'));
   } catch {
-    return {};
+    return schema.parse({});
   }
 }

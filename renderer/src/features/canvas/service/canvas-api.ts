@@ -63,8 +63,11 @@ export async function exportCanvas(
   const stop = window.torvan.app.setListener('downloadEnded', (url, end) => {
     if (url === href) resolve(end);
   });
-  if (!(await window.torvan.app.downloadUrl(href)).ok) resolve('interrupted');
-  return promise.finally(stop);
+  try {
+    return (await window.torvan.app.downloadUrl(href)).ok ? await promise : 'interrupted';
+  } finally {
+    stop();
+  }
 }
 
 export type CanvasApi = typeof canvasApi;

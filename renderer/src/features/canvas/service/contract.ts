@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import type { CanvasContext } from '#renderer/features/composer/composer.ts';
 import type { CanvasSelectionTarget } from '#shared/service-api/canvases.ts';
 import type { CanvasEvents } from '../canvas-service.ts';
 import type { CanvasChange } from './canvas-session.ts';
@@ -45,14 +46,6 @@ export interface CanonicalSave {
   hasPendingEdits: boolean;
 }
 
-/** Goes along with the next question. */
-export interface RevisionContext {
-  conversationId: string;
-  title: string | null;
-  selectedContent: string;
-  [field: string]: unknown;
-}
-
 interface Canvas {
   canvasId: number;
 }
@@ -75,7 +68,7 @@ export interface CanvasService extends CanvasEvents {
   saveCanvasWithCanonicalContent(canvas: Canvas & { isForced?: boolean }): Promise<CanonicalSave>;
   prepareRevisionContext(
     request: Canvas & { selection: RevisionSelection },
-  ): Promise<{ status: 'ok'; context: RevisionContext } | { status: 'save_failed' }>;
+  ): Promise<{ status: 'ok'; context: CanvasContext } | { status: 'save_failed' }>;
   resolveConflict(canvasId: number, keepMine: boolean): void;
   /** Takes back what the agent changed, and leaves what was written elsewhere since. */
   revertReview(canvas: Canvas): void;

@@ -35,6 +35,7 @@ export function CommitForm({ projectPath, status, onDone }: CommitFormProps) {
       <textarea
         aria-label={t('messagePlaceholder')}
         placeholder={t('messagePlaceholder')}
+        className={styles.message}
         value={message}
         onChange={(event) => setMessage(event.target.value)}
       />

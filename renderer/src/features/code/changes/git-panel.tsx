@@ -97,7 +97,7 @@ const letters: Record<GitStatus['files'][number]['status'], string> = {
 function GitFiles({ projectPath, status }: { projectPath: string; status: GitStatus }) {
   const [openPath, setOpenPath] = useState<string>();
   return (
-    <ul className={styles.files}>
+    <ul>
       {status.files.map(({ path, status: state }) => (
         <FileRow
           key={path}

@@ -11,7 +11,7 @@ export function SessionChanges({ files }: { files: readonly ChangedFile[] }) {
   const [openPath, setOpenPath] = useState<string>();
   if (files.length === 0) return <p className={styles.note}>{t('empty')}</p>;
   return (
-    <ul className={styles.files}>
+    <ul>
       {files.map(({ path, patch }) => (
         <FileRow
           key={path}

@@ -54,7 +54,7 @@ export function useCodeSession(options: CodeSessionOptions) {
   );
   const loadHistory = useCallback(async () => {
     const history = await window.torvan.code.history();
-    if (history.ok) dispatch({ type: 'history_loaded', items: history.data });
+    if (isDone(history)) dispatch({ type: 'history_loaded', items: history.data });
   }, []);
   const loadChangedFiles = useCallback(async () => {
     const changed = await window.torvan.code.changedFiles();
@@ -82,7 +82,7 @@ export function useCodeSession(options: CodeSessionOptions) {
       await loadHistory();
       if (session.runningSince !== null) {
         const waiting = await window.torvan.code.pendingApprovals();
-        if (waiting.ok) waiting.data.forEach(handleEvent);
+        if (isDone(waiting)) waiting.data.forEach(handleEvent);
       }
       await loadChangedFiles();
     },

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useElapsedSeconds } from '#renderer/features/chat/answer/use-elapsed-seconds.ts';
 import type { CodeViewState } from '../session/transcript-reducer.ts';
 import { formatElapsed } from './format-elapsed.ts';
 import styles from './steps.module.css';
@@ -9,14 +9,14 @@ export type Activity = Pick<CodeViewState, 'phase' | 'retry' | 'since'>;
 /** What the running turn is at, and for how long it has been running. */
 export function ActivityLine({ phase, retry, since, isWaiting }: Activity & { isWaiting: boolean }) {
   const { t } = useTranslation('code', { keyPrefix: 'activity' });
-  const now = useNow();
+  const elapsed = useElapsedSeconds(since);
   const shown = isWaiting ? 'approval' : retry ? 'retrying' : phase;
   const trouble = isWaiting ? undefined : retry?.error;
   return (
     <p data-ui="code.activity" data-phase={shown} className={styles.step}>
       <i className={styles.dot} data-status={isWaiting ? 'waiting' : 'running'} />
       <span role="status">{t(shown, { attempt: retry?.attempt })}</span>
-      <span className={styles.elapsed}>{formatElapsed(now - since)}</span>
+      <span className={styles.elapsed}>{formatElapsed(elapsed)}</span>
       {trouble && (
         <span className={styles.trouble} title={trouble}>
           {trouble}
@@ -24,13 +24,4 @@ export function ActivityLine({ phase, retry, since, isWaiting }: Activity & { is
       )}
     </p>
   );
-}
-
-function useNow(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
 }

@@ -3,6 +3,7 @@ import { folderStateAtom, projectIdAtom } from '#renderer/features/project/proje
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { sortInSlices } from '#renderer/shared/sort-in-slices.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
+import { readFailures } from '../file-state.ts';
 import { type HashCounts, HashResolution } from './hash-resolution.ts';
 import { createReporter } from './report-active-hashes.ts';
 
@@ -12,11 +13,6 @@ export interface SyncablePaths {
   /** Those of them whose folder can't be read now. */
   deferred: ReadonlySet<string>;
 }
-
-/**
- * The file has changed, and its present content can't be read: it is locked, say, or written all the time.
- */
-const readFailures = new Set(['HashFatal', 'HashComputeError', 'FileChangedRetryExhausted']);
 
 /**
  * The content hashes of the open folder's files, of which the service hears: answers may use these contents and

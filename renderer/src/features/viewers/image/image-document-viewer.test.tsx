@@ -8,6 +8,7 @@ test('a picture that is opened again has its old address, unless it turned out t
   await openTestPage();
   let made = 0;
   URL.createObjectURL = () => `blob:${++made}`;
+  URL.revokeObjectURL = vi.fn();
   const fetched = vi.fn(async () => new Response('picture'));
   vi.stubGlobal('fetch', fetched);
   const open = async (signature: number) => {
@@ -23,6 +24,7 @@ test('a picture that is opened again has its old address, unless it turned out t
   expect(fetched).toHaveBeenCalledTimes(1);
 
   fireEvent.error(second.image);
+  expect(URL.revokeObjectURL).toHaveBeenCalledExactlyOnceWith('blob:1');
   second.unmount();
   expect((await open(3)).image.getAttribute('src')).toBe('blob:2');
 });

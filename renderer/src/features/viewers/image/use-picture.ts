@@ -39,7 +39,7 @@ export function usePicture({ renderUrl, renewRenderUrl }: Rendering) {
 
   /** What was read is no picture. */
   const fail = (reason: Error) => {
-    objectUrls.delete(key);
+    release(key);
     setError(reason);
   };
   return { source, error, fail };
@@ -50,9 +50,12 @@ function keep(key: string, objectUrl: string): string {
   objectUrls.delete(key);
   objectUrls.set(key, objectUrl);
   const [oldest] = objectUrls.keys();
-  if (objectUrls.size > MOST_KEPT && oldest !== undefined) {
-    URL.revokeObjectURL(objectUrls.get(oldest) ?? '');
-    objectUrls.delete(oldest);
-  }
+  if (objectUrls.size > MOST_KEPT && oldest !== undefined) release(oldest);
   return objectUrl;
+}
+
+function release(key: string): void {
+  const objectUrl = objectUrls.get(key);
+  if (objectUrl) URL.revokeObjectURL(objectUrl);
+  objectUrls.delete(key);
 }

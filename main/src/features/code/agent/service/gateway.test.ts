@@ -12,6 +12,10 @@ function gatewayFor(...cookieNames: string[]): Gateway {
   });
 }
 
+function brokenBody(): ReadableStream {
+  return new ReadableStream({ start: (controller) => controller.error(new TypeError('terminated')) });
+}
+
 afterEach(() => vi.unstubAllEnvs());
 
 test('the sign-in alone is shown to the service, which gives a token for it', async () => {
@@ -27,6 +31,7 @@ test('the sign-in alone is shown to the service, which gives a token for it', as
 
 test.each<[what: string, answer: () => Promise<Response>, kind: string]>([
   ['nobody answers', () => Promise.reject(new TypeError('fetch failed')), 'ServiceUnreachable'],
+  ['the answer breaks off', async () => new Response(brokenBody()), 'ServiceUnreachable'],
   ['the sign-in has expired', async () => new Response('', { status: 401 }), 'SignInExpired'],
   ['there is no gateway', async () => new Response('', { status: 404 }), 'GatewayMissing'],
   ['the service fails', async () => new Response('oops', { status: 500 }), 'TokenRefused'],

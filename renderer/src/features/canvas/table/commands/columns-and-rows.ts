@@ -1,38 +1,30 @@
 import type { Editor } from '@tiptap/core';
 import type { Command, Transaction } from '@tiptap/pm/state';
-import { addColumnAfter, addRowAfter, CellSelection, deleteColumn } from '@tiptap/pm/tables';
+import { addColumnAfter, addRowAfter, deleteColumn } from '@tiptap/pm/tables';
 import { type ColumnWidths, columnWidthsOf } from '../../model/column-widths.ts';
 import { getEditorView } from '../../model/editor-view.ts';
+import { type Axis, selectionAlong } from './move.ts';
 import { runAsStep } from './run-as-step.ts';
 import { getTableContext, type TableContext } from './table-context.ts';
 import { keepLook, tableLook } from './table-look.ts';
 import { insertColumnWidth, removeColumnWidth } from './width-changes.ts';
 
 export function selectTableColumn(editor: Editor, column: number): boolean {
-  return selectCells(editor, ({ height }) => [
-    [0, column],
-    [height - 1, column],
-  ]);
+  return selectAlong('column', editor, column);
 }
 
 export function selectTableRow(editor: Editor, row: number): boolean {
-  return selectCells(editor, ({ width }) => [
-    [row, 0],
-    [row, width - 1],
-  ]);
+  return selectAlong('row', editor, row);
 }
 
-type Slot = readonly [row: number, column: number];
-
-function selectCells(editor: Editor, corners: (map: TableContext['map']) => readonly [Slot, Slot]): boolean {
+function selectAlong(axis: Axis, editor: Editor, index: number): boolean {
   const [context, view] = [getTableContext(editor), getEditorView(editor)];
   if (!context || !view) return false;
   const { map, tablePos } = context;
-  const [anchor, head] = corners(map).map(([row, column]) => map.map[row * map.width + column]);
-  if (anchor === undefined || head === undefined) return false;
+  if (index >= (axis === 'column' ? map.width : map.height)) return false;
   const { doc, tr } = view.state;
   view.focus();
-  view.dispatch(tr.setSelection(CellSelection.create(doc, tablePos + 1 + anchor, tablePos + 1 + head)));
+  view.dispatch(tr.setSelection(selectionAlong(axis, doc, tablePos, index)));
   return true;
 }
 

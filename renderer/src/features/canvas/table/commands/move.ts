@@ -34,7 +34,7 @@ function moveAlong(axis: Axis, editor: Editor, { from, to, tablePos }: Move): bo
     const order = orderAfter(axis, TableMap.get(table), from, to);
     if (!order) return false;
     tr.replaceWith(tablePos, tablePos + table.nodeSize, reordered(axis, table, order));
-    dispatch?.(tr.setSelection(selectionOf(axis, tr.doc, tablePos, order.indexOf(from))));
+    dispatch?.(tr.setSelection(selectionAlong(axis, tr.doc, tablePos, order.indexOf(from))));
     return true;
   });
 }
@@ -96,7 +96,8 @@ function reordered(axis: Axis, table: Node, order: readonly number[]): Node {
   return table.type.create({ ...table.attrs, ...attrs }, newRows, table.marks);
 }
 
-function selectionOf(axis: Axis, doc: Node, tablePos: number, index: number): CellSelection {
+/** All cells of a column or row. */
+export function selectionAlong(axis: Axis, doc: Node, tablePos: number, index: number): CellSelection {
   const { map, width, height } = TableMap.get(doc.nodeAt(tablePos) as Node);
   const [first, last] =
     axis === 'column' ? [index, (height - 1) * width + index] : [index * width, index * width + width - 1];
