@@ -687,7 +687,7 @@ test('the user is asked once about changes to a document, unless the agent has c
 test.each<[ComputerPlatform, string, number]>([
   ['windows', 'Escape', 1],
   ['windows', 'Tab', 0],
-  ['mac', 'Escape', 0],
+  ['mac', 'Escape', 1],
 ])('on %s, the key %s is sent without the shortcut that stops the run: %i', async (platform, keys, times) => {
   let withoutStopKey: unknown;
   const { received } = await play({
