@@ -64,6 +64,7 @@ export async function startAgentTest(settings: TestSettings = {}) {
         findBinaries: async () => binaries,
         gateway: new Gateway({
           settings: { apiBaseUrl: service.address, codeServiceBaseUrl: '' },
+          env: {},
           sharedSession: { cookies: signInOf(client) },
         }),
         surroundings: noSurroundings,
