@@ -286,11 +286,14 @@ export class CanvasSession {
       if (request.to === 'load') await this.#recoverText();
       this.#tell({ type: 'answered', request, canvas });
     } catch (error) {
-      const changed =
-        error instanceof APIError && error.status === 409 ? (error.details as CanvasState) : null;
+      const status = error instanceof APIError ? error.status : null;
+      const changed = status === 409 ? ((error as APIError).details as CanvasState) : null;
       if (changed?.content !== undefined) {
         this.#tell({ type: 'refused', request, canvas: this.#served(changed) });
-      } else this.#tell({ type: 'failed', request, message: errorText(error) });
+        return;
+      }
+      const isRejected = status !== null && status >= 400 && status < 500;
+      this.#tell({ type: 'failed', request, message: errorText(error), isRejected });
     }
   }
 

@@ -123,6 +123,21 @@ test('what is typed while a save is under way stays, and is saved next', async (
   expect([html().includes('one ab'), view()?.isDirty]).toEqual([true, false]);
 });
 
+test.each([
+  ['refuses', new APIError(413, 'Payload Too Large'), 0],
+  ['never answers', new TypeError('Failed to fetch'), 1],
+])(
+  'failed saves of the same text leave no copies behind when the service %s',
+  async (_case, error, copies) => {
+    gate = Promise.reject(error);
+    gate.catch(() => {});
+    editor().commands.insertContentAt(4, '!');
+    for (let attempt = 0; attempt < 3; attempt += 1) expect(await canvases.saveCanvas(canvas)).toBe(false);
+    expect(leftBehind).toMatchObject({ draft: expect.stringContaining('one!') });
+    expect(leftBehind?.unanswered).toHaveLength(copies);
+  },
+);
+
 test('a failed save is said, and tried again by itself', async () => {
   gate = Promise.reject(new Error('away'));
   gate.catch(() => {});

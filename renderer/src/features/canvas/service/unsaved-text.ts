@@ -1,6 +1,7 @@
 import { createStore, del, get, keys, set } from 'idb-keyval';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import type { CanvasState } from '#shared/service-api/canvases.ts';
+import { fromCompactJson, toCompactJson } from './compact-json.ts';
 
 /** What was typed into a canvas and the service does not have yet. */
 export interface UnsavedText {
@@ -30,6 +31,7 @@ interface Entry {
   key: string;
   /** Resolves to a function that releases the lock. */
   lock: ReturnType<typeof lock>;
+  latest: UnsavedText | null;
 }
 
 /**
@@ -45,12 +47,16 @@ export class StoredTextKeeper implements UnsavedTextKeeper {
   constructor(canvasId: number) {
     this.#prefix = `canvas:${canvasId}:`;
     const key = this.#prefix + crypto.randomUUID();
-    this.#entry = { key, lock: lock(key) };
+    this.#entry = { key, lock: lock(key), latest: null };
   }
 
   write(text: UnsavedText | null): Promise<void> {
-    const { key, lock } = this.#entry;
+    const entry = this.#entry;
+    const { key, lock } = entry;
+    entry.latest = text;
     const write = async () => {
+      // Large texts come faster than they are stored.
+      if (entry.latest !== text) return;
       const sealed = text && (await seal(text));
       await lock;
       await (sealed ? set(key, sealed, store) : del(key, store));
@@ -68,7 +74,7 @@ export class StoredTextKeeper implements UnsavedTextKeeper {
       const text = await read(key);
       const former = this.#entry;
       // `take` already writes to the new entry.
-      this.#entry = { key, lock: Promise.resolve(unlock) };
+      this.#entry = { key, lock: Promise.resolve(unlock), latest: null };
       if (text && take(text)) return this.#unlock(former);
       this.#entry = former;
       unlock();
@@ -86,7 +92,7 @@ export class StoredTextKeeper implements UnsavedTextKeeper {
 }
 
 async function seal(text: UnsavedText): Promise<string> {
-  const sealed = await window.torvan.auth.sealText(JSON.stringify(text));
+  const sealed = await window.torvan.auth.sealText(toCompactJson(text));
   if (!sealed.ok) throw new Error(sealed.error);
   return sealed.data;
 }
@@ -97,7 +103,7 @@ async function read(key: string): Promise<UnsavedText | null> {
     const sealed = await get<string>(key, store);
     if (!sealed) return null;
     const text = await window.torvan.auth.unsealText(sealed);
-    return text.ok && text.data !== null ? JSON.parse(text.data) : null;
+    return text.ok && text.data !== null ? (fromCompactJson(text.data) as UnsavedText) : null;
   } catch (error) {
     console.warn('[CANVAS] 보관된 내용을 읽지 못함', error);
     return null;

@@ -65,8 +65,8 @@ export type CanvasEvent =
   | { type: 'answered'; request: Request; canvas: Served }
   /** The service has another state than the request was made for. */
   | { type: 'refused'; request: Request; canvas: Served }
-  /** Also when no answer came in time. */
-  | { type: 'failed'; request: Request; message: string }
+  /** Also when no answer came in time. `isRejected`: the service answered that it did nothing. */
+  | { type: 'failed'; request: Request; message: string; isRejected?: boolean }
   | { type: 'streamed'; delta: string }
   /** The agent has ended a text or changed a place. */
   | { type: 'written'; canvas: Served }
@@ -199,7 +199,10 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
   if (type === 'failed') {
     if (request.to === 'load') state.loadError = event.message;
     else state.saveError = event.message;
-    if (request.to === 'save') state.unanswered = [...state.unanswered, request.content];
+    if (request.to === 'save' && !event.isRejected) {
+      const others = state.unanswered.filter((sent) => !sent.eq(request.content));
+      state.unanswered = [...others, request.content];
+    }
     for (const call of state.calls) finish(state, call, false, effects);
     return;
   }
