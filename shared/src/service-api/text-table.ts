@@ -21,8 +21,18 @@ export function readTextTable(bytes: Uint8Array, format?: TextFormat): TextTable
   }
   // Excel's `sep=` line defines the delimiter.
   const [firstLine = '', named] = /^"?sep=(.)"?\r?\n/i.exec(text) ?? [];
-  // Without a delimiter it is detected.
-  const delimiter = format === 'tsv' ? '\t' : (named ?? '');
-  const { data } = Papa.parse<string[]>(text.slice(firstLine.length), { delimiter });
+  const lines = text.slice(firstLine.length);
+  const delimiter = format === 'tsv' ? '\t' : (named ?? findDelimiter(lines));
+  const { data } = Papa.parse<string[]>(lines, { delimiter });
   return { rows: data, merges: [] };
+}
+
+/** Where tabs or semicolons make columns, commas belong to numbers and texts, however many there are. */
+function findDelimiter(text: string): string {
+  const firstRows = { preview: 10, skipEmptyLines: true } as const;
+  const makesColumns = (delimiter: string) => {
+    const [first, ...others] = Papa.parse<string[]>(text, { ...firstRows, delimiter }).data;
+    return first && first.length > 1 && others.every((row) => row.length === first.length);
+  };
+  return ['\t', ';'].find(makesColumns) ?? Papa.parse(text, firstRows).meta.delimiter;
 }

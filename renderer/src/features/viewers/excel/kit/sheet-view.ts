@@ -1,8 +1,14 @@
 import { IDialogService } from '@univerjs/preset-sheets-core';
-import { OpenFindDialogOperation, SheetsFindReplaceController } from '@univerjs/preset-sheets-find-replace';
+import {
+  FindScope,
+  IFindReplaceService,
+  OpenFindDialogOperation,
+  SheetsFindReplaceController,
+} from '@univerjs/preset-sheets-find-replace';
 import { ICommandService, IUniverInstanceService, LifecycleStages } from '@univerjs/presets';
 import { listenToFindKeys } from '../../find-keys.ts';
 import type { WorkbookSnapshot } from '../worker/snapshot.ts';
+import { copySelectedCells } from './copy-cells.ts';
 import { createKit, kitTheme } from './create-kit.ts';
 import { FIND_DIALOG_CLASS, pinFindDialogToViewer } from './find-dialog.ts';
 import { moveSelection } from './move-selection.ts';
@@ -49,6 +55,7 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
 
   api.addEvent(api.Event.ActiveSheetChanged, introduceGrid);
   host.addEventListener('keydown', (event) => moveSelection(api, event));
+  preparing.use(copySelectedCells(api, host));
 
   let marks = new DisposableStack();
   preparing.defer(() => marks.dispose());
@@ -95,7 +102,10 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
     // The kit itself waits seconds before it starts this.
     injector.get(SheetsFindReplaceController);
     injector.get(IUniverInstanceService).focusUnit(workbook.getId());
-    void api.executeCommand(OpenFindDialogOperation.id).then(findDialog.focusField);
+    void api.executeCommand(OpenFindDialogOperation.id).then(() => {
+      injector.get(IFindReplaceService).changeFindScope(FindScope.UNIT);
+      findDialog.focusField();
+    });
   }
 }
 

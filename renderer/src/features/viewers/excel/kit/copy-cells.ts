@@ -1,0 +1,71 @@
+import type { FRange } from '@univerjs/preset-sheets-core';
+import type { FUniver } from '@univerjs/presets';
+import { isCommandKey } from '#renderer/shared/keys.ts';
+
+/** Copies the selected cells, as a table for spreadsheets and documents and as text for everything else. */
+export function copySelectedCells(api: FUniver, container: HTMLElement): Disposable {
+  const listening = new AbortController();
+  const { signal } = listening;
+  // The event goes to the page as a whole, since the selected cells are no text of it.
+  document.addEventListener(
+    'copy',
+    (event) => {
+      const isMeant = container.contains(document.activeElement) && getSelection()?.isCollapsed !== false;
+      const cells = isMeant && selectedCells(api);
+      if (!cells) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      event.clipboardData?.setData('text/plain', textOf(cells));
+      event.clipboardData?.setData('text/html', tableOf(cells));
+    },
+    { capture: true, signal },
+  );
+  container.addEventListener(
+    'keydown',
+    (event) => {
+      if (!isCommandKey(event, 'KeyA')) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      getSelection()?.removeAllRanges();
+      api.getActiveWorkbook()?.getActiveSheet().getDataRange().activate();
+    },
+    { capture: true, signal },
+  );
+  return { [Symbol.dispose]: () => listening.abort() };
+}
+
+/** As they are written in the sheet. Of whole rows and columns it takes what is filled in. */
+function selectedCells(api: FUniver): string[][] | undefined {
+  const sheet = api.getActiveWorkbook()?.getActiveSheet();
+  const selected = sheet?.getActiveRange();
+  if (!sheet || !selected) return undefined;
+  const filled = sheet.getDataRange();
+  const last = (end: keyof FRange & ('getLastRow' | 'getLastColumn'), start: number) =>
+    Math.max(start, Math.min(selected[end](), filled[end]()));
+  const [row, column] = [selected.getRow(), selected.getColumn()];
+  const height = last('getLastRow', row) - row + 1;
+  const width = last('getLastColumn', column) - column + 1;
+  return sheet.getRange(row, column, height, width).getDisplayValues();
+}
+
+/** Tabs and line breaks between cells, as spreadsheets read it; a cell that holds such a sign stands in quotes. */
+export function textOf(cells: readonly (readonly string[])[]): string {
+  const isSingle = cells.length === 1 && cells[0]?.length === 1;
+  const cellText = (cell: string) => (/[\t\n\r]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
+  return cells.map((row) => row.map(isSingle ? String : cellText).join('\t')).join('\n');
+}
+
+export function tableOf(cells: readonly (readonly string[])[]): string {
+  const table = document.createElement('table');
+  for (const row of cells) {
+    const line = table.insertRow();
+    for (const cell of row) {
+      const cellElement = line.insertCell();
+      for (const [i, part] of cell.split('\n').entries()) {
+        if (i > 0) cellElement.append(document.createElement('br'));
+        cellElement.append(part);
+      }
+    }
+  }
+  return table.outerHTML;
+}
