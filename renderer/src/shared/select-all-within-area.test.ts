@@ -8,7 +8,7 @@ const select = (element: Element | null, key = {}) =>
 
 test('"select all" selects only the part of the page that is in use', () => {
   document.body.innerHTML = `
-    <main><p>document</p></main>
+    <main><nav>path</nav><div data-area-content><p>document</p></div></main>
     <aside><p>answer</p><button></button><input value="question"></aside>`;
   const stop = selectAllWithinArea();
   const selected = () => `${getSelection()}`.trim();

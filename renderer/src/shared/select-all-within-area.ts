@@ -1,6 +1,8 @@
 import { isCommandKey, isTextField } from './keys.ts';
 
 const AREAS = '[role="dialog"], [role="tabpanel"], main, aside, nav';
+/** Marks what people mean by "all" in an area that also has a frame of its own, such as a document below its path. */
+const CONTENT = '[data-area-content]';
 
 /** Ctrl+A and ⌘A select only the part of the page with the focus or the last click, such as a document or a dialog. */
 export function selectAllWithinArea(): () => void {
@@ -14,7 +16,7 @@ export function selectAllWithinArea(): () => void {
     const area = element?.closest(AREAS);
     if (!area) return;
     event.preventDefault();
-    selection?.selectAllChildren(area);
+    selection?.selectAllChildren(area.querySelector(CONTENT) ?? area);
   };
   window.addEventListener('keydown', select);
   return () => window.removeEventListener('keydown', select);

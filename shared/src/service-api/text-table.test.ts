@@ -33,7 +33,14 @@ test.each([
   ['Teil;Preis\nDichtung;31,50\n', 'csv', ['Teil', 'Preis'], ['Dichtung', '31,50'], ['']],
   ['1,5;2,5;3,5\n4,5;5,5;6,5', 'csv', ['1,5', '2,5', '3,5'], ['4,5', '5,5', '6,5']],
   ['Teil\t31,50\n', undefined, ['Teil', '31,50'], ['']],
-  ['Price; net,Part\n1;2,Seal\n3,Ring\n', 'csv', ['Price; net', 'Part'], ['1;2', 'Seal'], ['3', 'Ring'], ['']],
+  [
+    'Price; net,Part\n1;2,Seal\n3,Ring\n',
+    'csv',
+    ['Price; net', 'Part'],
+    ['1;2', 'Seal'],
+    ['3', 'Ring'],
+    [''],
+  ],
   ['sep=|\na|b\n1|2', 'csv', ['a', 'b'], ['1', '2']],
   ['a,b\t2\n3\t4', 'tsv', ['a,b', '2'], ['3', '4']],
 ] as const)('%j is read as it is written', (text, format, ...rows) => {

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import '#renderer/shared/testing/clean-dom.ts';
-import { render, waitFor } from '@testing-library/react';
+import { fireEvent, render, waitFor } from '@testing-library/react';
 import type { ComponentProps, ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
+import { OpenRelativeLink } from '#renderer/shared/relative-links.ts';
 import { MarkdownRenderer } from './markdown-renderer.tsx';
 
 type Options = Omit<ComponentProps<typeof MarkdownRenderer>, 'text'>;
@@ -147,4 +148,31 @@ test('a long log without empty lines is one paragraph, with the cited words mark
   expect(shown.querySelectorAll('p')).toHaveLength(1);
   expect(shown.textContent?.trim()).toBe(text.replaceAll('**', ''));
   expect([...shown.querySelectorAll('mark')].map(({ textContent }) => textContent)).toEqual(['/item_300']);
+});
+
+test.each([
+  ['#preise--bedingungen-2025', 'Preise & Bedingungen (2025)'],
+  ['#%EA%B0%80%EA%B2%A9', '가격'],
+  ['#teil-1', 'Teil'],
+])('a link to "%s" leads to its heading', (address, words) => {
+  const headings = '# Preise & Bedingungen (2025)\n\n# 가격\n\n## Teil\n\n## Teil';
+  const text = show(`[there](${address})\n\n${headings}`);
+  const shown: Element[] = [];
+  Element.prototype.scrollIntoView = function () {
+    shown.push(this);
+  };
+  fireEvent.click(text.querySelector('a') as Element);
+  expect(shown.map(({ textContent }) => textContent)).toEqual([words]);
+  expect(shown[0]).toBe([...text.querySelectorAll('h1, h2')].findLast((h) => h.textContent === words));
+});
+
+test('a link to a file beside the text is left to who shows it', () => {
+  const open = vi.fn();
+  const text = '[prices](../prices.md) [site](https://a.kr) [mail](mailto:a@b.kr)';
+  const { container } = render(<MarkdownRenderer text={text} />, {
+    wrapper: ({ children }) => <OpenRelativeLink value={open}>{children}</OpenRelativeLink>,
+  });
+  const clicks = [...container.querySelectorAll('a')].map((link) => fireEvent.click(link));
+  expect(clicks).toEqual([false, true, true]);
+  expect(open.mock.calls).toEqual([['../prices.md']]);
 });

@@ -4,10 +4,12 @@ import type { PaneId, Panel } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { loadLater } from '#renderer/shared/load-later.tsx';
+import { OpenRelativeLink } from '#renderer/shared/relative-links.ts';
 import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import { CrashGuard, endOpening } from './crash-guard.tsx';
 import { EmptyPane } from './empty-pane.tsx';
 import { FileNews } from './file-news.tsx';
+import { openNeighbour } from './open-neighbour.ts';
 import { useRenderUrl } from './rendering/use-render-url.ts';
 import { ViewerErrorBoundary } from './viewer-error-boundary.tsx';
 import { isNonTextViewer, viewerKindForPath } from './viewer-kind.ts';
@@ -57,6 +59,8 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
     [navigation, documentKey],
   );
 
+  const openRelativeLink = useCallback((address: string) => openNeighbour(filePath, address), [filePath]);
+
   const obstacle = obstacleOf({ isCitedOne, hasFailed: status === 'FAILED', hasNoAddress });
   useEffect(() => {
     if (obstacle && navigation && !navigation.signal.aborted) navigation.settle(new Error(obstacle));
@@ -90,7 +94,9 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
   return (
     <ViewerErrorBoundary key={documentKey} onError={settle}>
       <CrashGuard document={documentKey}>
-        <Suspense fallback={<EmptyPane isLoading />}>{viewer}</Suspense>
+        <Suspense fallback={<EmptyPane isLoading />}>
+          <OpenRelativeLink value={openRelativeLink}>{viewer}</OpenRelativeLink>
+        </Suspense>
       </CrashGuard>
     </ViewerErrorBoundary>
   );

@@ -29,7 +29,7 @@ export function FileContentView({
   useEffect(() => navigation?.attach(), [navigation]);
 
   return (
-    <div className={`${styles.content} ${mouseEventsEnabled ? '' : styles.untouchable}`}>
+    <div data-area-content="" className={`${styles.content} ${mouseEventsEnabled ? '' : styles.untouchable}`}>
       {document ? (
         <DocumentView pane={pane} panel={activePanel} filePath={filePath} document={document} />
       ) : (

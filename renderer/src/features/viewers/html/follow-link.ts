@@ -1,10 +1,11 @@
 import { fragmentName } from '#renderer/shared/fragment-name.ts';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import { isRelativeLink } from '#renderer/shared/relative-links.ts';
 
 const XLINK = 'http://www.w3.org/1999/xlink';
 
-/** A link leads to its place in the document, or to the browser; the frame itself goes nowhere. */
-export function followLink(event: MouseEvent): void {
+/** A link leads to its place in the document, to a file beside it, or to the browser; the frame itself goes nowhere. */
+export function followLink(event: MouseEvent, openRelativeLink?: (address: string) => void): void {
   const link = (event.target as Element | null)?.closest?.('a, area');
   if (!link) return;
   event.preventDefault();
@@ -15,4 +16,5 @@ export function followLink(event: MouseEvent): void {
     const { ownerDocument: page } = link;
     (page.getElementById(name) ?? page.getElementsByName(name)[0])?.scrollIntoView();
   } else if (/^(?:https?|mailto):/i.test(href)) void openExternalLink(href);
+  else if (isRelativeLink(href)) openRelativeLink?.(href);
 }

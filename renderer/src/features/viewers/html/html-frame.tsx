@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { OpenRelativeLink } from '#renderer/shared/relative-links.ts';
 import { Bookmark } from '../passage/bookmark.tsx';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import type { CitationTarget } from '../passage/citation-target.ts';
@@ -28,6 +29,7 @@ export function HtmlFrame({ html, title, citation, onShown }: HtmlFrameProps) {
   const scrollerRef = useRef<HTMLDivElement>(null);
   const frameRef = useRef<HTMLIFrameElement>(null);
   const isFirstView = useRef(true);
+  const openRelativeLink = useContext(OpenRelativeLink);
   const [page, setPage] = useState<Document>();
   const [zoom, setZoom] = useState(1);
   const [passage, setPassage] = useState<{ isMissing: boolean; top: number }>();
@@ -35,13 +37,14 @@ export function HtmlFrame({ html, title, citation, onShown }: HtmlFrameProps) {
   useEffect(() => {
     if (!page) return;
     onShown?.();
-    page.addEventListener('click', followLink);
+    const follow = (event: MouseEvent) => followLink(event, openRelativeLink);
+    page.addEventListener('click', follow);
     const stop = listenToWheelZoom(page, (factor) => setZoom((current) => clamp(current * factor)));
     return () => {
-      page.removeEventListener('click', followLink);
+      page.removeEventListener('click', follow);
       stop();
     };
-  }, [page, onShown]);
+  }, [page, onShown, openRelativeLink]);
 
   useLayoutEffect(() => {
     const [scroller, frame] = [scrollerRef.current, frameRef.current];

@@ -24,3 +24,12 @@ test.each([
   expect(turn).toHaveBeenCalledTimes(1);
   expect(viewer).toEqual({ container, ...before });
 });
+
+test('Escape ends the presentation', async () => {
+  const container = document.body.appendChild(document.createElement('div'));
+  container.requestFullscreen = async () => {};
+  document.exitFullscreen = vi.fn(async () => {});
+  await presentPages({ container } as unknown as PDFViewer, vi.fn());
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect(document.exitFullscreen).toHaveBeenCalledOnce();
+});

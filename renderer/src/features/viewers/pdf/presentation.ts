@@ -13,7 +13,12 @@ export async function presentPages(viewer: PDFViewer, turn: (pages: number) => v
   const leaving = new AbortController();
   const { signal } = leaving;
   container.addEventListener('click', () => turn(1), { signal });
-  window.addEventListener('keydown', ({ key }) => pageSteps[key] && turn(pageSteps[key]), { signal });
+  const press = ({ key }: KeyboardEvent) => {
+    // Not every system leaves the full screen by itself.
+    if (key === 'Escape') void document.exitFullscreen();
+    else if (pageSteps[key]) turn(pageSteps[key]);
+  };
+  window.addEventListener('keydown', press, { signal });
   const leave = () => {
     if (document.fullscreenElement === container) return;
     leaving.abort();

@@ -10,6 +10,9 @@ const FIRST_PART_BYTES = 4 * 1024 * 1024;
 /** Where pages stand one by one in the file, each has to be touched to count them: few large parts are quicker. */
 const PART_BYTES = 1024 * 1024;
 
+/** A0 at 300 dots per inch. A small file can hold a picture that would take gigabytes; such a one is left out. */
+const MAX_IMAGE_PIXELS = 150_000_000;
+
 /** Opens a PDF file until the signal is raised. Its scripts and forms stay asleep: it is here to be read. */
 export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise<PDFDocumentProxy> {
   const answer = await read({ headers: { range: `bytes=0-${FIRST_PART_BYTES - 1}` }, signal });
@@ -26,6 +29,7 @@ export async function openPdf(read: ReadRendering, signal: AbortSignal): Promise
     disableAutoFetch: !isWhole,
     disableStream: true,
     isEvalSupported: false,
+    maxImageSize: MAX_IMAGE_PIXELS,
     // Korean fonts name their letters by these tables; others are not in the file at all.
     cMapUrl: engineFile('cmaps/'),
     standardFontDataUrl: engineFile('standard_fonts/'),

@@ -1,0 +1,25 @@
+import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
+import { syncablePathsAtom } from '#renderer/features/project/documents.ts';
+import { decodeAddress } from '#renderer/shared/fragment-name.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { pathCompareKey, pathSeparator } from '#renderer/shared/paths.ts';
+
+/** Opens the file of the project that a link in another one leads to. The panel says so if there is none. */
+export function openNeighbour(filePath: string, address: string): void {
+  const path = neighbourOf(filePath, address);
+  const known = pageStore.get(syncablePathsAtom);
+  const key = pathCompareKey(path);
+  const sameFile = known.has(path) ? path : [...known].find((one) => pathCompareKey(one) === key);
+  openPanel(filePanel(sameFile ?? path));
+}
+
+/** As on the web: a path that begins with a slash starts at the project folder, and nothing leads out of that. */
+export function neighbourOf(filePath: string, address: string): string {
+  const [target = ''] = address.split(/[?#]/, 1);
+  const names = /^[\\/]/.test(target) ? [] : filePath.split(pathSeparator).slice(0, -1);
+  for (const name of decodeAddress(target).split(/[\\/]/)) {
+    if (name === '..') names.pop();
+    else if (name !== '.' && name !== '') names.push(name);
+  }
+  return names.join(pathSeparator);
+}
