@@ -70,7 +70,7 @@ export function createCode(options: CodeOptions) {
     folderAccessStore,
     previewServers,
     egressProxies,
-    runGit: git.runGit,
+    git,
   });
   const codeSessionManager: CodeSessionManager = new CodeSessionManager({
     userDataPath,

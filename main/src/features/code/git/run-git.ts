@@ -1,23 +1,27 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import type { Processes } from '../../../core/processes/processes.ts';
-import { parseSettings, withoutRepositoryPrograms } from './repository-programs.ts';
 
 const TIME_LIMIT_MS = 20_000;
+/** For what writes many files, asks for a passphrase or goes over the network. */
+export const LONG_MS = 60_000;
 const MOST_OUTPUT = 8 * 1024 * 1024;
 const MOST_ERROR_TEXT = 600;
 
 const environment = {
   GIT_TERMINAL_PROMPT: '0',
   GIT_OPTIONAL_LOCKS: '0',
-  // Missing objects would be fetched by a program that the repository names.
+  // Nothing goes over the network unless it is said here. In a partial clone even the status would.
+  GIT_ALLOW_PROTOCOL: 'none',
   GIT_NO_LAZY_FETCH: '1',
-  // Takes the place of `core.gitProxy`, of which git uses the first value: the one of the repository.
-  GIT_PROXY_COMMAND: '',
   // File names are no patterns.
   GIT_LITERAL_PATHSPECS: '1',
   LC_ALL: 'C',
 };
+
+/** Variables that the application may have inherited and that lead to another repository. */
+const LEADS_ELSEWHERE =
+  /^GIT_(.*_DIRECTOR(Y|IES)|(COMMON_)?DIR|INDEX_FILE|NAMESPACE|PREFIX|REFERENCE_BACKEND|SHALLOW_FILE|WORK_TREE)$/i;
 
 export interface GitResult {
   /** 0 on success. */
@@ -33,20 +37,18 @@ export interface GitResult {
 export interface GitRunOptions {
   timeoutMs?: number;
   input?: string;
-  /** It takes files into the repository. */
-  storesFiles?: boolean;
+  env?: NodeJS.ProcessEnv;
 }
 
-export type RunGit = (folder: string, args: readonly string[], options?: GitRunOptions) => Promise<GitResult>;
+export type RunGit = (args: readonly string[], options?: GitRunOptions) => Promise<GitResult>;
 
-/** Runs the user's git in a folder, without programs that the repository names. Never fails: the result tells. */
+/** Runs the user's git, in whatever folder the arguments name. Never fails: the result tells. */
 export function createGitRunner(processes: Pick<Processes, 'run'>): RunGit {
-  const run = async (folder: string, args: readonly string[], options: GitRunOptions, env = {}) => {
-    const { timeoutMs = TIME_LIMIT_MS, input } = options;
+  return async (args, { timeoutMs = TIME_LIMIT_MS, input, env } = {}) => {
+    const inherited = Object.entries(process.env).filter(([name]) => !LEADS_ELSEWHERE.test(name));
     try {
-      // Windows looks for programs in the working directory first, so git is not started in the folder.
-      const { exitCode, stdout, stderr, isTruncated } = await processes.run('git', ['-C', folder, ...args], {
-        env: { ...process.env, ...environment, ...env },
+      const { exitCode, stdout, stderr, isTruncated } = await processes.run('git', args, {
+        env: { ...Object.fromEntries(inherited), ...environment, ...env },
         maxOutputBytes: MOST_OUTPUT,
         signal: AbortSignal.timeout(timeoutMs),
         ...(input !== undefined && { input }),
@@ -57,12 +59,6 @@ export function createGitRunner(processes: Pick<Processes, 'run'>): RunGit {
       return { code: 1, stdout: '', stderr: messageOf(error), isMissing };
     }
   };
-  return async (folder, args, options = {}) => {
-    const settings = await run(folder, ['config', '--list', '--show-scope', '-z'], {});
-    if (settings.code !== 0) return settings;
-    const overrides = withoutRepositoryPrograms(parseSettings(settings.stdout), options);
-    return await run(folder, args, options, toVariables(overrides));
-  };
 }
 
 /** Fails with git's own message unless the run succeeded. */
@@ -72,13 +68,4 @@ export function checkGitResult(result: GitResult): GitResult {
   const reason = (stderr.trim() || stdout.trim()).slice(0, MOST_ERROR_TEXT);
   const kind = isMissing ? 'GitMissing' : reason ? 'GitRefused' : 'GitFailed';
   throw new AppError({ code: ['Code', kind], message: reason, reason });
-}
-
-/** Names may contain what the option `-c` can't express. */
-function toVariables(settings: readonly [key: string, value: string][]): NodeJS.ProcessEnv {
-  const variables = settings.flatMap(([key, value], index) => [
-    [`GIT_CONFIG_KEY_${index}`, key],
-    [`GIT_CONFIG_VALUE_${index}`, value],
-  ]);
-  return { GIT_CONFIG_COUNT: `${settings.length}`, ...Object.fromEntries(variables) };
 }

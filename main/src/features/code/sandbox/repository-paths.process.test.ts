@@ -5,9 +5,10 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Processes } from '../../../core/processes/processes.ts';
 import { createGit } from '../git/git.ts';
-import { findRepositoryPaths } from './repository-paths.ts';
+import { repositoryPathsOf } from './repository-paths.ts';
 
-const { runGit } = createGit(new Processes());
+const { findRepository } = createGit(new Processes());
+const pathsOf = async (folder: string) => repositoryPathsOf(folder, await findRepository(folder));
 const author = ['-c', 'user.name=Mina', '-c', 'user.email=mina@example.com'];
 
 let place: string;
@@ -32,20 +33,17 @@ testOfSandbox('a subfolder and a worktree may commit to their repository, but no
   const folder = join(place, 'tree');
   git('worktree', 'add', folder);
   const gitDir = join(main, '.git/worktrees/tree');
-  expect(await findRepositoryPaths(runGit, folder)).toEqual({
+  expect(await pathsOf(folder)).toEqual({
     writablePaths: [folder, gitDir, join(main, '.git')],
     protectedPaths: [...own(folder), ...own(main), join(gitDir, 'config.worktree')],
   });
-  expect((await findRepositoryPaths(runGit, join(main, 'sub'))).writablePaths).toEqual([
-    join(main, 'sub'),
-    join(main, '.git'),
-  ]);
+  expect((await pathsOf(join(main, 'sub'))).writablePaths).toEqual([join(main, 'sub'), join(main, '.git')]);
 });
 
 test('without a repository nobody but the user makes one', async () => {
   const folder = join(place, 'plain');
   mkdirSync(folder);
-  expect(await findRepositoryPaths(runGit, folder)).toEqual({
+  expect(await pathsOf(folder)).toEqual({
     writablePaths: [folder],
     protectedPaths: own(folder),
   });
@@ -55,9 +53,9 @@ test('a folder that claims the repository of another one gets nothing of it', as
   const folder = join(place, 'thief');
   mkdirSync(folder);
   writeFileSync(join(folder, '.git'), `gitdir: ${main}/.git\n`);
-  expect((await findRepositoryPaths(runGit, folder)).writablePaths).toEqual([folder]);
+  expect((await pathsOf(folder)).writablePaths).toEqual([folder]);
   rmSync(join(folder, '.git'));
   execFileSync('git', ['init', folder]);
   writeFileSync(join(folder, '.git/commondir'), `${main}/.git\n`);
-  expect((await findRepositoryPaths(runGit, folder)).writablePaths).toEqual([folder]);
+  expect((await pathsOf(folder)).writablePaths).toEqual([folder]);
 });
