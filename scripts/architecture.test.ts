@@ -1,6 +1,7 @@
-import { globSync, readFileSync } from 'node:fs';
-import { dirname, join, posix } from 'node:path';
+import { globSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
+import { importsOf } from './lib/imports.ts';
 import { projectRoot } from './lib/project.ts';
 
 /** The parts of the house, the most particular first, and what each may import beside itself and packages. */
@@ -37,10 +38,6 @@ const sources = globSync('{shared,main,renderer,chromium-shell,service,scripts,e
   cwd: projectRoot,
   exclude: ['**/dist/**', '**/node_modules/**'],
 }).map((file) => file.replaceAll('\\', '/'));
-
-const aliases: Record<string, string> = JSON.parse(
-  readFileSync(join(projectRoot, 'package.json'), 'utf8'),
-).imports;
 
 const imports = sources.flatMap((file) => importsOf(file).map((target) => ({ file, target })));
 
@@ -84,24 +81,6 @@ function isAllowed(file: string, target: string): boolean {
 
 function isTest(file: string): boolean {
   return /\.test\.tsx?$|\/testing\//.test(file);
-}
-
-/** The files that a file imports, as paths from the project's root; packages as their bare names. */
-function importsOf(file: string): string[] {
-  const text = readFileSync(join(projectRoot, file), 'utf8');
-  const specifiers = text.matchAll(
-    /(?:^|[\s;}])(?:import|export)\s(?:[^'"`;]*?\sfrom\s)?['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g,
-  );
-  return [...specifiers].flatMap((match) => resolve(file, match[1] ?? match[2] ?? ''));
-}
-
-function resolve(file: string, specifier: string): string[] {
-  if (specifier.startsWith('.')) return [posix.join(dirname(file), specifier)];
-  for (const [alias, path] of Object.entries(aliases)) {
-    const prefix = alias.slice(0, -1);
-    if (specifier.startsWith(prefix)) return [posix.join(path.slice(0, -1), specifier.slice(prefix.length))];
-  }
-  return specifier === 'electron' ? ['electron'] : [];
 }
 
 /** The ways on which the product's imports lead back to where they began; `ends` says what each import ties. */

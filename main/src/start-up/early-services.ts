@@ -36,7 +36,7 @@ export function createEarlyServices(
     admission,
     shortcutScopeManager,
     windowManager,
-    ipcRegistrar: new IpcRegistrar(),
+    ipcRegistrar: new IpcRegistrar(windowManager),
     appProtocolService: new AppProtocolService({ rendererDistPath, settings }),
     deepLinkService: new DeepLinkService({ admission, windowManager }),
   };

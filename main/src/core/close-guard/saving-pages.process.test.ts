@@ -25,7 +25,7 @@ beforeAll(async () => {
     dialogs: { showMessageBox },
   });
   guard.init();
-  new IpcRegistrar().autoRegisterAllIPCs([createWindowHandlers(guard)], String);
+  new IpcRegistrar(windowManager).autoRegisterAllIPCs([createWindowHandlers(guard)], String);
 });
 beforeEach(() => showMessageBox.mockReset());
 

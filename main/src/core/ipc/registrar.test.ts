@@ -15,12 +15,11 @@ let registrar: IpcRegistrar;
 
 beforeEach(() => {
   channels = new Map();
-  registrar = new IpcRegistrar({
-    handle: (channel, listener) => {
-      if (channels.has(channel)) throw new Error('second handler');
-      channels.set(channel, listener);
-    },
-  });
+  const handle = (channel: string, listener: Listener) => {
+    if (channels.has(channel)) throw new Error('second handler');
+    channels.set(channel, listener);
+  };
+  registrar = new IpcRegistrar({ mayCall: () => true }, { handle });
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });

@@ -1,17 +1,24 @@
-import { type IpcMain, type IpcMainInvokeEvent, ipcMain } from 'electron';
+import { type IpcMain, type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { codeOfError } from '#shared/errors/error-text.ts';
 import { type IpcResult, ipcChannel } from '#shared/ipc/contract.ts';
 import type { IpcHandlerSet } from './bind-handlers.ts';
 import { isTrustedSender } from './trusted-sender.ts';
 
+export interface CallingPages {
+  /** Whether the page's type of window has this method. */
+  mayCall(page: WebContents, namespace: string, method: string): boolean;
+}
+
 /** Registers handlers for the methods of the message contract. */
 export class IpcRegistrar {
+  readonly #pages: CallingPages;
   readonly #messages: Pick<IpcMain, 'handle'>;
   /** Converts an error to the text that users see. */
   #textOf: (error: unknown) => string = messageOf;
 
-  constructor(messages: Pick<IpcMain, 'handle'> = ipcMain) {
+  constructor(pages: CallingPages, messages: Pick<IpcMain, 'handle'> = ipcMain) {
+    this.#pages = pages;
     this.#messages = messages;
   }
 
@@ -36,7 +43,9 @@ export class IpcRegistrar {
     for (const method of methods) {
       const channel = ipcChannel(namespace, method);
       this.#messages.handle(channel, (event, ...args) =>
-        this.#answer(handlers, method, channel, args, event),
+        isTrustedSender(event) && this.#pages.mayCall(event.sender, namespace, method)
+          ? this.#answer(handlers, method, channel, args, event)
+          : refuse(channel),
       );
     }
   }
@@ -48,10 +57,6 @@ export class IpcRegistrar {
     args: unknown[],
     event: IpcMainInvokeEvent,
   ): Promise<IpcResult<unknown>> {
-    if (!isTrustedSender(event)) {
-      console.error(`[ERROR IPC] 허용되지 않은 페이지의 호출: ${channel}`);
-      return { ok: false, error: '허용되지 않은 페이지의 호출입니다.' };
-    }
     const operations = handlers as Record<string, ((...args: unknown[]) => unknown) | undefined>;
     if (!operations[method]) {
       console.error(`[ERROR IPC] 메서드가 존재하지 않음: ${channel}`);
@@ -65,4 +70,9 @@ export class IpcRegistrar {
       return { ok: false, error: this.#textOf(error), ...(code && { code }) };
     }
   }
+}
+
+function refuse(channel: string): IpcResult<never> {
+  console.error(`[ERROR IPC] 허용되지 않은 페이지의 호출: ${channel}`);
+  return { ok: false, error: '허용되지 않은 페이지의 호출입니다.' };
 }

@@ -5,7 +5,11 @@ import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
 import { untilTaken } from './page-stream.ts';
 
-export function createSender(window: BrowserWindow): IpcSenders {
+/** Events of namespaces that the window does not receive are dropped. */
+export function createSender(
+  window: BrowserWindow,
+  receives: (namespace: string) => boolean = () => true,
+): IpcSenders {
   const contracts: readonly IpcContract[] = Object.values(ipcContractRegistry);
   const namespaces = contracts
     .filter(({ events }) => events.length > 0)
@@ -13,7 +17,7 @@ export function createSender(window: BrowserWindow): IpcSenders {
       name,
       Object.fromEntries(
         events.map((event) => {
-          const send = sendTo(window, ipcChannel(name, event));
+          const send = receives(name) ? sendTo(window, ipcChannel(name, event)) : () => {};
           return [event, members[event]?.kind === 'stream' ? sendPieceTo(window, send) : send];
         }),
       ),

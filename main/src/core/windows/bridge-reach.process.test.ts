@@ -5,6 +5,7 @@ import { BrowserWindow, shell, type WebContents } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { withBrowser } from '#chromium-shell/testing/with-browser.ts';
 import { config } from '#shared/ipc/namespaces/config.ts';
+import { scopeGroup } from '#shared/ipc/namespaces/scope-group.ts';
 import { bindIpcHandlers } from '../ipc/bind-handlers.ts';
 import { IpcRegistrar } from '../ipc/registrar.ts';
 import { createRealWindows } from './testing/real-windows.ts';
@@ -27,7 +28,8 @@ beforeAll(async () => {
 
   windowManager = await createRealWindows();
   const handlers = bindIpcHandlers(config, { get: (_event, key) => `value of ${key}`, set: () => {} });
-  new IpcRegistrar().autoRegisterAllIPCs([handlers], String);
+  const groups = bindIpcHandlers(scopeGroup, { listGroups: () => [] } as never);
+  new IpcRegistrar(windowManager).autoRegisterAllIPCs([handlers, groups], String);
 });
 
 afterAll(() => {
@@ -51,6 +53,29 @@ test('a page can call the main process and receive its events', async () => {
   );
   windowManager.broadcastToWindows((senders) => senders.config.changed({ key: 'language', value: 'en' }));
   expect(await page.executeJavaScript('heard')).toEqual({ key: 'language', value: 'en' });
+});
+
+test('a page has the messages of the window that it was opened in, whatever it shows later', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { webContents: page } = windowManager.createWindow('auth');
+  await once(page, 'did-finish-load');
+  const loaded = once(page, 'did-finish-load');
+  await page.executeJavaScript(`location.href = './workspace.html'; 0`);
+  await loaded;
+  expect(await page.executeJavaScript('document.title')).toBe('workspace');
+  const call = (method: string) => page.executeJavaScript(`torvan.${method}`);
+  expect(await call(`scopeGroup.listGroups(1)`)).toMatchObject({ ok: false });
+  expect(await call(`config.get('language')`)).toMatchObject({ ok: true });
+
+  await page.executeJavaScript(`heard = [];
+    torvan.scopeGroup.setListener('groupsChanged', () => heard.push('groups'));
+    told = new Promise((resolve) => torvan.config.setListener('changed', resolve)); 0`);
+  windowManager.broadcastToWindows(({ scopeGroup, config }) => {
+    scopeGroup.groupsChanged(1, []);
+    config.changed({ key: 'language', value: 'en' });
+  });
+  await page.executeJavaScript('told');
+  expect(await page.executeJavaScript('heard')).toEqual([]);
 });
 
 test.each([

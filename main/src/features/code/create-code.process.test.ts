@@ -35,7 +35,7 @@ test.skipIf(process.platform === 'win32')(
       i18nService: { translate: String },
       folderSelectDialog: { show: async () => null },
     });
-    new IpcRegistrar().autoRegisterAllIPCs(handlers, String);
+    new IpcRegistrar(windowManager).autoRegisterAllIPCs(handlers, String);
     const window = windowManager.createWindow('workspace');
     await once(window.webContents, 'did-finish-load');
     const ask = async (call: string): Promise<string> =>
