@@ -26,8 +26,8 @@ process.on('uncaughtException', ({ stack }) => {
 // As in Electron, unhandled rejections don't end the process.
 process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason));
 windowList.on('created', ({ webContents }) => {
-  webContents.on('unhandled-key', (input) => {
-    if (!webContents.ignoresMenuShortcuts) Menu.getApplicationMenu()?.press(input);
+  webContents.on('unhandled-key', (input, page = webContents) => {
+    if (!page.ignoresMenuShortcuts) Menu.getApplicationMenu()?.press(input);
   });
 });
 // Set by Electron when it runs an application from its sources.

@@ -97,15 +97,17 @@ export class Application {
     if (runsOnElectron()) await untilNoneRuns(this.userData, this.#stopping.signal);
   }
 
-  /** As people do who don't mind that documents are still on their way to the service. */
+  /** As people do who don't mind that documents are still on their way to the service, or the agent at work. */
   async quit(): Promise<void> {
     await this.shell.quit();
     for (const t of supportedLanguages.map(textsIn)) {
       for (const page of this.pages) {
-        const question = page.getByRole('dialog', { name: t('common:closeConfirm.title') });
-        const answer = question.getByText(t('common:closeConfirm.confirm'), { exact: true });
-        // Most pages ask nothing, and end.
-        void answer.click().catch(() => {});
+        for (const title of ['common:closeConfirm.title', 'common:closeConfirm.agentTitle'] as const) {
+          const question = page.getByRole('dialog', { name: t(title) });
+          const answer = question.getByText(t('common:closeConfirm.confirm'), { exact: true });
+          // Most pages ask nothing, and end.
+          void answer.click().catch(() => {});
+        }
       }
     }
     await this.hasEnded();

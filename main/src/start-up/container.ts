@@ -78,13 +78,15 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   const { docSyncService, documentScans } = features.attach(
     createDocumentSync({ ...foundation, ...account, ...scanning, projectService }),
   );
+  const shell = features.attach(createShell({ ...foundation, projectService }));
+  const { codeSessionManager } = features.attach(createCode({ ...foundation, ...shell }));
   const closeGuard = new CloseGuard({
     windowManager: early.windowManager,
     translate: i18nService.translate,
     projectService,
     busyStates: docSyncService,
+    agentTurns: codeSessionManager,
   });
-  const shell = features.attach(createShell({ ...foundation, projectService }));
   const menus = createMenus({ ...foundation, ...shell, projectService, closeGuard });
   features.attach(
     createProjects({
@@ -104,7 +106,6 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
         openApplication({ ...foundation, ...menus, projectService, isSameUser }),
     }),
   );
-  features.attach(createCode({ ...foundation, ...shell }));
   features.attach(createComputerUse({ ...foundation, ...shell, projectService }));
   features.attach(createLinkMetadata());
   features.attach(createSimilaritySearch());

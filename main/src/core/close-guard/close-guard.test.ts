@@ -14,11 +14,15 @@ let windowManager: WindowManager;
 let guard: CloseGuard;
 let busyState: DocSyncBusyState;
 let endWork: () => Promise<void>;
+/** The page for which the coding agent works. */
+let pageAtWork: number | undefined;
+let endTurn: () => Promise<void>;
 const showMessageBox = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
   busyState = IDLE;
+  pageAtWork = undefined;
   showMessageBox.mockReset();
   windowManager = new WindowManager({
     preloadPath: '',
@@ -37,6 +41,16 @@ beforeEach(() => {
         endWork = async () => {
           busyState = IDLE;
           tellIdle();
+          await vi.advanceTimersByTimeAsync(0);
+        };
+      },
+    },
+    agentTurns: {
+      isWorking: (pageId = pageAtWork) => pageAtWork !== undefined && pageId === pageAtWork,
+      on(_event, tell) {
+        endTurn = async () => {
+          pageAtWork = undefined;
+          tell();
           await vi.advanceTimersByTimeAsync(0);
         };
       },
@@ -124,7 +138,10 @@ describe('quitting', () => {
     expect(await quit()).toBe(false);
     expect(await quit()).toBe(false);
     expect(await close(first)).toBe(false);
-    expect([questionsOf(first), questionsOf(second)]).toEqual([[], [{ type: 'app', busyState: BUSY }]]);
+    expect([questionsOf(first), questionsOf(second)]).toEqual([
+      [],
+      [{ type: 'app', busyState: BUSY, isAgentWorking: false }],
+    ]);
 
     await guard.quitAll();
     expect([first.isGone, second.isGone]).toEqual([true, true]);
@@ -221,6 +238,28 @@ describe('quitting', () => {
   });
 });
 
+describe('while the coding agent works', () => {
+  const question = (type: 'app' | 'window') => expect.objectContaining({ type, isAgentWorking: true });
+
+  test('quitting asks where it does, and goes on once the turn has ended', async () => {
+    const [first, second] = [openWorkspace('/a'), openWorkspace('/b')];
+    pageAtWork = first.webContents.id;
+    expect(await quit()).toBe(false);
+    expect([questionsOf(first), questionsOf(second)]).toEqual([[question('app')], []]);
+    await endTurn();
+    expect(app.quit).toHaveBeenCalled();
+  });
+
+  test.each(['/a', null])('closing its window asks, with the folder %o', async (folderPath) => {
+    const [other, window] = [openWorkspace('/a'), openWorkspace(folderPath)];
+    pageAtWork = window.webContents.id;
+    expect([await close(other), await close(window)]).toEqual([true, false]);
+    expect(questionsOf(window)).toEqual([question('window')]);
+    await endTurn();
+    expect(window.isGone).toBe(true);
+  });
+});
+
 describe('closing a window', () => {
   test('asks nothing without a folder, or for other window types', async () => {
     busyState = BUSY;
@@ -233,7 +272,7 @@ describe('closing a window', () => {
     busyState = BUSY;
     const window = openWorkspace('/a');
     expect(await close(window)).toBe(false);
-    expect(questionsOf(window)).toEqual([{ type: 'window', busyState: BUSY }]);
+    expect(questionsOf(window)).toEqual([{ type: 'window', busyState: BUSY, isAgentWorking: false }]);
     guard.resetPendingConfirmation();
     expect(await close(window)).toBe(false);
     expect(questionsOf(window)).toHaveLength(2);

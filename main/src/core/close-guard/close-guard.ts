@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { app, BrowserWindow, type Dialog, dialog, type MessageBoxOptions } from 'electron';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { CloseType } from '#shared/ipc/namespaces/window.ts';
+import type { CloseConfirmationRequest, CloseType } from '#shared/ipc/namespaces/window.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';
@@ -20,6 +20,14 @@ interface BusyStates {
   on(event: 'idle', listener: () => unknown): unknown;
 }
 
+/** The coding agent's work for pages, which ends with them. */
+interface AgentTurns {
+  /** For this page, or for any. */
+  isWorking(pageId?: number): boolean;
+  /** Emitted whenever a turn has ended. */
+  on(event: 'turn-ended', listener: () => unknown): unknown;
+}
+
 export interface CloseGuardOptions extends ProjectWindowsOptions {
   windowManager: Pick<
     WindowManager,
@@ -28,8 +36,12 @@ export interface CloseGuardOptions extends ProjectWindowsOptions {
   translate: Translate;
   /** Without it nothing counts as busy. */
   busyStates?: BusyStates;
+  agentTurns?: AgentTurns;
   dialogs?: Pick<Dialog, 'showMessageBox'>;
 }
+
+/** What closing would interrupt. */
+type Work = Omit<CloseConfirmationRequest, 'type'>;
 
 type PageAnswer = 'prepared' | 'failed' | 'none';
 
@@ -76,6 +88,7 @@ export class CloseGuard {
       this.checkBusyAndConfirmQuit().catch((error) => errorConsoleLogger.error(error));
     });
     this.#options.busyStates?.on('idle', () => this.#withdrawQuestion());
+    this.#options.agentTurns?.on('turn-ended', () => this.#withdrawQuestion());
   }
 
   guardWindow(window: BrowserWindow): void {
@@ -86,7 +99,7 @@ export class CloseGuard {
         return;
       }
       const folderPath = this.#options.windowManager.getProjectPathForWindow(window);
-      if (folderPath === null) return;
+      if (folderPath === null && !this.#isAgentWorkingIn(window)) return;
       event.preventDefault();
       this.checkBusyAndConfirmClose(window, folderPath).catch((error) => errorConsoleLogger.error(error));
     });
@@ -101,10 +114,10 @@ export class CloseGuard {
 
   checkBusyAndConfirmQuit(): Promise<void> {
     return this.#onceReadyToQuit(async () => {
-      const busyState = await this.#busyStateOfAll();
-      const window = this.#options.windowManager.getWorkspaceWindows().findLast(hasLivePage);
-      if (busyState.hasLocalJobs && window) {
-        await this.sendConfirmation(window, 'app', busyState);
+      const work = await this.#allWork();
+      const window = this.#windowToAskIn(work);
+      if (isUnderWay(work) && window) {
+        await this.sendConfirmation(window, 'app', work);
         return;
       }
       this.#isQuitting = true;
@@ -112,16 +125,15 @@ export class CloseGuard {
     });
   }
 
-  async checkBusyAndConfirmClose(window: BrowserWindow, folderPath: string): Promise<void> {
+  async checkBusyAndConfirmClose(window: BrowserWindow, folderPath: string | null): Promise<void> {
     this.#preparingWindows.add(window);
     try {
       if (!(await this.prepareWindowClose(window, 'window'))) return;
     } finally {
       this.#preparingWindows.delete(window);
     }
-    const busyState = await this.#busyStateWithout(folderPath);
-    if (busyState.hasLocalJobs && hasLivePage(window))
-      await this.sendConfirmation(window, 'window', busyState);
+    const work = await this.#workIn(window, folderPath);
+    if (isUnderWay(work) && hasLivePage(window)) await this.sendConfirmation(window, 'window', work);
     else this.forceClose(window);
   }
 
@@ -190,14 +202,14 @@ export class CloseGuard {
    * Asks the user whether to interrupt running work: on the page, or in a message box when the page does not
    * respond.
    */
-  async sendConfirmation(window: BrowserWindow, type: CloseType, busyState: DocSyncBusyState): Promise<void> {
+  async sendConfirmation(window: BrowserWindow, type: CloseType, work: Work): Promise<void> {
     if (!this.#silentWindows.has(window)) {
       this.#question = { window, type };
       focusWindow(window);
-      createSender(window).window.requestCloseConfirmation({ type, busyState });
+      createSender(window).window.requestCloseConfirmation({ type, ...work });
       return;
     }
-    if (!(await this.#askAboutInterruption(window))) return;
+    if (!(await this.#askAboutInterruption(window, work))) return;
     if (type === 'window') this.forceClose(window);
     else this.forceQuitAll();
   }
@@ -248,11 +260,8 @@ export class CloseGuard {
     if (!question || !this.#isAsking) return;
     const { window, type } = question;
     const folderPath = this.#options.windowManager.getProjectPathForWindow(window);
-    const busyState =
-      type === 'window' && folderPath !== null
-        ? await this.#busyStateWithout(folderPath)
-        : await this.#busyStateOfAll();
-    if (busyState.hasLocalJobs || this.#question !== question) return;
+    const work = type === 'window' ? await this.#workIn(window, folderPath) : await this.#allWork();
+    if (isUnderWay(work) || this.#question !== question) return;
     this.resetPendingConfirmation();
     createSender(window).window.withdrawCloseConfirmation();
     if (type === 'window') window.close();
@@ -260,11 +269,31 @@ export class CloseGuard {
     else if ([null, window].includes(BrowserWindow.getFocusedWindow())) app.quit();
   }
 
-  async #busyStateOfAll(): Promise<DocSyncBusyState> {
-    return (await this.#options.busyStates?.getAnyBusyState()) ?? IDLE;
+  async #allWork(): Promise<Work> {
+    const { busyStates, agentTurns } = this.#options;
+    return {
+      busyState: (await busyStates?.getAnyBusyState()) ?? IDLE,
+      isAgentWorking: agentTurns?.isWorking() ?? false,
+    };
   }
 
-  /** The work that closing this window would interrupt: none if another window shows the same project. */
+  async #workIn(window: BrowserWindow, folderPath: string | null): Promise<Work> {
+    const busyState = folderPath === null ? IDLE : await this.#busyStateWithout(folderPath);
+    return { busyState, isAgentWorking: this.#isAgentWorkingIn(window) };
+  }
+
+  #isAgentWorkingIn(window: BrowserWindow): boolean {
+    return hasLivePage(window) && (this.#options.agentTurns?.isWorking(window.webContents.id) ?? false);
+  }
+
+  /** Where the agent works, or else in the latest window. */
+  #windowToAskIn({ isAgentWorking }: Work): BrowserWindow | undefined {
+    const windows = this.#options.windowManager.getWorkspaceWindows().filter(hasLivePage);
+    const isMeant = (window: BrowserWindow) => !isAgentWorking || this.#isAgentWorkingIn(window);
+    return windows.findLast(isMeant) ?? windows.at(-1);
+  }
+
+  /** The documents under way of which closing this window would cut off: none if another one shows the same project. */
   async #busyStateWithout(folderPath: string): Promise<DocSyncBusyState> {
     const { projectService, busyStates } = this.#options;
     const projectId = projectService.getProjectId(folderPath);
@@ -284,12 +313,15 @@ export class CloseGuard {
     return (['retry', 'discard'] as const)[button] ?? 'cancel';
   }
 
-  async #askAboutInterruption(window: BrowserWindow): Promise<boolean> {
+  async #askAboutInterruption(window: BrowserWindow, { isAgentWorking }: Work): Promise<boolean> {
     const { translate } = this.#options;
+    const title = translate(isAgentWorking ? 'common:closeConfirm.agentTitle' : 'common:closeConfirm.title');
     const button = await this.#ask(window, {
-      title: translate('common:closeConfirm.title'),
-      message: translate('common:closeConfirm.title'),
-      detail: translate('common:closeConfirm.description'),
+      title,
+      message: title,
+      detail: translate(
+        isAgentWorking ? 'common:closeConfirm.agentDescription' : 'common:closeConfirm.description',
+      ),
       buttons: [translate('common:closeConfirm.confirm'), translate('common:closeConfirm.cancel')],
     });
     return button === 0;
@@ -307,6 +339,10 @@ export class CloseGuard {
     });
     return response;
   }
+}
+
+function isUnderWay({ busyState, isAgentWorking }: Work): boolean {
+  return busyState.hasLocalJobs || isAgentWorking;
 }
 
 /** A crashed page can neither save nor answer. */

@@ -1,6 +1,6 @@
 import type { Input, WebContents } from 'electron';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { emitCancellable, FakeWindow } from '../windows/testing/fake-window.ts';
+import { emitCancellable, FakePage, FakeWindow } from '../windows/testing/fake-window.ts';
 import { ShortcutScopeManager } from './scope-manager.ts';
 
 const manager = new ShortcutScopeManager('win32');
@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 
 /** Answers whether the page and the menu still receive the key. */
-function press(code: string, input: Partial<Input> = {}, target = window): boolean {
+function press(code: string, input: Partial<Input> = {}, target = window.webContents): boolean {
   const keyDown = {
     type: 'keyDown',
     code,
@@ -24,8 +24,8 @@ function press(code: string, input: Partial<Input> = {}, target = window): boole
     shift: false,
     isAutoRepeat: false,
   };
-  const isDelivered = emitCancellable(target.webContents, 'before-input-event', {}, { ...keyDown, ...input });
-  expect(target.webContents.ignoresMenuShortcuts).toBe(!isDelivered);
+  const isDelivered = emitCancellable(target, 'before-input-event', {}, { ...keyDown, ...input });
+  expect(target.ignoresMenuShortcuts).toBe(!isDelivered);
   return isDelivered;
 }
 
@@ -59,7 +59,7 @@ describe('with an active canvas', () => {
   test('other windows keep their shortcuts, and so does this one after the scope has ended', () => {
     const other = new FakeWindow();
     manager.attachWindow(other.asBrowserWindow);
-    expect(press('Equal', {}, other)).toBe(true);
+    expect(press('Equal', {}, other.webContents)).toBe(true);
     press('Equal');
     manager.setScope(page, null);
     expect(press('Equal')).toBe(true);
@@ -79,4 +79,13 @@ test('holding the key down closes one panel and not the window after the last on
   expect(window.webContents.sent).toEqual([['app:closeActivePanelShortcut']]);
   expect(press('KeyW')).toBe(true);
   expect(press('KeyW', { isAutoRepeat: true })).toBe(true);
+});
+
+test('keys that are pressed in an embedded web page close panels, too', () => {
+  const guest = new FakePage();
+  window.webContents.emit('did-attach-webview', {}, guest);
+  expect(press('KeyW', {}, guest)).toBe(true);
+  manager.setCloseActivePanelShortcutEnabled(page, true);
+  expect(press('KeyW', {}, guest)).toBe(false);
+  expect(window.webContents.sent).toEqual([['app:closeActivePanelShortcut']]);
 });

@@ -1,4 +1,4 @@
-import type { BrowserWindow, Event, Input, WebContents } from 'electron';
+import type { BrowserWindow, Input, WebContents } from 'electron';
 import { createSender } from '../ipc/senders.ts';
 import { closesActivePanel, commandOf } from './key-map.ts';
 
@@ -23,9 +23,17 @@ export class ShortcutScopeManager {
   attachWindow(window: BrowserWindow): void {
     const shortcuts = { ...nothingDeclared };
     this.#shortcuts.set(window.webContents, shortcuts);
-    window.webContents.on('before-input-event', (event, input) =>
-      this.#handleInput(window, shortcuts, event, input),
-    );
+    const listenTo = (page: WebContents) =>
+      page.on('before-input-event', (event, input) => {
+        const send = this.#overrideOf(window, shortcuts, input);
+        page.setIgnoreMenuShortcuts(send !== null);
+        if (!send) return;
+        event.preventDefault();
+        send();
+      });
+    listenTo(window.webContents);
+    // Keys that are pressed in an embedded web page arrive only there.
+    window.webContents.on('did-attach-webview', (_event, guest) => listenTo(guest));
     // A new document starts without the declarations of the old one.
     window.webContents.on('did-navigate', () => Object.assign(shortcuts, nothingDeclared));
   }
@@ -38,14 +46,6 @@ export class ShortcutScopeManager {
   setCloseActivePanelShortcutEnabled(page: WebContents, enabled: boolean): void {
     const shortcuts = this.#shortcuts.get(page);
     if (shortcuts) shortcuts.closesPanels = enabled;
-  }
-
-  #handleInput(window: BrowserWindow, shortcuts: PageShortcuts, event: Event, input: Input): void {
-    const send = this.#overrideOf(window, shortcuts, input);
-    window.webContents.setIgnoreMenuShortcuts(send !== null);
-    if (!send) return;
-    event.preventDefault();
-    send();
   }
 
   /** The action that replaces the default one; null leaves the key to the page and the menu. */

@@ -4,6 +4,7 @@ import type { PanelKind } from '#renderer/features/panels/panel-kinds.ts';
 import { openPanel } from '#renderer/features/panels/panels.ts';
 import { loadLater } from '#renderer/shared/load-later.tsx';
 import { BROWSER_PANEL_ID } from './tabs/browser-tab-store.ts';
+import { closeFrontTab } from './tabs/close-front-tab.ts';
 
 declare module '#renderer/features/panels/panels.ts' {
   interface PanelStates {
@@ -18,6 +19,7 @@ export const browserPanelKind: PanelKind<'browser'> = {
   // The web pages are gone after the window reloads, so there is nothing to restore.
   storedState: null,
   keeper: null,
+  closeFront: closeFrontTab,
 };
 
 export function openBrowserPanel(): void {

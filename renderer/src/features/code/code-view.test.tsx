@@ -203,3 +203,32 @@ test('a preview that the agent asks for comes to the front, also the same one ag
   await screen.findByDisplayValue('http://127.0.0.1:4100/index.html');
   expect(screen.queryByRole('alert')).toBeNull();
 });
+
+test('the keys that close a tab close the preview, then the terminals, and only what is on view', async () => {
+  api().previewStatic.mockResolvedValue(done('http://127.0.0.1:4100/'));
+  const { rerender } = await show();
+  const enabled = () =>
+    vi.mocked(window.torvan.app.setCloseActivePanelShortcutEnabled).mock.lastCall?.[0] ?? false;
+  const press = () => act(() => bridge.emit('app', 'closeActivePanelShortcut'));
+  const areTerminalsOnView = () => screen.getByRole('button', { name: 'Terminal' }).ariaPressed === 'true';
+  const isPreviewOnView = () => screen.getByRole('tab', { name: 'Preview' }).ariaSelected === 'true';
+  expect(enabled()).toBe(false);
+  happen({ type: 'preview_requested', url: 'http://127.0.0.1:4100/' });
+  fireEvent.click(screen.getByRole('button', { name: 'Terminal' }));
+  // Outside macOS the shell has a use for them.
+  await waitFor(() =>
+    expect([!!document.activeElement?.closest('.xterm'), enabled()]).toEqual([true, false]),
+  );
+  screen.getByRole('textbox', { name: 'Describe what to build or fix' }).focus();
+  await waitFor(() => expect(enabled()).toBe(true));
+  press();
+  await waitFor(() =>
+    expect([isPreviewOnView(), areTerminalsOnView(), enabled()]).toEqual([false, true, true]),
+  );
+  rerender(<CodeView projectPath="/projects/shop" isOnView={false} />);
+  await waitFor(() => expect(enabled()).toBe(false));
+  rerender(<CodeView projectPath="/projects/shop" />);
+  await waitFor(() => expect(enabled()).toBe(true));
+  press();
+  await waitFor(() => expect([areTerminalsOnView(), enabled()]).toEqual([false, false]));
+});

@@ -1,6 +1,7 @@
 import { CircleAlert, Plus, RotateCw, SquareTerminal } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useCloseKeys } from '#renderer/shared/close-keys.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
@@ -15,6 +16,7 @@ import { useCodeSession } from './session/use-code-session.ts';
 import { SidePanel, type SideTab } from './side-panel.tsx';
 import { leftTerminals } from './terminals/left-terminals.ts';
 import { TerminalPanel } from './terminals/terminal-panel.tsx';
+import { useIsInTerminal } from './terminals/use-is-in-terminal.ts';
 import { Transcript } from './transcript/transcript.tsx';
 
 interface CodeViewProps {
@@ -22,6 +24,8 @@ interface CodeViewProps {
   projectPath: string;
   /** The session to go on with; a new one without it. */
   sessionId?: string | null;
+  /** Default: true. */
+  isOnView?: boolean;
   headerLeft?: ReactNode;
   headerRight?: ReactNode;
   /** Opens a new session in place of doing so here. */
@@ -34,6 +38,7 @@ interface CodeViewProps {
 export function CodeView({
   projectPath,
   sessionId = null,
+  isOnView = true,
   headerLeft,
   headerRight,
   onNewSession,
@@ -57,6 +62,15 @@ export function CodeView({
       setRequest((previous) => ({ url, seq: (previous?.seq ?? 0) + 1 }));
     },
   });
+  const hideTerminals = () => setTerminals(({ opened }) => ({ opened, visible: false }));
+  const isInTerminal = useIsInTerminal() && terminals.visible;
+  const closeFront = () => {
+    // Outside macOS the keys are those of the shell, which takes a word back.
+    if (isInTerminal) return window.platform === 'darwin' ? hideTerminals : undefined;
+    if (tab === 'preview') return () => setTab('changes');
+    return terminals.visible ? hideTerminals : undefined;
+  };
+  useCloseKeys(isOnView ? closeFront() : undefined);
   const { state, models, model } = session;
   const { status, items, error } = state;
   const isBusy = status === 'starting' || status === 'running';

@@ -1,40 +1,35 @@
 import { type Atom, atom } from 'jotai';
+import { takeCloseKeys } from '#renderer/shared/close-keys.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { activePanelIdAtom, hasNoPanelsAtom } from './panels.ts';
+import { panelKindOf } from './panel-kinds.ts';
+import { activePanelAtom } from './panels.ts';
 import { closePanelSafely } from './saving.ts';
 
-/** The main process keeps the keys from the menu as long as there is a panel on view that they can close. */
+/** The keys that close a tab close the active panel, as long as there is one on view. */
 export function watchCloseActivePanelShortcut(areOnViewAtom: Atom<boolean>): () => void {
-  const canCloseAtom = atom((get) => get(areOnViewAtom) && !get(hasNoPanelsAtom));
-  const enable = () => setEnabled(pageStore.get(canCloseAtom));
-  enable();
-  const stops = [
-    pageStore.sub(canCloseAtom, enable),
-    window.torvan.app.setListener('closeActivePanelShortcut', () => void closeActivePanel()),
-  ];
+  const canCloseAtom = atom((get) => get(areOnViewAtom) && get(activePanelAtom) !== null);
+  let release: (() => void) | undefined;
+  const follow = () => {
+    release?.();
+    release = pageStore.get(canCloseAtom) ? takeCloseKeys(() => void closeActivePanel()) : undefined;
+  };
+  follow();
+  const stop = pageStore.sub(canCloseAtom, follow);
   return () => {
-    for (const stop of stops) stop();
-    setEnabled(false);
+    stop();
+    release?.();
   };
 }
 
 let isClosing = false;
 
 async function closeActivePanel(): Promise<void> {
-  if (isClosing) return;
-  const panelId = pageStore.get(activePanelIdAtom);
-  if (panelId === null) {
-    setEnabled(false);
-    return;
-  }
+  const panel = pageStore.get(activePanelAtom);
+  if (isClosing || !panel || panelKindOf(panel)?.closeFront?.()) return;
   isClosing = true;
   try {
-    await closePanelSafely(panelId);
+    await closePanelSafely(panel.id);
   } finally {
     isClosing = false;
   }
-}
-
-function setEnabled(isEnabled: boolean): void {
-  void window.torvan.app.setCloseActivePanelShortcutEnabled(isEnabled);
 }

@@ -24,6 +24,11 @@ export interface PanelKind<Type extends PanelType> {
   storedState: ZodType<PanelStates[Type]> | null;
   /** Keeps from loss what people do in its panels; null where there is nothing to lose. */
   keeper: PanelKeeper<Type> | null;
+  /**
+   * What the keys that close a tab do first, such as closing one of several web pages. False: only the panel itself is
+   * left to close.
+   */
+  closeFront?(): boolean;
   /** A hook; it gives what the menu of the tab offers beside what all tabs have. */
   useMenuItems?(panel: Panel<Type>): readonly MenuItem[];
 }

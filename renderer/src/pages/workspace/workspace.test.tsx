@@ -389,7 +389,7 @@ test.each([
   ['staying', 'app', 'closeConfirm.cancel', 'cancelClose'],
 ] as const)('work under way is asked about: %s', async (_case, type, button, call) => {
   await showWorkspace();
-  bridge.emit('window', 'requestCloseConfirmation', { type, busyState: busy });
+  bridge.emit('window', 'requestCloseConfirmation', { type, busyState: busy, isAgentWorking: false });
   (await screen.findByRole('button', { name: i18next.t(button) })).click();
   const { forceClose, forceQuitAll, cancelClose } = window.torvan.window;
   const called = Object.entries({ forceClose, forceQuitAll, cancelClose }).filter(
@@ -400,8 +400,8 @@ test.each([
 
 test('the question about work under way goes as soon as that has ended', async () => {
   await showWorkspace();
-  bridge.emit('window', 'requestCloseConfirmation', { type: 'app', busyState: busy });
-  await screen.findByRole('dialog', { name: i18next.t('closeConfirm.title') });
+  bridge.emit('window', 'requestCloseConfirmation', { type: 'app', busyState: busy, isAgentWorking: true });
+  await screen.findByRole('dialog', { name: i18next.t('closeConfirm.agentTitle') });
   bridge.emit('window', 'withdrawCloseConfirmation');
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   expect(window.torvan.window.cancelClose).not.toHaveBeenCalled();

@@ -14,6 +14,8 @@ export interface ClosePreparationRequest {
 export interface CloseConfirmationRequest {
   type: CloseType;
   busyState: DocSyncBusyState;
+  /** A turn of the coding agent runs. */
+  isAgentWorking: boolean;
 }
 
 export const window = defineIpcContract('window', {

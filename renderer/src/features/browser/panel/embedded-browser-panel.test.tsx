@@ -24,6 +24,7 @@ import {
   openBrowserTab,
   updateBrowserTab,
 } from '../tabs/browser-tab-store.ts';
+import { closeFrontTab } from '../tabs/close-front-tab.ts';
 import { startTabPages } from '../tabs/tab-pages.ts';
 import { firePageEvent, provideWebViews, showPage, webViews } from '../testing/fake-web-views.ts';
 import { EmbeddedBrowserPanel } from './embedded-browser-panel.tsx';
@@ -180,6 +181,18 @@ test('the keyboard changes and closes tabs, and the middle mouse button closes t
   const [first] = screen.getAllByRole('tab');
   if (first) await userEvent.pointer({ keys: '[MouseMiddle]', target: first });
   expect(tabs()).toEqual(['two.example']);
+});
+
+test('the keys that close a tab close one page after the other, until only the panel is left to close', () => {
+  for (const name of ['one', 'two']) act(() => void openBrowserTab(`https://${name}.example/`, true));
+  act(() => closeBrowserTab(pageStore.get(browserTabsAtom)[0]?.id ?? ''));
+  const views = webViews();
+  for (const view of views) view.tabIndex = 0;
+  views[1]?.focus();
+  act(() => expect(closeFrontTab()).toBe(true));
+  expect([webViews(), document.activeElement]).toEqual([[views[0]], views[0]]);
+  expect(closeFrontTab()).toBe(false);
+  expect(webViews()).toEqual([views[0]]);
 });
 
 test('a page that closes itself takes its tab along', () => {

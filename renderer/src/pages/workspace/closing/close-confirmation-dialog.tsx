@@ -6,13 +6,14 @@ import type { CloseConfirmationRequest } from '#shared/ipc/namespaces/window.ts'
 const noRequest: CloseConfirmationRequest = {
   type: 'window',
   busyState: { isScanning: false, hasLocalJobs: false },
+  isAgentWorking: false,
 };
 
-/** Asked before closing cuts off documents on their way to the service. */
+/** Asked before closing cuts off documents on their way to the service, or the coding agent. */
 export function CloseConfirmationDialog() {
   const { t } = useTranslation();
   const [isAsking, setAsking] = useState(false);
-  const [{ type, busyState }, setRequest] = useState(noRequest);
+  const [{ type, busyState, isAgentWorking }, setRequest] = useState(noRequest);
 
   useEffect(() => {
     const { setListener } = window.torvan.window;
@@ -28,12 +29,17 @@ export function CloseConfirmationDialog() {
 
   const { forceClose, forceQuitAll, cancelClose } = window.torvan.window;
   const isOnlyScanning = busyState.isScanning && !busyState.hasLocalJobs;
+  const [title, description] = isAgentWorking
+    ? (['closeConfirm.agentTitle', 'closeConfirm.agentDescription'] as const)
+    : isOnlyScanning
+      ? (['closeConfirm.scanningTitle', 'closeConfirm.scanningDescription'] as const)
+      : (['closeConfirm.title', 'closeConfirm.description'] as const);
   return (
     <ConfirmDialog
       open={isAsking}
       onOpenChange={setAsking}
-      title={t(isOnlyScanning ? 'closeConfirm.scanningTitle' : 'closeConfirm.title')}
-      description={t(isOnlyScanning ? 'closeConfirm.scanningDescription' : 'closeConfirm.description')}
+      title={t(title)}
+      description={t(description)}
       cancelButtonText={t('closeConfirm.cancel')}
       confirmButtonText={t('closeConfirm.confirm')}
       confirmButtonVariant="danger"

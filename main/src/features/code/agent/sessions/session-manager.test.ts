@@ -98,6 +98,24 @@ test('a turn goes on unseen in a folder that is left, and is there again for who
   expect(latest()).not.toBe(atHome);
 });
 
+test('a turn counts as work of its page until it ends or its server does, also in a folder that was left', async () => {
+  const manager = createManager();
+  const seen: boolean[] = [];
+  manager.on('turn-ended', () => seen.push(manager.isWorking()));
+  await manager.start(OWNER, { projectPath: home, model });
+  const states = () => [OWNER, OWNER + 1, undefined].map((owner) => manager.isWorking(owner));
+  expect(states()).toEqual([false, false, false]);
+  await manager.sendPrompt(OWNER, 'Hello');
+  const [atHome] = drivers as [FakeDriver];
+  await manager.start(OWNER, { projectPath: shop, model });
+  expect(states()).toEqual([true, false, true]);
+  await atHome.emit('ses_new', completed);
+  expect([states(), seen]).toEqual([[false, false, false], [false]]);
+  await manager.sendPrompt(OWNER, 'Hello');
+  await latest().stop();
+  expect(manager.isWorking()).toBe(false);
+});
+
 test('a turn that ends just when somebody comes back leaves no dead server', async () => {
   const manager = createManager();
   await manager.start(OWNER, { projectPath: home, model });

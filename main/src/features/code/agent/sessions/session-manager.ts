@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { EventEmitter } from 'node:events';
 import { join } from 'node:path';
 import type {
   ApprovalDecision,
@@ -58,7 +59,7 @@ interface DriverNeeds {
 }
 
 /** Runs one agent server for each folder that a page works in, and leads its events to that page. */
-export class CodeSessionManager {
+export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
   readonly #options: CodeSessionManagerOptions;
   readonly #owners = new Map<number, CodeOwnerState>();
   /** The latest start of each page; the next one waits for it. */
@@ -66,6 +67,7 @@ export class CodeSessionManager {
   #isStopped = false;
 
   constructor(options: CodeSessionManagerOptions) {
+    super();
     this.#options = options;
   }
 
@@ -75,6 +77,14 @@ export class CodeSessionManager {
 
   currentProject(owner: number): string | null {
     return this.#owners.get(owner)?.current ?? null;
+  }
+
+  /** Whether a turn runs for this page, or for any; also one in a folder that is not on view. */
+  isWorking(owner?: number): boolean {
+    const states = owner === undefined ? [...this.#owners.values()] : [this.#owners.get(owner)];
+    return states
+      .flatMap((state) => [...(state?.folders.values() ?? [])])
+      .some((entry) => entry.hasRunningTurn && !entry.driver.hasExited);
   }
 
   start(owner: number, request: StartRequest): Promise<CodeSessionInfo> {
@@ -246,6 +256,7 @@ export class CodeSessionManager {
     });
     driver.onEvent(async (sessionId, event) => {
       await entry.handle(sessionId, event);
+      if (event.type === 'turn_ended') this.emit('turn-ended');
       const isLeft = event.type === 'turn_ended' && state.current !== projectPath && isKept();
       if (!isLeft || entry.hasRunningTurn) return;
       state.finished.set(projectPath, sessionId);

@@ -1,9 +1,11 @@
+import { useAtomValue } from 'jotai';
 import { PanelLeft } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CodeView } from '#renderer/features/code/code-view.tsx';
 import { FolderColumn } from '#renderer/features/code/folders/folder-column.tsx';
 import { NoFolder } from '#renderer/features/code/folders/no-folder.tsx';
+import { isChatModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import { NewFolderDialog } from '../../home/connect/new-folder-dialog.tsx';
@@ -20,6 +22,7 @@ export function CodeWorkspace() {
   const { selected, view, pickFolder, takeNewFolder, changeSessions, openSession, ...folders } =
     useCodeFolders();
   const column = useFolderColumn();
+  const isChatMode = useAtomValue(isChatModeAtom);
   useDismissableLayer({
     open: column.isOpen && column.isOver,
     layerRef: columnRef,
@@ -57,6 +60,7 @@ export function CodeWorkspace() {
             key={`${selected}#${view.seq}`}
             projectPath={selected}
             sessionId={view.sessionId}
+            isOnView={!isChatMode}
             headerLeft={headerLeft}
             headerRight={headerRight}
             onNewSession={() => openSession(null)}

@@ -1,0 +1,13 @@
+import { useSyncExternalStore } from 'react';
+
+/** Whether the user types in a terminal. */
+export function useIsInTerminal(): boolean {
+  return useSyncExternalStore(watchFocus, () => document.activeElement?.closest('.xterm') != null);
+}
+
+function watchFocus(onChange: () => void): () => void {
+  const listeners = new AbortController();
+  for (const name of ['focusin', 'focusout'])
+    document.addEventListener(name, onChange, { signal: listeners.signal });
+  return () => listeners.abort();
+}
