@@ -41,7 +41,7 @@ export const windowMessages: Record<WindowType, readonly Messages[]> = {
     'project.openWorkspaceWindow',
   ],
   'app-update': ['app.openExternal', 'config', 'updater', 'window.forceQuitAll'],
-  code: [...session, 'code', 'config'],
+  code: [...session, 'app.setCloseActivePanelShortcutEnabled', 'code', 'config'],
   'team-admin': [...session, 'config'],
 };
 
