@@ -7,7 +7,11 @@ test('what the coding agent runs ends with its window', async ({ application, se
   test.skip(process.platform !== 'linux', 'Only there the test finds the agent server of a folder.');
   await application.start();
   const first = await signIn(application, service.account);
-  await first.evaluate((path) => window.torvan.code.openWindow(path), folder);
+  await application.shell.answerNextDialog({ paths: [folder] });
+  await first.evaluate(async () => {
+    const chosen = await window.torvan.code.pickFolder({ title: '', buttonLabel: '' });
+    if (chosen.ok && chosen.data !== null) await window.torvan.code.openWindow(chosen.data);
+  });
   const page = await application.window('code');
   await expect(page.locator('[data-ui="code.root"]')).toHaveAttribute('data-status', 'ready');
   await page.locator('[data-ui="code.composer"]').fill('tool shell {"command":"sleep 600"}');

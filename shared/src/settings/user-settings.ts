@@ -5,10 +5,16 @@ interface Setting<Value> {
   schema: z.ZodType<Value>;
   /** Used if nothing is stored, or a value that does not match the schema. */
   fallback: Value;
+  /** Whose it is: every account has a value of its own, or all of them share that of the computer. */
+  owner: 'account' | 'computer';
 }
 
-function setting<Value>(schema: z.ZodType<Value>, fallback: Value): Setting<Value> {
-  return { schema, fallback };
+function accountSetting<Value>(schema: z.ZodType<Value>, fallback: Value): Setting<Value> {
+  return { schema, fallback, owner: 'account' };
+}
+
+function computerSetting<Value>(schema: z.ZodType<Value>, fallback: Value): Setting<Value> {
+  return { schema, fallback, owner: 'computer' };
 }
 
 const patterns = z.array(z.string()).readonly();
@@ -20,34 +26,37 @@ const allowedApps = z
   .array(z.unknown())
   .transform((apps): readonly AllowedApp[] => apps.flatMap((app) => allowedApp.safeParse(app).data ?? []));
 
-/** All stored settings; `<id>` stands for a project id. */
+/** All stored settings; `<id>` stands for a project id, which is that of a single account. */
 const userSettings = {
   /** Null until the application has started once. */
-  language: setting(z.string().nullable(), null),
+  language: computerSetting(z.string().nullable(), null),
   /** The version that the user has skipped, and on which day. */
-  lastUpdateCheckInfo: setting(z.object({ date: z.string(), skippedVersion: z.string() }).nullable(), null),
+  lastUpdateCheckInfo: computerSetting(
+    z.object({ date: z.string(), skippedVersion: z.string() }).nullable(),
+    null,
+  ),
   /** 0 disables periodic scans. */
-  'sync.pollingIntervalSec': setting(z.number(), 10),
-  'sync.includePatterns': setting(patterns, []),
-  'sync.excludePatterns': setting(patterns, []),
+  'sync.pollingIntervalSec': accountSetting(z.number(), 10),
+  'sync.includePatterns': accountSetting(patterns, []),
+  'sync.excludePatterns': accountSetting(patterns, []),
   /** Null uses `sync.pollingIntervalSec`. */
-  'project.<id>.pollingIntervalSec': setting(z.number().nullable(), null),
-  'project.<id>.includePatterns': setting(patterns, []),
-  'project.<id>.excludePatterns': setting(patterns, []),
-  'notification.documentProcessingComplete': setting(z.enum(['always', 'off', 'unfocused']), 'always'),
+  'project.<id>.pollingIntervalSec': computerSetting(z.number().nullable(), null),
+  'project.<id>.includePatterns': computerSetting(patterns, []),
+  'project.<id>.excludePatterns': computerSetting(patterns, []),
+  'notification.documentProcessingComplete': accountSetting(z.enum(['always', 'off', 'unfocused']), 'always'),
   /** Which applications the agent may control: none, those that the user agrees to, or all. */
-  'computerUse.mode': setting(
+  'computerUse.mode': accountSetting(
     // "auto" is an earlier name of "allow_all".
     z.preprocess((mode) => (mode === 'auto' ? 'allow_all' : mode), z.enum(computerUseModes)),
     'off',
   ),
-  'computerUse.allowedApps': setting(allowedApps, []),
+  'computerUse.allowedApps': accountSetting(allowedApps, []),
   /** Each of these can switch off a group of tools. */
-  'computerUse.screen': setting(z.boolean(), true),
-  'computerUse.pcShell': setting(z.boolean(), true),
-  'computerUse.office': setting(z.boolean(), false),
+  'computerUse.screen': accountSetting(z.boolean(), true),
+  'computerUse.pcShell': accountSetting(z.boolean(), true),
+  'computerUse.office': accountSetting(z.boolean(), false),
   /** When each kind of failure was last reported. */
-  'document-sync.failure-report.sent-at': setting(z.record(z.string(), z.unknown()), {}),
+  'document-sync.failure-report.sent-at': computerSetting(z.record(z.string(), z.unknown()), {}),
 };
 
 type Declared = typeof userSettings;
@@ -59,10 +68,25 @@ export type SettingValue<Key extends SettingKey> = Declared[NameOf<Key> & keyof 
 
 /** Validates a stored value; returns the default if it is missing or invalid. */
 export function settingValue<Key extends SettingKey>(key: Key, stored: unknown): SettingValue<Key> {
-  const name = key.replace(/^project\.\d+\./, 'project.<id>.') as keyof Declared;
-  const { schema, fallback } = userSettings[name];
+  const { schema, fallback } = settingOf(key);
   const parsed = schema.safeParse(stored);
   return (parsed.success ? parsed.data : fallback) as SettingValue<Key>;
 }
+
+export function isAccountSetting(key: SettingKey): boolean {
+  return settingOf(key).owner === 'account';
+}
+
+/** Throws for keys that are not declared, which a page may send all the same. */
+function settingOf(key: SettingKey): Setting<unknown> {
+  const name = key.replace(/^project\.\d+\./, 'project.<id>.');
+  if (Object.hasOwn(userSettings, name)) return userSettings[name as keyof Declared];
+  throw new Error(`There is no setting ${key}`);
+}
+
+/** The settings that every account has for itself. */
+export const accountSettingKeys = Object.keys(userSettings).filter((key) =>
+  isAccountSetting(key as SettingKey),
+);
 
 export const SMALLEST_POLLING_INTERVAL_SEC = 3;

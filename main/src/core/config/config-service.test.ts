@@ -2,16 +2,20 @@ import { DatabaseSync } from 'node:sqlite';
 import { BrowserWindow } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import { Admission } from '../admission.ts';
 import { ConfigRepository } from './config-repository.ts';
 import { ConfigService } from './config-service.ts';
 
 let db: DatabaseSync;
+let admission: Admission;
 let service: ConfigService;
 let changes: ConfigChange[];
 
 beforeEach(() => {
   db = new DatabaseSync(':memory:');
-  service = new ConfigService(new ConfigRepository({ db }));
+  admission = new Admission();
+  admission.userId = 7;
+  service = new ConfigService(new ConfigRepository({ db }), admission);
   changes = [];
   service.on('changed', (change) => changes.push(change));
 });
@@ -22,10 +26,28 @@ test('missing and invalid values give the default', () => {
   expect(service.get('sync.pollingIntervalSec')).toBe(0);
   expect(service.get('project.7.includePatterns')).toEqual(['*.pdf']);
 
-  db.exec("INSERT INTO config VALUES ('sync.excludePatterns', '[4]')");
+  db.exec("INSERT INTO config VALUES ('account.7.sync.excludePatterns', '[4]')");
   expect(service.get('sync.excludePatterns')).toEqual([]);
   expect(service.get('project.8.pollingIntervalSec')).toBeNull();
   expect(service.get('notification.documentProcessingComplete')).toBe('always');
+});
+
+test('what one account allows holds for no other, and for nobody while nobody is signed in', () => {
+  service.set('language', 'en');
+  service.set('computerUse.mode', 'allow_all');
+  admission.userId = 8;
+  expect([service.get('computerUse.mode'), service.get('language')]).toEqual(['off', 'en']);
+  service.set('computerUse.mode', 'ask');
+  admission.userId = undefined;
+  expect([service.get('computerUse.mode'), service.get('language')]).toEqual(['off', 'en']);
+  expect(() => service.set('computerUse.mode', 'allow_all')).toThrow('Nobody is signed in');
+  admission.userId = 7;
+  expect(service.get('computerUse.mode')).toBe('allow_all');
+});
+
+test.each(['account.8.computerUse.mode', 'constructor', ''])('there is no setting "%s"', (key) => {
+  expect(() => service.get(key as never)).toThrow('There is no setting');
+  expect(() => service.set(key as never, 'allow_all' as never)).toThrow('There is no setting');
 });
 
 test('emits only actual changes', () => {

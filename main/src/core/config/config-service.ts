@@ -1,22 +1,39 @@
 import { BrowserWindow } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
-import { type SettingKey, type SettingValue, settingValue } from '#shared/settings/user-settings.ts';
+import {
+  isAccountSetting,
+  type SettingKey,
+  type SettingValue,
+  settingValue,
+} from '#shared/settings/user-settings.ts';
+import type { Admission } from '../admission.ts';
 import { createSender } from '../ipc/senders.ts';
 import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import type { ConfigRepository } from './config-repository.ts';
 
-/** The user's settings. Each change is emitted in the main process (`changed`) and sent to every window. */
+/**
+ * The settings of the computer and those of the signed-in account. Each change is emitted in the main process
+ * (`changed`) and sent to every window.
+ */
 export class ConfigService extends ServiceEventEmitter<{ changed: [change: ConfigChange] }> {
   readonly #repository: ConfigRepository;
+  readonly #admission: Pick<Admission, 'isGranted' | 'accountId'>;
 
-  constructor(repository: ConfigRepository) {
+  constructor(repository: ConfigRepository, admission: Pick<Admission, 'isGranted' | 'accountId'>) {
     super();
     this.#repository = repository;
+    this.#admission = admission;
   }
 
+  /** While nobody is signed in, settings of an account have their defaults. */
   get<Key extends SettingKey>(key: Key): SettingValue<Key> {
-    return settingValue(key, this.#parse(key, this.#repository.get(key)));
+    const hasOwner = !isAccountSetting(key) || this.#admission.isGranted;
+    return settingValue(key, this.#parse(key, hasOwner ? this.#repository.get(this.#storedKey(key)) : null));
+  }
+
+  #storedKey(key: SettingKey): string {
+    return isAccountSetting(key) ? accountKey(this.#admission.accountId, key) : key;
   }
 
   #parse(key: SettingKey, raw: string | null): unknown {
@@ -38,14 +55,16 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
         key,
       });
     }
-    if (text === this.#repository.get(key)) return;
-    this.#repository.set(key, text);
+    const storedKey = this.#storedKey(key);
+    if (text === this.#repository.get(storedKey)) return;
+    this.#repository.set(storedKey, text);
     this.broadcast(key, value);
   }
 
   delete(key: SettingKey): void {
-    if (this.#repository.get(key) === null) return;
-    this.#repository.delete(key);
+    const storedKey = this.#storedKey(key);
+    if (this.#repository.get(storedKey) === null) return;
+    this.#repository.delete(storedKey);
     this.broadcast(key, null);
   }
 
@@ -64,4 +83,9 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
       }
     }
   }
+}
+
+/** Under which key the store has an account's setting. */
+export function accountKey(accountId: number, key: string): string {
+  return `account.${accountId}.${key}`;
 }

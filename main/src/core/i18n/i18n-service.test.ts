@@ -1,6 +1,7 @@
 import { DatabaseSync } from 'node:sqlite';
 import { app } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { Admission } from '../admission.ts';
 import { ConfigRepository } from '../config/config-repository.ts';
 import { ConfigService } from '../config/config-service.ts';
 import { I18nService } from './i18n-service.ts';
@@ -11,7 +12,7 @@ let i18n: I18nService;
 
 beforeEach(() => {
   db = new DatabaseSync(':memory:');
-  config = new ConfigService(new ConfigRepository({ db }));
+  config = new ConfigService(new ConfigRepository({ db }), new Admission());
   i18n = new I18nService(config);
 });
 
@@ -43,7 +44,7 @@ test('follows the setting, emits each change once and never writes the setting',
   config.set('language', 'en');
   config.set('language', 'en-US');
   config.delete('language');
-  config.set('sync.pollingIntervalSec', 5);
+  config.set('lastUpdateCheckInfo', null);
   config.set('language', 'ko');
 
   await expect.poll(() => languages).toEqual(['en: Open Folder…', 'ko: 폴더 열기']);

@@ -10,6 +10,7 @@ const createWindow = vi.fn();
 let windows: Partial<Record<WindowType, BrowserWindow[]>>;
 const admission = { isGranted: true };
 const show = vi.fn();
+const addChosen = vi.fn();
 const reload = vi.fn();
 
 function menuService() {
@@ -24,6 +25,7 @@ function menuService() {
     i18nService: { language: 'ko', translate: (key) => key },
     windowManager: { createWindow, getAllWindows: (type = 'workspace') => windows[type] ?? [] },
     folderSelectDialog: { show },
+    chosenFolders: { add: addChosen },
     settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
     admission,
     closeGuard: { reload },

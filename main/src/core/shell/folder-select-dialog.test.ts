@@ -6,7 +6,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FolderSelectDialog } from './folder-select-dialog.ts';
 
 let folder: string;
-const folderDialog = new FolderSelectDialog((key) => key);
+const addChosen = vi.fn();
+const folderDialog = new FolderSelectDialog((key) => key, { add: addChosen });
 
 beforeEach(() => {
   folder = mkdtempSync(path.join(tmpdir(), 'folder-dialog-'));
@@ -17,6 +18,7 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 test('answers a readable folder', async () => {
   const picker = vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([folder]);
   expect(await folderDialog.show({ buttonLabel: 'Choose' })).toBe(folder);
+  expect(addChosen).toHaveBeenCalledWith(folder);
   expect(picker.mock.lastCall?.[0]).toMatchObject({
     title: 'menu:selectFolderForCurrentWindow',
     buttonLabel: 'Choose',

@@ -1,4 +1,5 @@
 import { dialog } from 'electron';
+import type { ChosenFolders } from '../chosen-folders.ts';
 import { componentLog } from '../diagnostics/component-log.ts';
 import { logFolderAccessFailed, logFolderRootAccess } from '../diagnostics/folder-access.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
@@ -16,9 +17,11 @@ const log = componentLog('folder-open', 'folder-select-dialog');
 /** The system's folder dialog. It blocks the main process while it is open. */
 export class FolderSelectDialog {
   readonly #translate: Translate;
+  readonly #chosenFolders: Pick<ChosenFolders, 'add'>;
 
-  constructor(translate: Translate) {
+  constructor(translate: Translate, chosenFolders: Pick<ChosenFolders, 'add'>) {
     this.#translate = translate;
+    this.#chosenFolders = chosenFolders;
   }
 
   /** A folder that can be read, or null. */
@@ -38,7 +41,10 @@ export class FolderSelectDialog {
     }
     log.info('folder_select_dialog_selected', { folderPath });
     void logFolderRootAccess({ folderPath, source: 'folder_select_dialog' });
-    return (await this.#accept(folderPath)) ? normalizeFolderPath(folderPath) : null;
+    if (!(await this.#accept(folderPath))) return null;
+    const chosen = normalizeFolderPath(folderPath);
+    this.#chosenFolders.add(chosen);
+    return chosen;
   }
 
   async validateFolder(folderPath: string): Promise<FolderValidation> {

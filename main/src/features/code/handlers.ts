@@ -1,6 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { code } from '#shared/ipc/namespaces/code.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import type { ChosenFolders } from '../../core/chosen-folders.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
 import type { FolderSelectDialog } from '../../core/shell/folder-select-dialog.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
@@ -11,10 +12,13 @@ import type { PreviewServers } from './preview/preview-servers.ts';
 import type { createFolderAccessStore } from './sandbox/folder-access-store.ts';
 import type { TerminalManager } from './terminals/terminal-manager.ts';
 
+const MAX_RECENT_FOLDERS = 10;
+
 export interface CodeHandlersOptions {
   settings: Pick<BuildSettings, 'codeEnabled'>;
   windowManager: Pick<WindowManager, 'createWindow'>;
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
+  chosenFolders: ChosenFolders;
   owners: Owners;
   codeSessionManager: CodeSessionManager;
   folderAccessStore: ReturnType<typeof createFolderAccessStore>;
@@ -24,7 +28,7 @@ export interface CodeHandlersOptions {
 }
 
 export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet {
-  const { codeSessionManager, previewServers, git, terminalManager } = options;
+  const { codeSessionManager, previewServers, git, terminalManager, chosenFolders } = options;
   const ownerOf = options.owners.callerWindowId.bind(options.owners);
   const whereEnabled =
     <Args extends unknown[], Result>(handler: (...args: Args) => Result) =>
@@ -34,16 +38,39 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
       return handler(...args);
     };
 
+  /** Programs run there and write there, so that a page may not name a folder by itself. */
+  const chosen = (folder: string): string => {
+    if (chosenFolders.has(folder)) return folder;
+    throw new AppError({
+      code: ['Code', 'FolderNotChosen'],
+      message: 'Nobody has chosen the folder',
+      folder,
+    });
+  };
+
   return bindIpcHandlers(code, {
     openWindow: whereEnabled((_event, projectPath) => {
-      options.windowManager.createWindow('code', { searchParams: { projectPath } });
+      options.windowManager.createWindow('code', { searchParams: { projectPath: chosen(projectPath) } });
     }),
     pickFolder: whereEnabled((_event, { title, buttonLabel }) =>
       options.folderSelectDialog.show({ title, buttonLabel }),
     ),
 
+    recentFolders(_event, listedBefore = []) {
+      for (const folder of listedBefore.toReversed()) {
+        if (!codeSessionManager.hasWorkedIn(folder)) continue;
+        chosenFolders.add(folder);
+        chosenFolders.markUsed(folder);
+      }
+      return chosenFolders.recent(MAX_RECENT_FOLDERS);
+    },
+    unlistFolder: (_event, projectPath) => chosenFolders.unlist(projectPath),
+
     models: () => codeSessionManager.models(),
-    start: whereEnabled((event, request) => codeSessionManager.start(ownerOf(event), request)),
+    start: whereEnabled((event, request) => {
+      chosenFolders.markUsed(chosen(request.projectPath));
+      return codeSessionManager.start(ownerOf(event), request);
+    }),
     sendPrompt: (event, text) => codeSessionManager.sendPrompt(ownerOf(event), text),
     sessions: (event) => codeSessionManager.sessions(ownerOf(event)),
     history: (event) => codeSessionManager.history(ownerOf(event)),
@@ -56,21 +83,23 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     stop: (event) => codeSessionManager.stop(ownerOf(event)),
 
     previewStatic: whereEnabled(
-      async (event, projectPath) => (await previewServers.serve(ownerOf(event), projectPath)).url,
+      async (event, projectPath) => (await previewServers.serve(ownerOf(event), chosen(projectPath))).url,
     ),
     setFolderAccess: whereEnabled((_event, projectPath, grants) =>
-      options.folderAccessStore.set(projectPath, grants),
+      options.folderAccessStore.set(chosen(projectPath), grants),
     ),
 
-    gitStatus: whereEnabled((_event, projectPath) => git.readGitStatus(projectPath)),
-    gitDiff: (_event, projectPath, file) => git.gitFileDiff(projectPath, file),
-    gitInit: whereEnabled((_event, projectPath) => git.gitInit(projectPath)),
-    gitCommit: whereEnabled((_event, projectPath, message) => git.gitCommitAll(projectPath, message)),
-    gitCreateBranch: whereEnabled((_event, projectPath, name) => git.gitSwitchNewBranch(projectPath, name)),
-    gitPush: whereEnabled((_event, projectPath) => git.gitPushBranch(projectPath)),
+    gitStatus: whereEnabled((_event, projectPath) => git.readGitStatus(chosen(projectPath))),
+    gitDiff: (_event, projectPath, file) => git.gitFileDiff(chosen(projectPath), file),
+    gitInit: whereEnabled((_event, projectPath) => git.gitInit(chosen(projectPath))),
+    gitCommit: whereEnabled((_event, projectPath, message) => git.gitCommitAll(chosen(projectPath), message)),
+    gitCreateBranch: whereEnabled((_event, projectPath, name) =>
+      git.gitSwitchNewBranch(chosen(projectPath), name),
+    ),
+    gitPush: whereEnabled((_event, projectPath) => git.gitPushBranch(chosen(projectPath))),
 
     terminalOpen: whereEnabled((event, { projectPath, cols, rows }) =>
-      terminalManager.open(ownerOf(event), { cwd: projectPath, cols, rows }),
+      terminalManager.open(ownerOf(event), { cwd: chosen(projectPath), cols, rows }),
     ),
     terminalWrite: (event, id, data) => terminalManager.write(ownerOf(event), id, data),
     terminalResize: (event, id, cols, rows) => terminalManager.resize(ownerOf(event), id, cols, rows),

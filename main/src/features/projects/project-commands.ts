@@ -5,6 +5,7 @@ import type {
   NewFolderProjectResult,
   RecentProjects,
 } from '#shared/ipc/namespaces/project.ts';
+import type { ChosenFolders } from '../../core/chosen-folders.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { summarizeFsError } from '../../core/diagnostics/fs-error.ts';
 import { userFiles } from '../../core/user-files/user-files.ts';
@@ -16,6 +17,7 @@ import type { ProjectService } from './registry/project-service.ts';
 export interface ProjectCommandsOptions {
   projectService: Pick<ProjectService, 'ensureProjectId' | 'touchProject' | 'getRecentProjects'>;
   windowManager: Pick<WindowManager, 'mapWindowToProjectPath'>;
+  chosenFolders: Pick<ChosenFolders, 'add'>;
   /** Updates the recent folders in all menus. */
   refreshMenus(): Promise<void>;
 }
@@ -30,8 +32,10 @@ export class ProjectCommands {
     this.#options = options;
   }
 
-  createNewFolderProject(parentPath: string, folderName: string): Promise<NewFolderProjectResult> {
-    return createNewFolderProject(parentPath, folderName);
+  async createNewFolderProject(parentPath: string, folderName: string): Promise<NewFolderProjectResult> {
+    const created = await createNewFolderProject(parentPath, folderName);
+    this.#options.chosenFolders.add(created.folderPath);
+    return created;
   }
 
   /** The desktop, or the home folder of who has none. */

@@ -13,6 +13,7 @@ const firstAnswers: Record<string, unknown> = {
   getRecentProjects: { projectPaths: [], homePath: '' },
   listIntegratedProjects: [],
   listGroups: [],
+  recentFolders: [],
 };
 
 /**

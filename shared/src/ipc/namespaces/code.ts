@@ -58,10 +58,20 @@ export interface TerminalSize {
   rows: number;
 }
 
-/** The coding agent. Each page works in one folder at a time; what it starts ends with its window. */
+/**
+ * The coding agent. Each page works in one folder at a time; what it starts ends with its window. Folders are those
+ * that the user has chosen in a dialog or menu, as the main process named them.
+ */
 export const code = defineIpcContract('code', {
   openWindow: ipcMethod<(projectPath: string) => void>(),
   pickFolder: ipcMethod<(options: { title: string; buttonLabel: string }) => string | null>(),
+  /**
+   * The latest first. `listedBefore`: the list of earlier versions, which pages kept for all accounts. Of it stays
+   * where this account's agent has worked.
+   */
+  recentFolders: ipcMethod<(listedBefore?: string[]) => string[]>(),
+  /** Takes the folder out of that list. */
+  unlistFolder: ipcMethod<(projectPath: string) => void>(),
   models: ipcMethod<() => CodeModel[]>(),
   start:
     ipcMethod<(request: { projectPath: string; model: string; sessionId?: string }) => CodeSessionInfo>(),

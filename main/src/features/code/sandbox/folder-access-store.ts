@@ -2,11 +2,11 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { FolderAccess } from '#shared/ipc/namespaces/code.ts';
 
-/** What the user has opened to the agent, by folder. */
-export function createFolderAccessStore(file: string) {
+/** What the user has opened to the agent, by folder. Every account has a file of its own. */
+export function createFolderAccessStore(fileOfAccount: () => string) {
   const readAll = (): Record<string, unknown> => {
     try {
-      const stored: unknown = JSON.parse(readFileSync(file, 'utf8'));
+      const stored: unknown = JSON.parse(readFileSync(fileOfAccount(), 'utf8'));
       return typeof stored === 'object' && stored !== null ? { ...stored } : {};
     } catch {
       return {};
@@ -22,6 +22,7 @@ export function createFolderAccessStore(file: string) {
       const { [folder]: _former, ...others } = readAll();
       const { envFiles, aws } = grantsIn(grants);
       const all = envFiles || aws ? { ...others, [folder]: { envFiles, aws } } : others;
+      const file = fileOfAccount();
       mkdirSync(dirname(file), { recursive: true });
       // A full disk would leave half a file, and with it no grants at all.
       writeFileSync(`${file}.new`, JSON.stringify(all, null, 2));

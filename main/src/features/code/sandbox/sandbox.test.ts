@@ -124,11 +124,11 @@ describe('the grants of a folder', () => {
 
   test('last, and leave nothing behind when they are taken back', () => {
     const file = join(home, 'code/folder-access.json');
-    const store = createFolderAccessStore(file);
+    const store = createFolderAccessStore(() => file);
     expect(store.get('/a')).toEqual(none);
     store.set('/a', { envFiles: true, aws: false });
     store.set('/b', { envFiles: false, aws: true });
-    expect(createFolderAccessStore(file).get('/a')).toEqual({ envFiles: true, aws: false });
+    expect(createFolderAccessStore(() => file).get('/a')).toEqual({ envFiles: true, aws: false });
     store.set('/a', none);
     expect(readFileSync(file, 'utf8')).toBe(
       JSON.stringify({ '/b': { envFiles: false, aws: true } }, null, 2),
@@ -140,8 +140,8 @@ describe('the grants of a folder', () => {
     (text) => {
       const file = join(home, 'folder-access.json');
       writeFileSync(file, text);
-      expect(createFolderAccessStore(file).get('/a')).toEqual(none);
-      expect(createFolderAccessStore(file).get('constructor')).toEqual(none);
+      expect(createFolderAccessStore(() => file).get('/a')).toEqual(none);
+      expect(createFolderAccessStore(() => file).get('constructor')).toEqual(none);
     },
   );
 });

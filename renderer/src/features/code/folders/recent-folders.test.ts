@@ -1,15 +1,24 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { addRecentCodeFolder, folderDisplayName, loadRecentCodeFolders } from './recent-folders.ts';
 
 test.each([
   ['not JSON', []],
   ['{"a":1}', []],
   ['[1, "/x"]', ['/x']],
-])('of what is stored, %s, the folders are taken', (stored, folders) => {
-  localStorage.setItem('torvan.code.recentFolders', stored);
-  expect(loadRecentCodeFolders()).toEqual(folders);
-});
+])(
+  'of the list that was stored for all accounts, %s, the main process is asked once',
+  async (stored, folders) => {
+    publishTestBridge();
+    const recentFolders = vi.mocked(window.torvan.code.recentFolders);
+    recentFolders.mockResolvedValue({ ok: true, data: ['/own'] });
+    localStorage.setItem('torvan.code.recentFolders', stored);
+    expect(await loadRecentCodeFolders()).toEqual(['/own']);
+    await loadRecentCodeFolders();
+    expect(recentFolders.mock.calls).toEqual([[folders], [[]]]);
+  },
+);
 
 test('the eleventh folder takes the place of the oldest, one of them comes to the front', () => {
   const ten = Array.from({ length: 10 }, (_, index) => `/${index}`);

@@ -1,20 +1,24 @@
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { readLocally } from '#renderer/shared/keep-locally.ts';
 
-const KEY = 'torvan.code.recentFolders';
+/** Where earlier versions kept the list, for all accounts. */
+const FORMER_KEY = 'torvan.code.recentFolders';
 const MOST = 10;
 
-/** The folders in which people worked with the agent, the latest first. */
-export function loadRecentCodeFolders(): string[] {
+/** The folders in which the signed-in user worked with the agent, the latest first. */
+export async function loadRecentCodeFolders(): Promise<string[]> {
+  const folders = await window.torvan.code.recentFolders(formerFolders());
+  if (!folders.ok) return [];
+  localStorage.removeItem(FORMER_KEY);
+  return folders.data;
+}
+
+function formerFolders(): string[] {
   try {
-    const stored: unknown = JSON.parse(readLocally(KEY) ?? '[]');
+    const stored: unknown = JSON.parse(readLocally(FORMER_KEY) ?? '[]');
     return Array.isArray(stored) ? stored.filter((folder) => typeof folder === 'string') : [];
   } catch {
     return [];
   }
-}
-
-export function saveRecentCodeFolders(folders: readonly string[]): void {
-  keepLocally(KEY, JSON.stringify(folders));
 }
 
 export function addRecentCodeFolder(folders: readonly string[], folder: string): string[] {

@@ -18,7 +18,7 @@ const latest = () => drivers.at(-1) as FakeDriver;
 
 function createManager({ sandboxed = false, fetchToken = async () => 'token' } = {}) {
   return new CodeSessionManager({
-    userDataPath: root,
+    accountFolder: () => root,
     findBinaries: async () => ({ opencode: 'opencode' }),
     gateway: { url: 'http://gateway.example', fetchToken },
     surroundings: {

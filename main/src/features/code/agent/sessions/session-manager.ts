@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { EventEmitter } from 'node:events';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type {
   ApprovalDecision,
@@ -25,7 +26,8 @@ import { CodeFolderEntry, type Driver } from './folder-entry.ts';
 import type { Surroundings } from './surroundings.ts';
 
 export interface CodeSessionManagerOptions {
-  userDataPath: string;
+  /** Where everything of the signed-in account lies. */
+  accountFolder(): string;
   findBinaries(): Promise<HarnessBinaries>;
   gateway: Pick<Gateway, 'url' | 'fetchToken'>;
   surroundings: Surroundings;
@@ -69,6 +71,11 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
   constructor(options: CodeSessionManagerOptions) {
     super();
     this.#options = options;
+  }
+
+  /** Whether the signed-in account has ever started the agent there. */
+  hasWorkedIn(folder: string): boolean {
+    return existsSync(agentHomeOf(this.#options.accountFolder(), folder));
   }
 
   models(): CodeModel[] {
@@ -229,9 +236,9 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
   }
 
   async #startDriver({ owner, folder, access, binaries, ...model }: DriverNeeds): Promise<Driver> {
-    const { gateway, surroundings, userDataPath, createDriver } = this.#options;
+    const { gateway, surroundings, accountFolder, createDriver } = this.#options;
     const { sandboxed, hostsForApproval } = surroundings;
-    const home = agentHomeOf(userDataPath, folder);
+    const home = agentHomeOf(accountFolder(), folder);
     const prepared = await surroundings.prepare({ owner, folder, home, access });
     if (this.#isStopped)
       throw new AppError({ code: ['Code', 'NotStarted'], message: 'No session has been started' });
@@ -304,7 +311,7 @@ async function sessionIn(
   throw new AppError({ code: ['Code', 'SessionMissing'], message: 'No such session', sessionId });
 }
 
-function agentHomeOf(userDataPath: string, folder: string): string {
+function agentHomeOf(accountFolder: string, folder: string): string {
   const name = createHash('sha1').update(folder).digest('hex').slice(0, 12);
-  return join(userDataPath, 'code', 'homes', name);
+  return join(accountFolder, 'homes', name);
 }

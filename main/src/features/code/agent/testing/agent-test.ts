@@ -60,7 +60,7 @@ export async function startAgentTest(settings: TestSettings = {}) {
       const published: CodeAgentEvent[] = [];
       const changed = new EventEmitter();
       const manager = new CodeSessionManager({
-        userDataPath: join(root, 'data'),
+        accountFolder: () => join(root, 'data'),
         findBinaries: async () => binaries,
         gateway: new Gateway({
           settings: { apiBaseUrl: service.address, codeServiceBaseUrl: '' },

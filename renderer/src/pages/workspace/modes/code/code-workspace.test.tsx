@@ -1,10 +1,6 @@
 // @vitest-environment jsdom
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import {
-  loadRecentCodeFolders,
-  saveRecentCodeFolders,
-} from '#renderer/features/code/folders/recent-folders.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { CodeWorkspace } from './code-workspace.tsx';
 
@@ -22,7 +18,7 @@ beforeEach(async () => {
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: false }));
   vi.stubGlobal('requestIdleCallback', () => 0);
   vi.stubGlobal('cancelIdleCallback', () => {});
-  saveRecentCodeFolders(['/projects/a', '/projects/b']);
+  api().recentFolders.mockResolvedValue(done(['/projects/a', '/projects/b']));
   api().models.mockResolvedValue(done([{ id: 'swift', label: 'Swift' }]));
   api().start.mockImplementation(async ({ projectPath, model, sessionId = null }) =>
     done({
@@ -42,14 +38,12 @@ beforeEach(async () => {
 
 test('folders and sessions each open a view of their own; what is open already is left alone', async () => {
   const { unmount } = render(<CodeWorkspace />);
-  const [, b] = part('folders.item');
-  if (!b) throw new Error('The second folder is missing');
-  fireEvent.click(b);
+  fireEvent.click(await screen.findByText('b'));
   fireEvent.click(await screen.findByText('Greet Mina'));
   await waitFor(() => expect(started()).toEqual(['/projects/b new', '/projects/b s1']));
   fireEvent.click(screen.getByText('Greet Mina'));
   fireEvent.click(part('folders.item')[0] as HTMLElement);
-  expect(loadRecentCodeFolders()).toEqual(['/projects/b', '/projects/a']);
+  expect(part('folders.item')[0]?.textContent).toBe('b/projects/b');
   expect(screen.getAllByRole('button', { name: 'Remove from list' })).toHaveLength(1);
 
   // As when the page is loaded again.
@@ -62,7 +56,7 @@ test('the sessions of the folder before, told late, are not taken for those of t
   let tellLate = (_sessions: Awaited<ReturnType<typeof window.torvan.code.sessions>>) => {};
   api().sessions.mockReturnValueOnce(new Promise((resolve) => (tellLate = resolve)));
   render(<CodeWorkspace />);
-  fireEvent.click(screen.getByText('a'));
+  fireEvent.click(await screen.findByText('a'));
   await waitFor(() => expect(api().sessions).toHaveBeenCalledOnce());
   fireEvent.click(screen.getByText('b'));
   await screen.findByText('Greet Mina');

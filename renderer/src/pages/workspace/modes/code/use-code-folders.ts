@@ -1,10 +1,9 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   addRecentCodeFolder,
   loadRecentCodeFolders,
   removeRecentCodeFolder,
-  saveRecentCodeFolders,
 } from '#renderer/features/code/folders/recent-folders.ts';
 import { keepSession, keptSession } from '#renderer/features/code/session/kept-session.ts';
 import type { SessionSummary } from '#shared/ipc/namespaces/code.ts';
@@ -22,7 +21,7 @@ interface SessionToOpen {
 /** The folder in which the agent works, its sessions, and the other folders of late. */
 export function useCodeFolders() {
   const { t } = useTranslation('code', { keyPrefix: 'folder' });
-  const [folders, setFolders] = useState(loadRecentCodeFolders);
+  const [folders, setFolders] = useState<readonly string[]>([]);
   const [selected, setSelected] = useState(() => sessionStorage.getItem(OPEN_FOLDER_KEY));
   const [view, setView] = useState<SessionToOpen>(() => ({
     sessionId: selected === null ? null : keptSession(selected),
@@ -32,10 +31,8 @@ export function useCodeFolders() {
   const [sessions, setSessions] = useState<readonly SessionSummary[]>([]);
   const latestList = useRef(0);
 
-  const keepFolders = (next: string[]) => {
-    setFolders(next);
-    saveRecentCodeFolders(next);
-  };
+  useEffect(() => void loadRecentCodeFolders().then(setFolders), []);
+
   const openSession = (wanted: string | null) => {
     setSessionId(wanted);
     setView(({ seq }) => ({ sessionId: wanted, seq: seq + 1 }));
@@ -49,8 +46,9 @@ export function useCodeFolders() {
     }
     setSelected(folder);
     sessionStorage.setItem(OPEN_FOLDER_KEY, folder);
+    setFolders((known) => addRecentCodeFolder(known, folder));
     // In another window it may have changed.
-    keepFolders(addRecentCodeFolder(loadRecentCodeFolders(), folder));
+    void loadRecentCodeFolders().then((latest) => setFolders(addRecentCodeFolder(latest, folder)));
   };
   return {
     folders,
@@ -61,7 +59,10 @@ export function useCodeFolders() {
     view,
     openSession,
     onSelect: select,
-    onRemove: (folder: string) => keepFolders(removeRecentCodeFolder(loadRecentCodeFolders(), folder)),
+    onRemove(folder: string) {
+      setFolders((known) => removeRecentCodeFolder(known, folder));
+      void window.torvan.code.unlistFolder(folder);
+    },
 
     async pickFolder(): Promise<void> {
       const options = { title: t('pickTitle'), buttonLabel: t('pickButton') };
