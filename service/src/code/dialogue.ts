@@ -43,8 +43,10 @@ export function turnsOf(entries: readonly Entry[]): Turn[] {
   let waiting = new Map<string, { round: Round; at: number }>();
   for (const entry of entries) {
     const turn = turns.at(-1);
-    if (entry.kind === 'prompt') turns.push({ prompt: entry.text, rounds: [] });
-    else if (entry.kind === 'result') {
+    if (entry.kind === 'prompt') {
+      // With a file the agent server also hands on what its folder says to agents. That is no wish.
+      if (!entry.text.startsWith('Instructions from: ')) turns.push({ prompt: entry.text, rounds: [] });
+    } else if (entry.kind === 'result') {
       const place = waiting.get(entry.id);
       if (place) place.round.results[place.at] = toolResult(entry.text);
     } else if (turn) {

@@ -10,6 +10,8 @@ export interface ApprovalRequested {
   /** What "session" would allow from then on. */
   sessionPatterns: string[];
   patch?: string;
+  /** In which a command runs. */
+  folder?: string;
   hosts?: string[];
   /** It was allowed without asking. */
   autoApproved?: boolean;

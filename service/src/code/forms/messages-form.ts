@@ -28,7 +28,8 @@ export const MessagesRequest = z
     tools: z.array(z.unknown()).default([]),
     messages: z.array(
       z.object({
-        role: z.enum(['user', 'assistant']),
+        // What changes of the instructions later on is told among the messages.
+        role: z.enum(['user', 'assistant', 'system']),
         content: z.union([z.string().transform((text) => [{ type: 'text' as const, text }]), z.array(Part)]),
       }),
     ),
@@ -36,14 +37,22 @@ export const MessagesRequest = z
   .transform(
     ({ model, system, tools, messages }): ModelCall => ({
       model,
-      instructions: joined(system),
+      instructions: joined([
+        ...system,
+        ...messages.filter(isSystem).flatMap(({ content }) => textsOf(content)),
+      ]),
       hasTools: tools.length > 0,
-      turns: turnsOf(messages.flatMap(({ role, content }) => entriesOf(role, content))),
+      turns: turnsOf(messages.flatMap((message) => (isSystem(message) ? [] : entriesOf(message)))),
     }),
   );
 
-function entriesOf(role: string, parts: readonly z.output<typeof Part>[]): Entry[] {
-  const texts = parts.filter((part) => part.type === 'text');
+type Message = { role: string; content: readonly z.output<typeof Part>[] };
+
+const isSystem = ({ role }: Message) => role === 'system';
+const textsOf = (parts: Message['content']) => parts.filter((part) => part.type === 'text');
+
+function entriesOf({ role, content: parts }: Message): Entry[] {
+  const texts = textsOf(parts);
   const others = parts.flatMap((part): Entry[] => {
     if (part.type === 'tool_use') {
       const { id, name, input } = part;

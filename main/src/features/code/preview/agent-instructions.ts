@@ -14,6 +14,7 @@ You run inside the Torvan desktop app. The user sees an in-app preview panel nex
 
 ## Environment
 
+- Whether the folder is a git repository, \`git status\` tells. The information about your environment does not.
 ${sandboxed ? SANDBOXED : UNSANDBOXED}`;
 }
 

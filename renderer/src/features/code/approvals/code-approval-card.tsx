@@ -59,7 +59,7 @@ function WaitingApproval({ approval, sandboxed, onDecide }: CodeApprovalCardProp
   const { t } = useTranslation('code', { keyPrefix: 'approval' });
   const isSettled = useIsSettled();
   const [isAnswering, setIsAnswering] = useState(false);
-  const { id, approvalKind, targets, patch, hosts = [], sessionPatterns } = approval;
+  const { id, approvalKind, targets, patch, folder, hosts = [], sessionPatterns } = approval;
   const Icon = icons[approvalKind];
   // Outside a sandbox each command could reach everything that the user can.
   const offersSession = sandboxed || approvalKind === 'file_write';
@@ -89,6 +89,11 @@ function WaitingApproval({ approval, sandboxed, onDecide }: CodeApprovalCardProp
             {target}
           </code>
         ))
+      )}
+      {folder !== undefined && (
+        <p data-ui="code.approval.folder" className={styles.scope}>
+          {t('folder', { folder })}
+        </p>
       )}
       {hosts.length > 0 && (
         <p data-ui="code.approval.hosts" className={styles.scope}>

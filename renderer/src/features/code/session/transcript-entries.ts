@@ -19,6 +19,8 @@ export interface ApprovalEntry extends Entry {
   readonly targets: readonly string[];
   readonly sessionPatterns: readonly string[];
   readonly patch?: string;
+  /** In which a command runs. */
+  readonly folder?: string;
   readonly hosts?: readonly string[];
   /** Absent while it waits. */
   readonly decision?: ApprovalDecision;

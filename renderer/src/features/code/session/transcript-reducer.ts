@@ -185,7 +185,7 @@ function write(
 }
 
 function approvalOf(request: ApprovalRequested): ApprovalEntry {
-  const { requestId, kind, targets, sessionPatterns, patch, hosts, autoApproved } = request;
+  const { requestId, kind, targets, sessionPatterns, patch, folder, hosts, autoApproved } = request;
   const decided = autoApproved ? ({ decision: 'once', auto: true } as const) : {};
   return {
     id: requestId,
@@ -194,6 +194,7 @@ function approvalOf(request: ApprovalRequested): ApprovalEntry {
     targets,
     sessionPatterns,
     patch,
+    folder,
     hosts,
     ...decided,
   };

@@ -92,7 +92,8 @@ export class AgentEvents {
 
   #approvalOf(data: ServerEvent['data']): CodeAgentEvent {
     const targets: string[] = data.resources ?? [];
-    const patch = data.metadata?.files?.[0]?.patch;
+    const files: { patch?: string }[] = data.metadata?.files ?? [];
+    const patch = files.map((file) => file.patch ?? '').join('\n');
     const hosts = this.#hostsForApproval(data.action, targets);
     return {
       type: 'approval_requested',

@@ -54,16 +54,19 @@ export class StoredSessions {
     return messages.reverse();
   }
 
-  /** What the whole session has changed. */
+  /** What the whole session has changed with its own tools. */
   async changedFiles(sessionId: string): Promise<ChangedFile[]> {
-    const messages = await this.messages(sessionId);
-    const prompts = messages.filter(({ type }) => type === 'user').map(({ id }) => id);
-    if (prompts.length === 0) return [];
-    const range = new URLSearchParams({ from: prompts.at(0) ?? '', to: prompts.at(-1) ?? '' });
-    const { data } = await this.#api.request('GET', `${pathOf(sessionId, 'diff')}?${range}`);
-    const files: { file: string; patch: string }[] = data;
-    // Without a repository the server knows of no changes.
-    if (files.length === 0) return changesInMessages(messages);
-    return files.map(({ file, patch }) => ({ path: file, patch }));
+    return changesInMessages(await this.messages(sessionId));
+  }
+
+  /** With what a tool was called. */
+  async inputOf(
+    sessionId: string,
+    messageId: string,
+    callId: string,
+  ): Promise<Record<string, string> | undefined> {
+    const { data } = await this.#api.request('GET', pathOf(sessionId, 'message', messageId));
+    const { content = [] }: StoredMessage = data;
+    return content.find(({ id }) => id === callId)?.state?.input as Record<string, string> | undefined;
   }
 }

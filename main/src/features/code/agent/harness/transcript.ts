@@ -56,7 +56,7 @@ function itemsOf({ type, text, id = '', name = '', state }: StoredPart, isActive
   ];
 }
 
-/** The patches of all edits, one after the other for each file: what is known where no repository tells more. */
+/** The patches of all edits, one after the other for each file. */
 export function changesInMessages(messages: readonly StoredMessage[]): ChangedFile[] {
   const parts = messages.flatMap(({ content = [] }) => content);
   const patches = parts.flatMap(({ name, state }): ChangedFile[] => {

@@ -246,7 +246,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
       binaries,
       home,
       cwd: folder,
-      config: buildHarnessConfig({ gatewayUrl: gateway.url, folder, sandboxed, ...model }),
+      config: buildHarnessConfig({ gatewayUrl: gateway.url, sandboxed, ...model }),
       allowAws: sandboxed && access.aws,
       hostsForApproval,
       ...prepared,

@@ -48,7 +48,7 @@ export async function startAgentTest(settings: TestSettings = {}) {
         binaries,
         home: join(root, 'home'),
         cwd: folder,
-        config: buildHarnessConfig({ gatewayUrl, token, model, folder, sandboxed }),
+        config: buildHarnessConfig({ gatewayUrl, token, model, sandboxed }),
         ...options,
       });
       owned.defer(() => driver.stop());
