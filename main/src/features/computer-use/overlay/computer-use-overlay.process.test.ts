@@ -43,6 +43,33 @@ test('clicks on buttons of the panel reach the application, and the window fits 
   expect(await answer).toBe('deny');
 });
 
+test.each([
+  ['the next step is shown', () => overlay.updateRunningStep('Type')],
+  ['the panel turns to the countdown', () => overlay.showCountdown(3, 0)],
+])('a press on "Stop" counts although %s before it is released, or just before it', async (_, redraw) => {
+  const handle = vi.fn();
+  overlay.setPanelActionHandler(handle);
+  overlay.showRunning(null, 'Click');
+  const panel = await shownPanel();
+  const place = `(() => {
+    const { x, y, width, height } = document.querySelector('[data-ui="computer-use-panel.stop"]').getBoundingClientRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  })()`;
+  await expect.poll(() => panel.executeJavaScript('document.body.innerText')).toContain('Stop');
+  const at = await panel.executeJavaScript(place);
+  panel.debugger.attach();
+  const mouse = (type: string) =>
+    panel.debugger.sendCommand('Input.dispatchMouseEvent', { type, ...at, button: 'left', clickCount: 1 });
+
+  await mouse('mousePressed');
+  redraw();
+  await mouse('mouseReleased');
+  await expect.poll(() => handle.mock.calls).toEqual([['stop']]);
+  await mouse('mousePressed');
+  await mouse('mouseReleased');
+  await expect.poll(() => handle.mock.calls).toEqual([['stop'], ['stop']]);
+});
+
 test('a long reason leaves the buttons on the screen, and a double click answers one question only', async () => {
   const reason = 'Because of this. '.repeat(2000);
   const first = overlay.askOnPanel({ kind: 'ask_app', app: 'Notes', reason });

@@ -55,7 +55,7 @@ class FakeOverlayWindow extends EventEmitter {
 
   /** The kind of state that the panel shows. */
   get kind(): string | undefined {
-    const shown = this.scripts.findLast((script) => script.includes('innerHTML'));
+    const shown = this.scripts.findLast((script) => script.includes('data-kind'));
     return /data-kind=\\"(\w+)/.exec(shown ?? '')?.[1];
   }
 

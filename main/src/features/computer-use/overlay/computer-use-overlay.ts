@@ -3,7 +3,7 @@ import type { Translate } from '../../../core/i18n/i18n-service.ts';
 import { type Displays, displays } from '../displays.ts';
 import type { Point } from '../driver/computer-driver.ts';
 import { GlowWindows } from './glow-windows.ts';
-import type { Overlay, PanelAction, PanelAnswer, PanelQuestion } from './overlay.ts';
+import { isAnswer, type Overlay, type PanelAction, type PanelAnswer, type PanelQuestion } from './overlay.ts';
 import { type OpenWindow, openOverlayWindow, pageUrl, windowNumber } from './overlay-window.ts';
 import type { PanelState } from './panel-content.ts';
 import {
@@ -35,8 +35,6 @@ export interface OverlayOptions {
   displays?: Displays;
   openWindow?: OpenWindow;
 }
-
-const isAnswer = (action: PanelAction): action is PanelAnswer => /^(allow|deny)/.test(action);
 
 /** Errors of its windows are ignored, so that they don't end the run. */
 export class ComputerUseOverlay implements Overlay {

@@ -9,6 +9,9 @@ export type PanelAnswer = 'allow' | 'deny' | 'allow_once' | 'allow_always';
 
 export type PanelAction = 'take' | 'stop' | 'resume' | 'login_done' | PanelAnswer;
 
+/** Whether the action answers a question. All others steer the run. */
+export const isAnswer = (action: PanelAction): action is PanelAnswer => /^(allow|deny)/.test(action);
+
 /** The border around every display, and the small panel that shows what the agent is doing. */
 export interface Overlay {
   setPanelActionHandler(handle: (action: PanelAction) => void): void;

@@ -1,4 +1,5 @@
 import type { Translate } from '../../../core/i18n/i18n-service.ts';
+import { isAnswer } from './overlay.ts';
 import { describePanel, type PanelButton, type PanelState, SECONDS } from './panel-content.ts';
 import { panelIcons } from './panel-icons.ts';
 
@@ -53,8 +54,43 @@ const styles = `
   }
 `;
 
-/** Ignores the second click of a double click, which would hit a button of the next question. */
-const script = `addEventListener('click', (event) => { if (event.detail > 1) event.preventDefault(); });`;
+/** How long a press counts for the button that was there before the panel showed something else. */
+const REACTION_MS = 500;
+
+/**
+ * Buttons that steer the run work when they are pressed: until they are released, the panel may have been drawn again.
+ * Answers need a whole click. The second one of a double click is ignored, because it would answer the next question.
+ */
+const script = `
+  const steering = 'a.steering';
+  let earlier = { until: 0, buttons: [] };
+  let pressed;
+  function draw(body, kind) {
+    if (document.querySelector('.panel')?.dataset.kind !== kind)
+      earlier = { until: performance.now() + ${REACTION_MS}, buttons: buttonsOnScreen() };
+    document.body.innerHTML = body;
+  }
+  function buttonsOnScreen() {
+    return [...document.querySelectorAll(steering)].map((button) => {
+      const { x, y, width, height } = button.getBoundingClientRect();
+      return { button, x: x + screenX, y: y + screenY, width, height };
+    });
+  }
+  function buttonBefore(left, top) {
+    if (performance.now() > earlier.until) return undefined;
+    return earlier.buttons.find(
+      ({ x, y, width, height }) => left >= x && left <= x + width && top >= y && top <= y + height,
+    )?.button;
+  }
+  addEventListener('pointerdown', ({ button, target, clientX, clientY }) => {
+    if (button !== 0) return;
+    pressed = buttonBefore(clientX + screenX, clientY + screenY) ?? target.closest(steering);
+    if (pressed) location.href = pressed.href;
+  });
+  addEventListener('click', (event) => {
+    if (event.detail > 1 || (event.detail === 1 && pressed)) event.preventDefault();
+  });
+`;
 
 /** Empty; `showStateScript` fills the body. */
 export const panelPage = `<!doctype html><meta charset="utf-8"><title>Torvan</title><style>${styles}</style><script>${script}</script><body></body>`;
@@ -80,7 +116,7 @@ export function renderPanelBody(state: PanelState, translate: Translate): string
 export function showStateScript(state: PanelState, translate: Translate): string {
   const countdown = state.kind === 'countdown' ? countdownScript(state.secs, state.progress) : '';
   return `(() => {
-    document.body.innerHTML = ${JSON.stringify(renderPanelBody(state, translate))};
+    draw(${JSON.stringify(renderPanelBody(state, translate))}, '${state.kind}');
     ${countdown}
     const title = document.querySelector('.title');
     title.classList.toggle('long', title.scrollWidth > title.clientWidth);
@@ -98,7 +134,8 @@ function renderButton({ action, label, style }: PanelButton): string {
   // A label may end with the key that does the same.
   const text = escapeHtml(label).replace(/(?<= )Esc$/, '<kbd>Esc</kbd>');
   const name = `computer-use-panel.${action}`;
-  return `<a class="${style ?? ''}" href="${ACTION_SCHEME}${action}" data-ui="${name}">${text}</a>`;
+  const classes = [style, !isAnswer(action) && 'steering'].filter(Boolean).join(' ');
+  return `<a class="${classes}" href="${ACTION_SCHEME}${action}" data-ui="${name}">${text}</a>`;
 }
 
 function secondsInRing(state: PanelState): string {

@@ -311,10 +311,21 @@ describe('before each input', () => {
     begin();
     await touch('press');
     const outcome = outcomeOf(session.guardInput(call(), 5));
-    await wait(0);
+    await wait(150);
     expect(session.state).toMatchObject({ reason: 'user_input' });
     await wait(3200);
     expect(outcome.is).toBe('UserIntervenedError');
+  });
+
+  test('a press on the panel stops the run, also if the press is noticed before the panel reports it', async () => {
+    begin();
+    await touch('press');
+    const outcome = outcomeOf(session.guardInput(call()));
+    await wait(50);
+    press('stop');
+    await wait(0);
+    expect(outcome.is).toBe('RunStoppedError');
+    expect(states).toEqual(['running', 'stopped']);
   });
 
   test.each<[string, () => void, string]>([

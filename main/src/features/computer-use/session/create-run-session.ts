@@ -13,7 +13,7 @@ const STOP_KEY = 'Escape';
 const POLL_INTERVAL_MS = 200;
 /** The run continues after the user has not used mouse and keyboard for this long. */
 const QUIET_TIME_MS = 3000;
-/** Time for the event of a panel button to arrive, if that was what the user has clicked. */
+/** Time for the event of a panel button to arrive, if that was what the user has pressed. */
 const PANEL_PRESS_MS = 120;
 const LOGIN_DETECTED_MS = 1300;
 const FINAL_PANEL_MS = 2500;
@@ -190,8 +190,7 @@ class ComputerRunSession implements RunSession {
 
   async guardInput(call: TurnCall, typed = 0): Promise<void> {
     const phase = this.#phase.signal;
-    if (this.#state.status === 'running' && (await this.#hasUserInput()) && !phase.aborted)
-      this.#pauseForInput();
+    if (this.#state.status === 'running' && (await this.#hasUserInput())) await this.#pauseForInput(phase);
     await this.ready(call);
     if (this.#isStale) throw new UserIntervenedError(typed);
     // Another turn has run in between, or the run has ended after a long silence.
@@ -237,7 +236,10 @@ class ComputerRunSession implements RunSession {
     this.#publish({ status: 'paused', turnId, ...pause });
   }
 
-  #pauseForInput(): void {
+  /** Not if the user has pressed a button of the panel, which ends the phase. */
+  async #pauseForInput(phase: AbortSignal): Promise<void> {
+    await pause(PANEL_PRESS_MS, phase).catch(() => {});
+    if (phase.aborted) return;
     this.#interventions += 1;
     this.#pause({ reason: 'user_input' });
     this.#options.overlay.showCountdown(QUIET_TIME_MS / 1000, 0);
@@ -292,8 +294,7 @@ class ComputerRunSession implements RunSession {
   async #watchInput(phase: AbortSignal): Promise<void> {
     do await pause(POLL_INTERVAL_MS, phase);
     while (!(await this.#hasUserInput()));
-    await pause(PANEL_PRESS_MS, phase);
-    this.#pauseForInput();
+    await this.#pauseForInput(phase);
   }
 
   async #awaitQuiet(phase: AbortSignal): Promise<void> {
