@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import { parseKeyCombo, platformKeyCombo } from '../format/key-combos.ts';
-import { type ActionRisk, actionRisk, needsConfirmation } from './risky-actions.ts';
+import { needsConfirmation } from './harmless-actions.ts';
+import { type ActionRisk, actionRisk } from './risky-actions.ts';
 import { isBlockedShortcut, isPasteOrTextKey } from './shortcuts.ts';
 
 const calculator = 'com.apple.calculator';
@@ -29,10 +30,61 @@ test.each<[string, ActionRisk | null, string?]>([
   ['Clear', null],
   ['Pay', 'irreversible', calculator],
 ])('a button called "%s" is %s', (label, risk, appId = 'notes') => {
-  const target = { appId, label };
-  expect(actionRisk(target)).toBe(risk);
-  expect(needsConfirmation(target, 'ask')).toBe(risk !== null);
-  expect(needsConfirmation(target, 'allow_all')).toBe(false);
+  expect(actionRisk({ appId, label })).toBe(risk);
+});
+
+test.each([
+  ['Next', false],
+  ['다음(N) >', false],
+  ['&Copy\tCtrl+C', false],
+  ['Font…', false],
+  ['3', false],
+  ['취소'.normalize('NFD'), false],
+  ['Delete…', true],
+  ['OK', true],
+  ['Confirm', true],
+  ['Next of kin', true],
+  ['Cancel subscription', true],
+  ['Erase disk', true],
+  ['예매하기', true],
+  ['🗑', true],
+  ['…', true],
+  ['', true],
+  ['Equals', false, calculator],
+  ['Equals', true],
+])('the user is asked about a button called "%s": %s', (name, isAsked, appId = 'notes') => {
+  expect(needsConfirmation({ appId, name }, 'ask')).toBe(isAsked);
+  expect(needsConfirmation({ appId, name }, 'allow_all')).toBe(false);
+});
+
+test('what the application says about a button counts as well', () => {
+  const named = { appId: 'notes', name: 'Next', description: 'Sends the order' };
+  expect(needsConfirmation(named, 'ask')).toBe(true);
+});
+
+test.each<[ComputerPlatform, string, asked: 'always' | 'outside of text' | 'never']>([
+  ['mac', 'shift+down', 'never'],
+  ['mac', 'cmd+f', 'never'],
+  ['mac', 'cmd+shift+z', 'never'],
+  ['mac', 'cmd+down', 'outside of text'],
+  ['mac', 'option+left', 'outside of text'],
+  ['mac', 'ctrl+k', 'outside of text'],
+  ['mac', 'backspace', 'outside of text'],
+  ['mac', 'cmd+v', 'outside of text'],
+  ['mac', 'cmd+s', 'always'],
+  ['mac', 'cmd+o', 'always'],
+  ['mac', 'cmd+backspace', 'always'],
+  ['mac', 'cmd+shift+n', 'always'],
+  ['windows', 'ctrl+tab', 'never'],
+  ['windows', 'ctrl+end', 'never'],
+  ['windows', 'escape', 'never'],
+  ['windows', 'ctrl+d', 'always'],
+  ['windows', 'alt+s', 'always'],
+  ['windows', 'f5', 'always'],
+])('on %s the user is asked before %s: %s', (platform, keys, asked) => {
+  const pressed = { ...platformKeyCombo(platform, parseKeyCombo(keys)), platform };
+  const isAsked = (isInText: boolean) => needsConfirmation({ ...pressed, isInText }, 'ask');
+  expect([isAsked(false), isAsked(true)]).toEqual([asked !== 'never', asked === 'always']);
 });
 
 test.each<[string, ActionRisk | null]>([

@@ -1,4 +1,3 @@
-import type { ComputerUseMode } from '#shared/computer-use/apps.ts';
 import { comparableName } from '#shared/documents/names.ts';
 
 export type ActionRisk = 'irreversible' | 'routine';
@@ -29,7 +28,10 @@ const riskyCombos: Record<ActionRisk, readonly string[]> = {
   ],
 };
 
-/** These words count anywhere in a label, because an unnecessary question is better than a missing one. */
+/**
+ * These words count anywhere in a label, because an unnecessary question is better than a missing one. Without them an
+ * action is harmless only if it is known to be (see `harmless-actions`).
+ */
 const riskyWords: Record<ActionRisk, RegExp> = {
   irreversible: anyOf(
     '삭제|delete|지우기|휴지통|trash|버리기|discard|되돌리기|revert',
@@ -51,13 +53,12 @@ export function actionRisk(target: ActionTarget): ActionRisk | null {
     return firstRisk((risk) => riskyCombos[risk].includes(target.combo));
   }
   const label = comparableName(target.label);
-  if (calculators.includes(target.appId.toLowerCase()) && /지우기|clear/i.test(label)) return null;
+  if (isCalculator(target.appId) && /지우기|clear/i.test(label)) return null;
   return firstRisk((risk) => riskyWords[risk].test(label));
 }
 
-/** Whether the agent has to ask the user before this action. */
-export function needsConfirmation(target: ActionTarget, mode: ComputerUseMode): boolean {
-  return mode !== 'allow_all' && actionRisk(target) !== null;
+export function isCalculator(appId: string): boolean {
+  return calculators.includes(appId.toLowerCase());
 }
 
 function firstRisk(applies: (risk: ActionRisk) => boolean): ActionRisk | null {

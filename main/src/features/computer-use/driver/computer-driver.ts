@@ -54,13 +54,15 @@ export interface HelperElement {
   selected?: true;
   /** The index of its menu in the menu bar. */
   menuIndex?: number;
+  /** A menu item that only opens a menu. */
+  opensMenu?: true;
 }
 
 export interface ElementHit {
   /** 0 if there is no element. */
   pid: number;
   /** The element at the point, followed by its parents. */
-  chain: Pick<HelperElement, 'role' | 'title' | 'desc'>[];
+  chain: Pick<HelperElement, 'role' | 'title' | 'desc' | 'opensMenu'>[];
   /** The process whose window shows the element, if that belongs to another process. */
   frameOf?: number;
   menuIndex?: number;

@@ -161,16 +161,18 @@ function mapAxElement(element: HelperAnswer): HelperElement {
     ...flag('focused', element.focused),
     ...flag('selected', element.selected),
     ...given('menuIndex', element.menu_index, number),
+    ...flag('opensMenu', element.opens_menu),
   };
 }
 
 function toElementHit(hit: HelperAnswer): ElementHit {
   return {
     pid: number(hit.pid),
-    chain: records(hit.chain).map(({ role, title, desc }) => ({
+    chain: records(hit.chain).map(({ role, title, desc, opens_menu }) => ({
       role: text(role),
       title: text(title),
       desc: text(desc),
+      ...flag('opensMenu', opens_menu),
     })),
     ...(number(hit.frame_of) && { frameOf: number(hit.frame_of) }),
     ...given('menuIndex', hit.menu_index, number),

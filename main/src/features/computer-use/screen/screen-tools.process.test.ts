@@ -37,6 +37,10 @@ test.skipIf(!isAvailable)('the agent uses a real window, except its password fie
   await use('type', { ref: element('내용')?.ref, text: '안녕하세요, 미나 씨.\n회의는 3시로 옮겼어요.' });
   expect(element('내용')?.value).toBe('안녕하세요, 미나 씨.\n회의는 3시로 옮겼어요.');
 
+  // Nobody knew whether Return sends a text here, until it has started a new line.
+  await use('type', { text: '\n감사합니다.\n' });
+  expect(run.questions.splice(0)).toEqual([{ kind: 'confirm', label: 'Return', key: true }]);
+
   await use('click', { ref: element('보내기')?.ref });
   expect(run.questions).toEqual([{ kind: 'confirm', label: '보내기', key: false }]);
   expect(element('보냄')).toBeDefined();

@@ -46,11 +46,11 @@ test('an action returns what it has done and a new look at the screen', async ()
 });
 
 test('an action that closes its window succeeds', async () => {
-  const close = { ...button, title: 'Close', onPress: () => void notes.windows.pop() };
+  const close = { ...button, title: 'Cancel', onPress: () => void notes.windows.pop() };
   const { use, notes } = start([close]);
   await use('ax_tree');
   const { result } = (await use('click', { ref: 0 })) as { result: Record<string, unknown> };
-  expect(result).toEqual({ done: expect.stringMatching(/^"Close"을\(를\) 눌렀다\.\nNotes 창이 닫혔다/) });
+  expect(result).toEqual({ done: expect.stringMatching(/^"Cancel"을\(를\) 눌렀다\.\nNotes 창이 닫혔다/) });
 });
 
 test('an action that has failed twice in a row for the same reason is refused until the next turn', async () => {

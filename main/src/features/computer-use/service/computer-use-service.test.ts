@@ -299,7 +299,10 @@ test('answering a question by a click does not fail, although it pauses the run 
     desktop.idle.press = (performance.now() - clickedAt) / 1000;
   };
   const typing = call('computer_type', { ref: 0, text: 'Meeting moved' });
-  for (let i = 0; i < 100 && service.state.status !== 'paused'; i++) await new Promise(setImmediate);
+  for (let i = 0; i < 100 && service.state.status !== 'paused'; i++) {
+    await new Promise(setImmediate);
+    vi.advanceTimersByTime(10);
+  }
   expect(service.state).toMatchObject({ reason: 'user_input' });
   expect(await withoutWaiting(call('computer_ax_tree', { app: 'Notes' }, 'other'))).toMatchObject({
     ok: true,

@@ -8,6 +8,7 @@ import {
   HelperError,
   type HelperWindow,
   type IdleTimes,
+  type OcrLine,
   type Point,
 } from '../driver/computer-driver.ts';
 
@@ -16,9 +17,13 @@ export interface SimulatedElement extends Partial<Omit<HelperElement, 'i' | 'box
   box: Box;
   /** Called when it is pressed or clicked. */
   onPress?(): void;
+  /** Called when the pointer comes over it. */
+  onHover?(): void;
   /** Can't be pressed without the pointer. */
   needsPointer?: boolean;
   isDefault?: boolean;
+  /** The application doesn't describe it, but its title can be read on the screen. */
+  isDrawn?: boolean;
 }
 
 export interface SimulatedWindow {
@@ -194,6 +199,18 @@ export class SimulatedDesktop {
     this.apps = this.apps.filter((running) => running !== app || running.windows.length > 0);
   }
 
+  #texts(appIds: readonly string[]): OcrLine[] {
+    const drawn = this.apps
+      .filter(({ id }) => appIds.includes(id))
+      .flatMap(({ windows }) => windows.flatMap(({ elements }) => elements))
+      .filter(({ isDrawn, title }) => isDrawn && title);
+    return drawn.map(({ title = '', box: [x, y, width, height] }) => ({
+      text: title,
+      conf: 0.9,
+      box: [x / DISPLAY[2], y / DISPLAY[3], width / DISPLAY[2], height / DISPLAY[3]],
+    }));
+  }
+
   #commands(platform: ComputerPlatform): ComputerDriver {
     const done = async () => {};
     return {
@@ -221,14 +238,15 @@ export class SimulatedDesktop {
         const found = this.#elementAt([x, y]);
         if (!found) return { pid: 0, chain: [] };
         const { element } = found;
-        const chain = element
-          ? [{ role: element.role, title: element.title ?? '', desc: element.desc ?? '' }]
-          : [];
+        const { role = '', title = '', desc = '', opensMenu } = element ?? {};
+        const chain =
+          element && !element.isDrawn ? [{ role, title, desc, ...(opensMenu && { opensMenu }) }] : [];
         return { pid: found.app.pid, chain };
       },
       focus: async (pid) => {
         const app = this.apps.find((running) => running.pid === pid);
-        const element = this.#focusIn(app);
+        const focused = this.#focusIn(app);
+        const element = focused?.isDrawn ? undefined : focused;
         const [window] = app?.windows ?? [];
         return {
           pid,
@@ -241,25 +259,27 @@ export class SimulatedDesktop {
           ...(window && { window: window.title }),
         };
       },
-      capture: async ({ width, height, ocr }) => ({
+      capture: async ({ width, height, ocr, include }) => ({
         png: Buffer.from('picture'),
         width,
         height,
-        ...(ocr && { ocr: [] }),
+        ...(ocr && { ocr: this.#texts(include) }),
       }),
       elements: async (pid, { max, store }) => {
         const app = this.apps.find((running) => running.pid === pid);
         if (!app || app.windows.length === 0) throw new HelperError('no_window', 'no window');
-        const all = app.windows.flatMap(({ elements }) => elements);
+        const all = app.windows.flatMap(({ elements }) => elements).filter(({ isDrawn }) => !isDrawn);
         const listed = all.slice(0, max);
         if (store) this.#listed = listed.map((element) => ({ pid, element }));
-        const elements = listed.map(({ onPress: _, needsPointer: __, isDefault: ___, ...element }, i) => ({
-          title: '',
-          desc: '',
-          ...element,
-          i,
-          ...(element.value !== undefined && { valueLength: element.value.length }),
-        }));
+        const elements = listed.map(
+          ({ onPress: _, onHover: __, needsPointer: ___, isDefault: ____, ...element }, i) => ({
+            title: '',
+            desc: '',
+            ...element,
+            i,
+            ...(element.value !== undefined && { valueLength: element.value.length }),
+          }),
+        );
         return { elements, cut: all.length > max };
       },
       readText: async () => ({ text: '', start: 0, valueLength: 0 }),
@@ -294,10 +314,11 @@ export class SimulatedDesktop {
         this.#pressKey(this.#front(pid), key, mods);
         return true;
       },
-      scroll: async (x, y, _dy, _dx, front) => {
+      scroll: async (x, y, dy, dx, front) => {
         this.#front(front);
         const hit = this.#elementAt([x, y]);
-        if (hit) this.#receive(hit.app, undefined, { kind: 'scroll' });
+        hit?.element?.onHover?.();
+        if (hit && (dy !== 0 || dx !== 0)) this.#receive(hit.app, undefined, { kind: 'scroll' });
       },
       cursor: async () => ({ x: 0, y: 0 }),
       idle: async () => this.idle,

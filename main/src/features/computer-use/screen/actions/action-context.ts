@@ -8,4 +8,6 @@ export interface ActionContext extends Omit<ScreenContext, 'driver'> {
   input: DesktopInput;
   consent: Consent;
   office: OfficeGuard;
+  /** The texts, by `textId`, in which Return has started a new line. In others it may send what was written. */
+  linedTexts: Set<string>;
 }

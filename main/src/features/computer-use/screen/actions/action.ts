@@ -15,6 +15,7 @@ export type DesktopReader = Pick<
   | 'elementAt'
   | 'focus'
   | 'elements'
+  | 'capture'
   | 'activate'
 >;
 

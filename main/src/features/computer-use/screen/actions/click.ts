@@ -2,15 +2,17 @@ import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import { comparableName } from '#shared/documents/names.ts';
 import { pause } from '../../../../core/async/pause.ts';
 import type { ClickOptions, HelperElement } from '../../driver/computer-driver.ts';
+import { labelOf } from '../../format/elements.ts';
 import { parseKeyCombo, platformKeyCombo } from '../../format/key-combos.ts';
 import type { SeenElement } from '../screen-memory.ts';
 import { stepLabel } from '../step-label.ts';
 import { type Action, pressableElements } from './action.ts';
 import type { ActionContext } from './action-context.ts';
+import type { Effect } from './consent.ts';
+import { isChoosing, nameOf, nameToAllow, requireOwnMenu } from './controls.ts';
+import { readFocus } from './key-effects.ts';
 import { findPlaceToClick, type Place } from './place.ts';
-import { readFocus } from './press-key.ts';
 import { movedElementError, passwordFieldError } from './refusals.ts';
-import { nameOf, requireOwnMenu, riskyLabel } from './risky-elements.ts';
 import { aimAt, type ToolInput } from './tool-input.ts';
 
 const SETTLE_MS = 300;
@@ -35,17 +37,19 @@ export async function click(context: ActionContext, action: Action, input: ToolI
   const { element, point, name } = aimAt(context.memory, call.turnId, input);
   await session.guardInput(call);
 
-  const label = element ? nameOf(element) : '';
-  const step = stepLabel(translate, 'click', label);
+  const step = stepLabel(translate, 'click', element ? nameOf(element) : '');
   const isPressable = element !== undefined && pressableRoles.includes(element.role);
   const isPlain = options.button === 'left' && options.count === 1 && options.mods.length === 0;
-  let allowed: string | undefined;
-  if (isPressable && isPlain) {
+  // The pointer goes to an element without a name, so that the text that is drawn there can be read first.
+  const isClear = isPressable && (isChoosing(element) || labelOf(element) !== '');
+  let allowed: Effect | undefined;
+  if (isClear && isPlain) {
     context.office.requireHarmless(action, `${element.title} ${element.desc}`);
     requireOwnMenu(driver.platform, [element], element.menuIndex);
     await requireNoPassword(context, action, [element]);
-    allowed = riskyLabel(context, action, [element]);
-    if (allowed) await context.consent.askForAction(action, allowed);
+    const label = isChoosing(element) ? undefined : nameToAllow(context, action, element);
+    allowed = label === undefined ? undefined : { label };
+    if (allowed) await context.consent.askFor(action, allowed);
     session.setStep(step, target.name);
     if (await press(context, action, element, allowed !== undefined)) {
       await pause(SETTLE_MS, call.signal);
@@ -53,7 +57,10 @@ export async function click(context: ActionContext, action: Action, input: ToolI
     }
   }
 
-  const place = await findPlaceToClick(context, action, point, allowed);
+  const place = await findPlaceToClick(context, action, point, {
+    isDouble: options.count === 2,
+    allowed,
+  });
   if (isPressable && !isStillAt(place.chain, element)) throw movedElementError();
   await requireNoPassword(context, action, place.chain.slice(0, 2));
   session.setStep(step, target.name);

@@ -12,7 +12,13 @@ const AUTOSAVE_FOLDER = '/Autosave Information/';
 /** Clocks of file systems are less exact than ours. */
 const CLOCK_TOLERANCE_MS = 2000;
 
-/** Asks the user before risky actions. A permission holds for a single action. */
+/** What an input would do: press a control with this label, or a key. */
+export interface Effect {
+  label: string;
+  isKey?: boolean;
+}
+
+/** Asks the user before an action, unless it is known to be harmless. A permission holds for a single action. */
 export class Consent {
   readonly #context: Omit<ScreenContext, 'driver'>;
   /** By turn, the documents that the user has allowed it to change. */
@@ -22,37 +28,34 @@ export class Consent {
     this.#context = context;
   }
 
-  async askForAction(action: Action, label: string): Promise<void> {
-    await this.#ask(action, { kind: 'confirm', label, key: false }, label, deniedAction(label));
+  async askFor(action: Action, { label, isKey = false }: Effect): Promise<void> {
+    await this.#ask(action, { kind: 'confirm', label, key: isKey }, label, deniedAction(label));
   }
 
   /**
-   * Asks about the risky element that an input would press now, and again if another one is there after the answer.
-   * `allowed` is the label that the user has agreed to for an earlier attempt, which had no effect.
+   * Asks about what an input would do now, and again if that is something else after the answer. Without an effect
+   * there is nothing to ask about. `allowed` is the one that the user has agreed to for an earlier attempt, which had no
+   * effect. Returns the one that they have agreed to last.
    */
   async askForCurrent(
     action: Action,
-    readLabel: () => Promise<string | undefined>,
-    allowed?: string,
-  ): Promise<void> {
+    readEffect: () => Promise<Effect | undefined>,
+    allowed?: Effect,
+  ): Promise<Effect | undefined> {
     for (let answered = allowed; ; ) {
-      const label = await readLabel();
-      if (label === undefined) {
+      const effect = await readEffect();
+      if (effect === undefined) {
         // The element that the user has allowed is gone, and the input would press another one.
         if (answered !== allowed) throw movedElementError();
-        return;
+        return undefined;
       }
-      if (label === answered) {
-        if (label === allowed) this.#record(label);
-        return;
+      if (effect.label === answered?.label && effect.isKey === answered.isKey) {
+        if (answered === allowed) this.#record(effect.label);
+        return effect;
       }
-      await this.askForAction(action, label);
-      answered = label;
+      await this.askFor(action, effect);
+      answered = effect;
     }
-  }
-
-  async askForKey(action: Action, label: string): Promise<void> {
-    await this.#ask(action, { kind: 'confirm', label, key: true }, label, deniedAction(label));
   }
 
   /** Doesn't ask about documents that the turn has created or was already allowed to change. */

@@ -28,6 +28,7 @@ export function createScreenActions(screen: ScreenContext): ScreenActions {
     input: new DesktopInput(screen),
     consent: new Consent(screen),
     office: new OfficeGuard(screen.officeTools ?? false),
+    linedTexts: new Set(),
   };
 
   const toOperation =

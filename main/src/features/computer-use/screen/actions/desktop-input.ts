@@ -41,6 +41,11 @@ export class DesktopInput {
     return this.#send(action, click, this.#ownWindowAt(action, at));
   }
 
+  /** Only moves the pointer there. */
+  pointAt(action: Action, at: Point): Promise<void> {
+    return this.scroll(action, at, 0, 0);
+  }
+
   scroll(action: Action, at: Point, dy: number, dx: number): Promise<void> {
     const scroll = (driver: ComputerDriver, front: number) => driver.scroll(...at, dy, dx, front);
     return this.#send(action, scroll, this.#ownWindowAt(action, at));

@@ -1,12 +1,16 @@
+import { pause } from '../../../../core/async/pause.ts';
 import type { ElementHit, HelperWindow, Point } from '../../driver/computer-driver.ts';
 import { boxContains } from '../../format/boxes.ts';
+import { labelOf } from '../../format/elements.ts';
 import { belongsTo } from '../belongs-to.ts';
 import { blockedError } from '../refusals.ts';
 import { type Action, isMenuBar, isOwnProcess } from './action.ts';
 import type { ActionContext } from './action-context.ts';
+import type { Effect } from './consent.ts';
+import { controlAt, isChoosing, nameToAllow, requireOwnMenu } from './controls.ts';
 import { requireFront } from './front-app.ts';
+import { readLabelAt } from './read-label.ts';
 import { emptyPlaceError, foreignPlaceError } from './refusals.ts';
-import { requireOwnMenu, riskyLabel } from './risky-elements.ts';
 import { topWindowAt } from './top-window.ts';
 import { type CoveredWindow, uncover } from './uncover.ts';
 
@@ -16,28 +20,66 @@ export interface Place {
   chain: ElementHit['chain'];
 }
 
+/** Time for an application to react when the pointer comes over one of its controls. */
+const HOVER_MS = 100;
+
 /** Returns another point if the window was covered and had to be moved. */
 export async function findPlace(context: ActionContext, action: Action, point: Point): Promise<Place> {
   const reached = await reachPoint(context, action, point);
   return { at: reached.at, chain: await readElements(action, reached) };
 }
 
-/** Also asks the user about a risky button there, unless it is the one that they have `allowed` already. */
+/** Reads what is there once the pointer is, because a control may change when it comes. */
+async function findPlaceBelowPointer(context: ActionContext, action: Action, point: Point): Promise<Place> {
+  const reached = await reachPoint(context, action, point);
+  await context.input.pointAt(action, reached.at);
+  await pause(HOVER_MS, action.call.signal);
+  return { at: reached.at, chain: await readElements(action, reached) };
+}
+
+interface Click {
+  isDouble: boolean;
+  /** What the user has agreed to already. */
+  allowed?: Effect | undefined;
+}
+
+/** Also asks the user, unless the click is known to be harmless. */
 export async function findPlaceToClick(
   context: ActionContext,
   action: Action,
   point: Point,
-  allowed?: string,
+  { isDouble, allowed }: Click,
 ): Promise<Place> {
   let place: Place = { at: point, chain: [] };
-  const readLabel = async () => {
-    place = await findPlace(context, action, place.at);
-    const nearest = place.chain.slice(0, 2);
-    for (const { title, desc } of nearest) context.office.requireHarmless(action, `${title} ${desc}`);
-    return riskyLabel(context, action, nearest);
+  const readEffect = async () => {
+    place = await findPlaceBelowPointer(context, action, place.at);
+    for (const { title, desc } of place.chain.slice(0, 2))
+      context.office.requireHarmless(action, `${title} ${desc}`);
+    return await effectOfClick(context, action, place, isDouble);
   };
-  await context.consent.askForCurrent(action, readLabel, allowed);
+  await context.consent.askForCurrent(action, readEffect, allowed);
   return place;
+}
+
+/** Undefined if there is nothing to ask about. Text that is drawn there counts where the application names nothing. */
+async function effectOfClick(
+  context: ActionContext,
+  action: Action,
+  { at, chain }: Place,
+  isDouble: boolean,
+): Promise<Effect | undefined> {
+  const { access, translate } = context;
+  const control = controlAt(chain);
+  if (access.mode() === 'allow_all' || (control && isChoosing(control, isDouble))) return undefined;
+  const name = control && labelOf(control);
+  const drawn = name ? undefined : await readLabelAt(context, action, at);
+  const title = name || drawn?.text;
+  if (!title) return { label: translate('computerUse:overlay.unnamed', { app: action.target.name }) };
+  // A double click opens what a single one only chooses.
+  const isClear = !(control && isChoosing(control)) && drawn?.isThere !== false;
+  const named = { role: 'AXButton', desc: '', ...control, title };
+  const label = isClear ? nameToAllow(context, action, named) : title;
+  return label === undefined ? undefined : { label };
 }
 
 interface ReachedPoint {

@@ -22,12 +22,16 @@ const field = (title: string, more: Partial<SimulatedElement> = {}): SimulatedEl
   box: [0, 0, 200, 20],
   ...more,
 });
-const menuItem = (title: string): SimulatedElement => ({
+const menuItem = (title: string, more: Partial<SimulatedElement> = {}): SimulatedElement => ({
   role: 'AXMenuItem',
   title,
   menuIndex: 1,
   box: [0, 0, 80, 20],
+  ...more,
 });
+const row = (title: string): SimulatedElement => ({ role: 'AXRow', title, box: [0, 0, 80, 20] });
+/** Of an application that draws itself and describes nothing. */
+const drawn = (title: string): SimulatedElement => ({ role: '', title, isDrawn: true, box: [0, 0, 80, 20] });
 const passwordField = (more: Partial<SimulatedElement> = {}) =>
   field('Password', { subrole: 'AXSecureTextField', ...more });
 
@@ -99,6 +103,12 @@ const float =
     const warning = { id: 1, title: '', layer: 8, box, elements: [] };
     run.desktop.addApp({ id: 'chat.app', windows: [warning] });
   };
+/** The menu has a window of its own, while the focus is still said to be in the text below. */
+const openMenu = (scene: Scene) => {
+  const menu = { id: 9, title: '', layer: 101, box: [600, 600, 80, 80] as const, elements: [] };
+  scene.notes.windows.push(menu);
+  focusOn(0)(scene);
+};
 const showPanel = ({ run }: Scene) => {
   const panel = { id: 7, title: '', layer: 3, box: [100, 100, 100, 100] as const, elements: [] };
   run.desktop.addApp({ id: 'torvan', windows: [panel] });
@@ -251,7 +261,7 @@ const clicks: Case[] = [
   },
   {
     name: 'reopens a menu that was closed by answering a question',
-    elements: [menuItem('File'), menuItem('Delete')],
+    elements: [menuItem('File', { opensMenu: true }), menuItem('Delete')],
     before: ({ notes }) => {
       const elements = notes.windows[0]?.elements ?? [];
       const [file, item] = elements;
@@ -277,6 +287,90 @@ const clicks: Case[] = [
     gets: 'stale_ref',
     received: [],
     asked: ['Delete'],
+  },
+  ...[
+    button('Confirm'),
+    { ...button('Send'), role: 'AXUnknown' },
+    menuItem('Empty bin'),
+    drawn('Delete'),
+  ].map(
+    (element): Case => ({
+      name: `asks before it clicks on ${element.role || 'a drawn text'} "${element.title}"`,
+      elements: [element],
+      answer: () => 'deny',
+      act: click({ x: 120, y: 120 }),
+      gets: 'approval_denied',
+      received: [],
+      asked: [element.title ?? ''],
+    }),
+  ),
+  ...[row('Delete'), menuItem('Send', { opensMenu: true }), field('Pay to'), drawn('Next')].map(
+    (element): Case => ({
+      name: `clicks on ${element.role || 'a drawn text'} "${element.title}" without asking`,
+      elements: [element],
+      act: click({ x: 120, y: 120 }),
+      gets: '좌표 (120,120)을(를) 클릭했다.',
+      received: [`click ${element.title}`],
+    }),
+  ),
+  ...[button(''), drawn(''), { ...button(''), role: 'AXUnknown' }].map(
+    (element): Case => ({
+      name: `asks before it clicks on ${element.role || 'a drawn picture'} without a name`,
+      elements: [element],
+      answer: () => 'deny',
+      act: click({ x: 120, y: 120 }),
+      gets: 'approval_denied',
+      received: [],
+      asked: ['computerUse:overlay.unnamed'],
+    }),
+  ),
+  {
+    name: 'reads what is drawn on a button that the application gives no name',
+    elements: [button(''), { ...drawn('Send'), box: [0, 0, 80, 20] }],
+    before: ({ notes }) => {
+      const [described, text] = notes.windows[0]?.elements ?? [];
+      if (described && text) Object.assign(text, { box: described.box });
+      notes.windows[0]?.elements.reverse();
+    },
+    answer: () => 'deny',
+    act: click({ ref: 0 }),
+    gets: 'approval_denied',
+    received: [],
+    asked: ['Send'],
+  },
+  {
+    name: 'asks again if something else is drawn there after the answer',
+    elements: [drawn('Show')],
+    answer: (scene) => {
+      renameFirst('Pay')(scene);
+      return scene.run.questions.length === 1 ? 'allow' : 'deny';
+    },
+    act: click({ x: 120, y: 120 }),
+    gets: 'approval_denied',
+    received: [],
+    asked: ['Show', 'Pay'],
+  },
+  {
+    name: 'asks about what a control has become when the pointer came over it',
+    elements: [button('Next')],
+    before: (scene) => {
+      const [next] = scene.notes.windows[0]?.elements ?? [];
+      if (next) next.onHover = () => renameFirst('Pay')(scene);
+    },
+    answer: () => 'deny',
+    act: click({ x: 120, y: 120 }),
+    gets: 'approval_denied',
+    received: [],
+    asked: ['Pay'],
+  },
+  {
+    name: 'asks before a double click opens what a click only chooses',
+    elements: [row('invoice.exe')],
+    answer: () => 'deny',
+    act: click({ x: 120, y: 120, double: true }),
+    gets: 'approval_denied',
+    received: [],
+    asked: ['invoice.exe'],
   },
   {
     name: 'does not use the Apple menu',
@@ -396,6 +490,7 @@ const texts: Case[] = [
     act: type('Mina\n', { ref: 0 }),
     gets: '"Mina⏎"(5자)를 입력했다. 요청한 글과 다르면 고친다.',
     received: ['click Name', 'type Mina', 'key return'],
+    asked: ['OK'],
   },
   {
     name: 'asks before it submits with a risky button',
@@ -420,7 +515,10 @@ const texts: Case[] = [
     (combo): Case => ({
       name: `counts ${combo} as a change of the document`,
       elements: [field('Text')],
-      before: openDocument('/home/mina/lease.txt'),
+      before: (scene) => {
+        openDocument('/home/mina/lease.txt')(scene);
+        focusOn(0)(scene);
+      },
       answer: () => 'deny',
       act: key(combo),
       gets: 'approval_denied',
@@ -464,14 +562,14 @@ const keys: Case[] = [
   },
   ...(
     [
-      ['windows', 0, key('n')],
-      ['windows', 0, type('no')],
-      ['windows', 2, key('alt+n')],
-      ['mac', 2, key('cmd+d')],
+      ['windows', 0, key('n'), 'N'],
+      ['windows', 0, type('no'), '"no"'],
+      ['windows', 2, key('alt+n'), 'Alt+N'],
+      ['mac', 2, key('cmd+d'), '⌘D'],
     ] as const
   ).map(
-    ([platform, focused, act]): Case => ({
-      name: `asks before ${JSON.stringify(act)} (${platform}) presses a risky button by its letter`,
+    ([platform, focused, act, asked]): Case => ({
+      name: `asks before ${JSON.stringify(act)} (${platform}), which may press a button by its letter`,
       platform,
       elements: [button('Yes', { isDefault: true }), button("Don't Save"), field('Name')],
       before: focusOn(focused),
@@ -479,7 +577,47 @@ const keys: Case[] = [
       act,
       gets: 'approval_denied',
       received: [],
-      asked: ["Don't Save"],
+      asked: [asked],
+    }),
+  ),
+  {
+    name: 'asks once before line breaks, which send the text in some applications',
+    elements: [field('Message', { role: 'AXTextArea' })],
+    act: type('a\nb\nc', { ref: 0 }),
+    gets: '"a⏎b⏎c"(5자)를 입력했다. 요청한 글과 다르면 고친다.',
+    received: ['click Message', 'type a', 'key return', 'type b', 'key return', 'type c'],
+    asked: ['RETURN'],
+  },
+  {
+    name: 'asks before it types where the application does not say what letters do',
+    elements: [drawn('Inbox')],
+    before: focusOn(0),
+    answer: () => 'deny',
+    act: type('#'),
+    gets: 'approval_denied',
+    received: [],
+    asked: ['"#"'],
+  },
+  ...(
+    [
+      [key('return'), 'Delete'],
+      [key('e'), 'E'],
+      [type('e'), '"e"'],
+    ] as const
+  ).map(
+    ([act, asked]): Case => ({
+      name: `asks before ${JSON.stringify(act)} chooses an item of an open menu`,
+      elements: [
+        field('Text'),
+        menuItem('File', { opensMenu: true }),
+        menuItem('Delete', { selected: true }),
+      ],
+      before: openMenu,
+      answer: () => 'deny',
+      act,
+      gets: 'approval_denied',
+      received: [],
+      asked: [asked],
     }),
   ),
   {
@@ -597,8 +735,10 @@ const surroundings: Case[] = [
   {
     name: 'types into a dialog that another process shows for the application',
     before: ({ run, notes }) => {
-      const dialog = run.desktop.addApp({ id: 'picker.exe', ownerPid: notes.pid }, [field('File name')]);
+      const name = field('File name');
+      const dialog = run.desktop.addApp({ id: 'picker.exe', ownerPid: notes.pid }, [name]);
       run.desktop.bringToFront(dialog.pid);
+      run.desktop.focus(name);
     },
     act: type('lease.txt'),
     gets: typed('lease.txt'),
@@ -680,8 +820,8 @@ test('the user is asked once about changes to a document, unless the agent has c
     });
     return asked;
   };
-  expect(await editDocumentFrom(Date.now())).toEqual([]);
-  expect(await editDocumentFrom(Date.now() - 60_000)).toEqual(['edit']);
+  expect(await editDocumentFrom(Date.now())).toEqual(['RETURN']);
+  expect(await editDocumentFrom(Date.now() - 60_000)).toEqual(['edit', 'RETURN']);
 });
 
 test.each<[ComputerPlatform, string, number]>([

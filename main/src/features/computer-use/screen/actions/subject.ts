@@ -1,7 +1,7 @@
 import { fromPerMille } from '../../format/boxes.ts';
 import type { ActionSubject } from '../screen-executor.ts';
 import type { ScreenMemory } from '../screen-memory.ts';
-import { nameOf } from './risky-elements.ts';
+import { nameOf } from './controls.ts';
 import { scrollDirection } from './scroll.ts';
 import { isGiven, type ToolInput } from './tool-input.ts';
 

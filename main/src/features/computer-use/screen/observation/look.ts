@@ -1,5 +1,4 @@
 import type { Rectangle } from 'electron';
-import { systemPanelIds } from '../../access/blocked-apps.ts';
 import type { DisplayArea } from '../../displays.ts';
 import type { CaptureResult, ComputerDriver, HelperApp, HelperWindow } from '../../driver/computer-driver.ts';
 import { boxArea, boxCenter, boxContains, intersectBoxes } from '../../format/boxes.ts';
@@ -7,12 +6,12 @@ import { formatElements } from '../../format/elements.ts';
 import type { RefRegistry } from '../../format/ref-registry.ts';
 import { formatOcrLines, isSparseTree } from '../../format/screen-text.ts';
 import type { TurnCall } from '../../turn-call.ts';
+import { captureApps } from '../capture-apps.ts';
 import { listElements } from '../list-elements.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import type { ComputerObservation, LookResult, Screenshot } from '../screen-executor.ts';
 import type { TargetApp } from '../screen-memory.ts';
 import { stepLabel } from '../step-label.ts';
-import { captureSize } from './capture-size.ts';
 import { noteSurroundings } from './surroundings.ts';
 
 const LONGEST_VALUE = 6000;
@@ -38,7 +37,7 @@ export async function lookAt(
   const granted = apps.filter(({ id }) => access.isGranted(call.turnId, id));
   const { elements, cut } = await listElements(driver, target, { maxValue: LONGEST_VALUE, store: false });
   const needsText = isSparseTree(elements, firstWindow?.box ?? null);
-  const capture = image || needsText ? await captureDisplay(driver, display, granted, needsText) : undefined;
+  const capture = image || needsText ? await captureApps(driver, display, granted, needsText) : undefined;
   const ocr = formatOcrLines(linesIn(firstWindow, frame, capture), elements);
 
   const { items, shown, notes: excerpts } = formatElements(frame, refs.assign(target.pid, elements));
@@ -66,17 +65,6 @@ export async function lookAt(
 function displayOfLargestWindow({ displays }: ScreenContext, windows: readonly HelperWindow[]): DisplayArea {
   const [largest] = windows.toSorted((one, other) => boxArea(other.box) - boxArea(one.box));
   return largest ? displays.matching(largest.box) : displays.primary();
-}
-
-/** Takes a screenshot that only shows windows of granted applications. */
-async function captureDisplay(
-  driver: ComputerDriver,
-  { id, bounds }: DisplayArea,
-  granted: readonly HelperApp[],
-  ocr: boolean,
-): Promise<CaptureResult> {
-  const include = [...new Set([...granted.map((app) => app.id), ...systemPanelIds])];
-  return await driver.capture({ displayId: id, include, ...captureSize(bounds), ocr });
 }
 
 function linesIn(window: HelperWindow | undefined, frame: Rectangle, capture: CaptureResult | undefined) {

@@ -7,7 +7,7 @@ import gi
 gi.require_version("Atspi", "2.0")
 from gi.repository import Atspi, GLib
 
-from names import GROUP, ROLES
+from names import GROUP, ROLES, UNKNOWN
 from protocol import HelperError, command
 from windows import POPUP, contains, front_pid, ordinary_windows, window_at_point
 from x_server import settle
@@ -62,7 +62,7 @@ def _showing(element, menu=None):
 def _describe(element):
     role, states = element.get_role_name(), element.get_state_set()
     record = {
-        "role": ROLES.get(role, GROUP),
+        "role": ROLES.get(role, UNKNOWN),
         "title": element.get_name() or "",
         "desc": element.get_description() or "",
     }
@@ -71,6 +71,7 @@ def _describe(element):
     elif role == "text" and states.contains(State.MULTI_LINE):
         record["role"] = "AXTextArea"
     flags = {
+        "opens_menu": role == "menu",
         "disabled": not states.contains(State.SENSITIVE),
         "focused": states.contains(State.FOCUSED),
         "selected": states.contains(State.SELECTED) or states.contains(State.CHECKED),
@@ -121,7 +122,7 @@ def elements(pid, max=300, max_value=6000, store=True):
     for element, menu in (each for top in _tops(pid) for each in _showing(top)):
         try:
             record, box = _describe(element), _box_of(element)
-            if min(box[2:]) < LEAST_SIZE or record["role"] == GROUP and not record["title"] + record["desc"]:
+            if min(box[2:]) < LEAST_SIZE or record["role"] in (GROUP, UNKNOWN) and not record["title"] + record["desc"]:
                 continue
             if len(found) == max:
                 cut = True

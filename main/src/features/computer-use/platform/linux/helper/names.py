@@ -30,11 +30,20 @@ KEYS = {
 
 CHARACTERS = {"\n": "Return", "\r": "Return", "\t": "Tab"}
 
-GROUP = "AXGroup"  # all roles that are not listed below. Such elements are left out unless they have a name
+GROUP = "AXGroup"  # what only holds other elements. Left out unless it has a name
+UNKNOWN = "AXUnknown"  # all roles that are not listed below. Left out unless it has a name
 
-ROLES = {
+CONTAINERS = (
+    "filler", "form", "grouping", "header", "footer", "landmark", "layered pane", "menu bar", "page tab list", "panel",
+    "root pane", "scroll pane", "section", "separator", "split pane", "status bar", "statusbar", "tool bar", "viewport",
+)
+
+ROLES = dict.fromkeys(CONTAINERS, GROUP) | {
     "push button": "AXButton",
+    "button": "AXButton",  # its name since 2024
     "toggle button": "AXButton",
+    "switch": "AXButton",
+    "push button menu": "AXMenuButton",
     "check box": "AXCheckBox",
     "radio button": "AXRadioButton",
     "combo box": "AXPopUpButton",

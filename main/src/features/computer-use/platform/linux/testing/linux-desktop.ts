@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { headlessScreen } from '#chromium-shell/browser/headless-screen.ts';
@@ -14,6 +14,8 @@ export const linuxHelper = join(import.meta.dirname, '../helper/helper.py');
 
 /** The GTK application for tests. */
 export const notesApp = join(import.meta.dirname, 'notes_app.py');
+
+const drawnApp = join(import.meta.dirname, 'drawn_app.py');
 
 /**
  * Without mouse bindings, because the window manager delays clicks to check them, and applications would receive them
@@ -76,17 +78,29 @@ export class LinuxDesktop {
 
   /** Adds the test application to the installed ones, with its own id and name. */
   installNotes({ id = 'notes.exe', name = 'Notes', document = '' }: InstalledNotes = {}): EditorApp {
+    this.#install(id, name, `${notesApp} ${id} "${document}"`);
+    return { id, mod: 'ctrl', close: { key: 'w', mods: ['ctrl'] } };
+  }
+
+  /** Adds one that draws itself and describes nothing. `done` lists what its controls and keys have done. */
+  installDrawnApp({ id = 'post.exe', name = 'Post' } = {}): { id: string; done(): string[] } {
+    const log = join(this.folder, `${id}.log`);
+    writeFileSync(log, '');
+    this.#install(id, name, `${drawnApp} ${id} ${log}`);
+    return { id, done: () => readFileSync(log, 'utf8').split('\n').slice(0, -1) };
+  }
+
+  #install(id: string, name: string, program: string): void {
     const applications = join(this.folder, 'applications');
     mkdirSync(applications, { recursive: true });
     const entry = [
       '[Desktop Entry]',
       'Type=Application',
       `Name=${name}`,
-      `Exec=${notesApp} ${id} "${document}"`,
+      `Exec=${program}`,
       'Icon=text-editor',
     ];
     writeFileSync(join(applications, `${id}.desktop`), entry.join('\n'));
-    return { id, mod: 'ctrl', close: { key: 'w', mods: ['ctrl'] } };
   }
 
   /** Starts a helper program on this desktop. */

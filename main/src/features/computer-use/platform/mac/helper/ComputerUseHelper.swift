@@ -142,14 +142,15 @@ enum Names {
         "shift": .maskShift, "fn": .maskSecondaryFn,
     ]
 
-    static let group = "AXGroup"
+    /// Elements of these roles are left out unless they have a name.
+    static let group = "AXGroup", unknown = "AXUnknown"
 
     /// The roles that answers name differently from macOS. All others stay as they are.
     static let roles: [String: String] = [
         "AXMenuBarItem": "AXMenuItem", "AXComboBox": "AXTextField", "AXSplitGroup": group, "AXScrollArea": group,
         "AXScrollBar": group, "AXValueIndicator": group, "AXSplitter": group, "AXLayoutArea": group,
         "AXLayoutItem": group, "AXTabGroup": group, "AXToolbar": group, "AXRuler": group, "AXMatte": group,
-        "AXGrowArea": group, "AXMenu": group, "AXMenuBar": group, "AXUnknown": group, "": group,
+        "AXGrowArea": group, "AXMenu": group, "AXMenuBar": group, "": unknown,
     ]
 
     static let passwordField = "AXSecureTextField"
@@ -601,6 +602,8 @@ struct Details {
 
     var role: String {
         if kind == "AXRadioButton" && text("AXSubrole") == "AXTabButton" { return "AXTab" }
+        // A check box may wait for a button of its window, but these act at once.
+        if kind == "AXCheckBox" && ["AXSwitch", "AXToggle"].contains(text("AXSubrole")) { return "AXButton" }
         return Names.roles[kind] ?? kind
     }
 
@@ -623,9 +626,11 @@ struct Details {
         var record: Fields = ["role": role, "title": text("AXTitle"), "desc": text("AXDescription")]
         if role == "AXStaticText" { record["title"] = element.text("AXValue") }
         if !text("AXSubrole").isEmpty { record["subrole"] = text("AXSubrole") }
+        let isMenu = kind == "AXMenuBarItem" || (kind == "AXMenuItem" && !element.elements("AXChildren").isEmpty)
+        if isMenu { record["opens_menu"] = true }
         if flag("AXEnabled") == false { record["disabled"] = true }
         if flag("AXFocused") == true { record["focused"] = true }
-        let isSwitch = ["AXCheckBox", "AXRadioButton", "AXTab"].contains(role)
+        let isSwitch = ["AXCheckBox", "AXRadioButton"].contains(kind)
         if flag("AXSelected") == true || (isSwitch && element.flag("AXValue")) { record["selected"] = true }
         return record
     }
@@ -669,7 +674,7 @@ struct Listing {
         if shown.width < 2 || shown.height < 2 { return }
         var record = details.describe()
         let names = [record["title"] as? String ?? "", record["desc"] as? String ?? ""]
-        if details.role == Names.group && names == ["", ""] { return }
+        if [Names.group, Names.unknown].contains(details.role) && names == ["", ""] { return }
         if found.count >= most {
             isCut = true
             return
