@@ -25,14 +25,14 @@ const test = base.extend<{ desktop: LinuxDesktop; notes: Notes; page: Page }>({
   desktop: async ({}, use) => {
     test.skip(!hasDesktopPrograms(), 'Needs a display with a window manager, and programs to control it.');
     const desktop = await LinuxDesktop.start();
-    desktop.installNotes({ name: 'Notepad' });
+    desktop.installNotes({ id: 'notepad.exe', name: 'Notepad' });
     await use(desktop);
     desktop.stop();
   },
   notes: async ({ desktop }, use) => {
     const { driver } = desktop.connectHelper();
     const elements = async () => {
-      const app = (await driver.runningApps()).find(({ id }) => id === 'notes.exe');
+      const app = (await driver.runningApps()).find(({ id }) => id === 'notepad.exe');
       if (!app) return [];
       return (await driver.elements(app.pid, { max: 300, maxValue: 6000, store: false })).elements;
     };
@@ -88,6 +88,22 @@ test('the agent writes in another application, and the user can interrupt and st
   expect(await notes.text()).toBe(left);
 });
 
+test('a press on "Stop" over the desktop counts while the agent types', async ({
+  page,
+  application,
+  notes,
+}) => {
+  await page.evaluate(() => window.torvan.config.set('computerUse.mode', 'allow_all'));
+  await ask(page, `Write '${longText}' in Notepad`);
+  await expect.poll(notes.text).toContain('Line 5 of');
+  await application.shell.clickOverlayButton(t('computerUse:overlay.stopEsc'));
+  await expect(page.getByText(t('computerUse:chat.status.stopped'))).toBeVisible();
+  const left = await notes.text();
+  await expect(cancelButton(page)).toBeHidden();
+  expect(await notes.text()).toBe(left);
+  expect(left).not.toContain('Line 200 of');
+});
+
 test('the agent stops using the desktop when the page that asked for it is reloaded', async ({
   page,
   application,
@@ -121,6 +137,19 @@ test('the agent clicks a button that sends something only with the consent of th
   expect(await notes.status()).toBe('준비');
   await pressUntilGone(allow);
   await expect.poll(notes.status).toBe('보냄');
+});
+
+test('the agent asks before it clicks in an application that draws its buttons itself', async ({
+  page,
+  application,
+  desktop,
+}) => {
+  const paint = desktop.installDrawnApp({ name: 'Paint' });
+  await askFirst(page, "Press 'Send' in Paint");
+  await expect.poll(async () => (await application.shell.overlay()).panel).toContain('Allow “Send”?');
+  expect(paint.done()).toEqual([]);
+  await application.shell.clickOverlayButton(t('computerUse:overlay.allow'));
+  await expect.poll(paint.done).toEqual(['pressed Send']);
 });
 
 test('closing the window that asked ends the work, and another window can use the desktop', async ({

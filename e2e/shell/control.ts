@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { app, BrowserWindow, type JumpListCategory, Menu, type MenuItem } from 'electron';
 import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog/dialog-question.ts';
 import { replaceDesktop } from './desktop.ts';
@@ -115,14 +116,26 @@ export class Control {
     return { borders: texts.filter((text) => !text).length, panel: panel?.split(/\s*\n\s*/) ?? [] };
   }
 
+  /** With the mouse, whose button is held as long as people do. */
   async clickOverlayButton(label: string): Promise<void> {
     const script = `(() => {
       const link = [...document.links].find(({ textContent }) => textContent === ${JSON.stringify(label)});
-      link?.click();
-      return link !== undefined;
+      const { x = 0, y = 0, width = 0, height = 0 } = link?.getBoundingClientRect() ?? {};
+      return link && { x: x + width / 2, y: y + height / 2 };
     })()`;
-    const clicks = shownOverlay().map((window) => window.webContents.executeJavaScript(script, true));
-    if (!(await Promise.all(clicks)).includes(true)) throw new Error(`No button "${label}" over the desktop`);
+    for (const { webContents } of shownOverlay()) {
+      const place = await webContents.executeJavaScript(script);
+      if (!place) continue;
+      if (!webContents.debugger.isAttached()) webContents.debugger.attach();
+      const mouse = { ...place, button: 'left', clickCount: 1 };
+      await webContents.debugger.sendCommand('Input.dispatchMouseEvent', { type: 'mousePressed', ...mouse });
+      await sleep(100);
+      // The press alone may have closed the window.
+      const released = { type: 'mouseReleased', ...mouse };
+      await webContents.debugger.sendCommand('Input.dispatchMouseEvent', released).catch(() => {});
+      return;
+    }
+    throw new Error(`No button "${label}" over the desktop`);
   }
 
   jumpList(): JumpListCategory[] | null {

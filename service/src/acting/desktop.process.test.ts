@@ -113,6 +113,27 @@ const commands: [questions: string[], log: string[], answer: string][] = [
     ['open Notepad', 'type 우유와 빵', 'key ctrl+z', 'key ctrl+z', 'click Close', 'closed Notepad'],
     '닫았습니다',
   ],
+  // Another application is never mistaken for the one that was used last, even if nobody knows it.
+  [
+    ["Write 'one' in Notepad", "Write 'milk' in Sketchbook"],
+    ['open Notepad', 'type one', 'open Sketchbook', 'type milk'],
+    'Wrote into',
+  ],
+  [
+    ["메모장에 '하나'라고 써 줘", "사진첩에 '우유'라고 써 줘"],
+    ['open Notepad', 'type 하나'],
+    '어떤 앱인지 알려 주세요',
+  ],
+  [
+    ["Write 'one' in Notepad", "Write 'milk' in Photoshelf"],
+    ['open Notepad', 'type one'],
+    'Which application do you mean?',
+  ],
+  [
+    ["Write 'one' in Notepad", "Write 'two' in the document"],
+    ['open Notepad', 'type one', 'key ctrl+end', 'type \ntwo'],
+    'Wrote into',
+  ],
   [["Write '우유' in Sketchbook"], ['open Sketchbook', 'type 우유'], 'Wrote into'],
   // Nothing is written if the field is unclear, or if the words contain no text to write.
   [["Put 'Name' in A1 and 'Amount' in B1 in Notepad"], ['open Notepad'], 'can’t tell where'],

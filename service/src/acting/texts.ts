@@ -97,7 +97,7 @@ const ko = {
     'Torvan은 https 주소에서만 파일을 가져와 첨부하는데, 이 서비스에는 그런 주소가 없습니다. 파일은 브라우저에서 직접 첨부해 주세요.',
   severalFiles: (names: readonly string[]) =>
     `맞는 파일이 여러 개입니다. 어느 것인지 알려 주세요: ${names.map(quoted).join(', ')}`,
-  noSuchApp: (name: string) => `이 컴퓨터에서 ${quoted(name)} 앱을 찾지 못했습니다.`,
+  noSuchApp: (name: string) => `이 컴퓨터에서 ${quoted(name)} 앱을 찾지 못했습니다. 어떤 앱인지 알려 주세요.`,
   isForbidden: (name: string) =>
     `${quoted(name)} 앱은 제가 조작할 수 없는 앱입니다. 필요한 일은 직접 해 주세요. 웹 페이지라면 주소를 알려 주세요.`,
   staysOff: '컴퓨터 조작이 꺼져 있습니다. 설정의 "컴퓨터 조작"에서 켤 수 있습니다.',
@@ -235,7 +235,7 @@ const en: ActTexts = {
   needsHttps:
     'Torvan only attaches files that it can fetch from an https address, and this service has none. Please attach the file in the browser yourself.',
   severalFiles: (names) => `Several files fit. Please tell me which one: ${names.map(quoted).join(', ')}`,
-  noSuchApp: (name) => `I could not find ${quoted(name)} on this computer.`,
+  noSuchApp: (name) => `I could not find ${quoted(name)} on this computer. Which application do you mean?`,
   isForbidden: (name) =>
     `${quoted(name)} is an application that I may never control. Please do this part yourself; for a web page, tell me its address.`,
   staysOff: 'Computer control is off. You can turn it on in the settings, under "Computer control".',

@@ -1,9 +1,10 @@
 import type { Act } from '../command/acts.ts';
 import { isApplication } from '../command/app-names.ts';
 import { withoutParticle } from '../command/particles.ts';
-import { splitPlace } from '../command/place.ts';
-import type { Wording } from '../command/wording.ts';
+import { type PlacedWords, splitPlace } from '../command/place.ts';
+import { QUOTE, type Wording } from '../command/wording.ts';
 import { findNamed, namesControl } from '../elements/find-named.ts';
+import { ALIKE, likeness } from '../elements/likeness.ts';
 import { isWritable } from '../elements/ui-element.ts';
 import { NotFound, StepFailed } from '../step-failed.ts';
 import type { Events } from '../tools.ts';
@@ -32,6 +33,29 @@ const isClosing = (act: Act) =>
 const currentApp =
   /^(?:it|that|this|(?:(?:the|that|this) )?(?:app|application|program|window)|(?:이|그) ?(?:앱|창)|앱|창|이거|그거|이제)?$/i;
 
+/** Words for what is written in it. */
+const currentText =
+  /^(?:(?:the|that|this|my) )?(?:document|file|text|note|list|page|end|top|bottom)$|^(?:문서|파일|글|메모|목록|페이지|끝|맨 ?위|맨 ?아래|밑|아래|위)$/i;
+
+/**
+ * Whether the words name neither the application that is used nor anything in its window: "'Milk' in Sketchbook". That
+ * must be another application, even if nobody knows it. Only beside a quotation or with a capital letter, since an
+ * unquoted text may end in the same way: "the plumber comes on Friday".
+ */
+async function* isUnknownPlace(
+  desktop: Desktop,
+  { rest, name }: PlacedWords,
+  wording: Wording,
+): Events<boolean> {
+  const isPlain = new RegExp(`^${QUOTE}\\S*(?: \\S+)?$`, 'u').test(rest) || /^[A-Z][\w+-]*$/.test(name);
+  const said = withoutParticle(wording.restore(name));
+  const isHere = () => [currentApp, currentText].some((known) => known.test(said)) || desktop.isUsing(said);
+  if (!isPlain || isHere()) return false;
+  const { elements, title } = yield* desktop.current();
+  const isShown = findNamed(said, elements, () => true) !== undefined || likeness(said, title) >= ALIKE;
+  return !isShown && !isHere();
+}
+
 /** Carries out one step in the window that the agent uses at the moment. */
 export async function* carryOut({ desktop, wording, guessedApp }: DesktopNeeds, act: Act): Events<void> {
   const { texts } = desktop.tools;
@@ -43,7 +67,10 @@ export async function* carryOut({ desktop, wording, guessedApp }: DesktopNeeds, 
   let what = 'what' in act ? act.what : '';
   const place = splitPlace(what);
   const isElsewhere =
-    place && (isApplication(wording.restore(place.name)) || (!desktop.hasApp && act.kind === 'fill'));
+    place &&
+    (isApplication(wording.restore(place.name)) ||
+      (!desktop.hasApp && act.kind === 'fill') ||
+      (yield* isUnknownPlace(desktop, place, wording)));
   if (place && isElsewhere) {
     what = place.rest;
     yield* desktop.open(wording.restore(place.name));
