@@ -97,7 +97,7 @@ test('a press on "Stop" over the desktop counts while the agent types', async ({
   await ask(page, `Write '${longText}' in Notepad`);
   await expect.poll(notes.text).toContain('Line 5 of');
   await application.shell.clickOverlayButton(t('computerUse:overlay.stopEsc'));
-  await expect(page.getByText(t('computerUse:chat.status.stopped'))).toBeVisible();
+  await expect(page.locator('article').last()).toContainText('You stopped the work');
   const left = await notes.text();
   await expect(cancelButton(page)).toBeHidden();
   expect(await notes.text()).toBe(left);

@@ -8,6 +8,8 @@ import { SimulatedRun } from '../testing/simulated-run.ts';
 import { createScreenExecutor } from './create-screen-executor.ts';
 import { createScreenToolRunner, type ScreenToolRunner } from './tool-runner.ts';
 
+type Act = [tool: string, input: Record<string, unknown>];
+
 describe.skipIf(!hasDesktopPrograms())('in an application that draws its controls itself', () => {
   let desktop: LinuxDesktop;
   let driver: ComputerDriver;
@@ -51,9 +53,9 @@ describe.skipIf(!hasDesktopPrograms())('in an application that draws its control
   }
 
   const rows = ['Next', 'Send', 'Delete', 'Show weather', 'the bin'];
-  const click = async (name: string) => ['click', await at(130, 42 + rows.indexOf(name) * 64)] as const;
+  const click = async (name: string): Promise<Act> => ['click', await at(130, 42 + rows.indexOf(name) * 64)];
 
-  test.each([
+  test.each<[string, () => Act | Promise<Act>, string[], string]>([
     ['a click on "Next"', () => click('Next'), [], 'pressed Next'],
     ['a click on "Send"', () => click('Send'), ['Send'], 'pressed Send'],
     ['a click on "Delete"', () => click('Delete'), ['Delete'], 'pressed Delete'],

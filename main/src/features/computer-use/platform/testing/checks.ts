@@ -103,7 +103,7 @@ export const checks: readonly Check[] = [
   },
   {
     command: 'press',
-    expected: 'opens the first menu',
+    expected: 'opens the first menu, which is told from what it contains',
     async run(document) {
       const { driver, pid } = document;
       const menuItems = async () => {
@@ -111,9 +111,10 @@ export const checks: readonly Check[] = [
         return elements.filter(({ menuIndex }) => menuIndex === 1);
       };
       const closed = await menuItems();
-      ok(closed[0], 'no element with menu_index 1');
+      ok(closed[0]?.opensMenu, 'no element with menu_index 1 and opens_menu');
       equal(await driver.press(closed[0].i, pid), true);
       await until(async () => (await menuItems()).length > closed.length, 'an open menu');
+      ok((await menuItems()).some(({ opensMenu }) => !opensMenu), 'all its items have opens_menu');
       await document.press('escape');
       await until(async () => (await menuItems()).length === closed.length, 'a closed menu');
     },
