@@ -114,7 +114,10 @@ export const checks: readonly Check[] = [
       ok(closed[0]?.opensMenu, 'no element with menu_index 1 and opens_menu');
       equal(await driver.press(closed[0].i, pid), true);
       await until(async () => (await menuItems()).length > closed.length, 'an open menu');
-      ok((await menuItems()).some(({ opensMenu }) => !opensMenu), 'all its items have opens_menu');
+      ok(
+        (await menuItems()).some(({ opensMenu }) => !opensMenu),
+        'all its items have opens_menu',
+      );
       await document.press('escape');
       await until(async () => (await menuItems()).length === closed.length, 'a closed menu');
     },
