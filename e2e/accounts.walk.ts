@@ -16,7 +16,7 @@ import { enterCredentials, signIn } from './steps/sign-in.ts';
 import { provoke, signInFailures } from './steps/sign-in-failures.ts';
 import { signUp } from './steps/sign-up.ts';
 import { type Texts, textsIn } from './steps/texts.ts';
-import { openMailedLink, returnToApplication } from './steps/web-browser.ts';
+import { openGooglePage, openMailedLink, returnToApplication } from './steps/web-browser.ts';
 
 for (const language of supportedLanguages) {
   test(`an account from its sign-up to its second way in, in ${language}`, async ({
@@ -64,9 +64,8 @@ for (const language of supportedLanguages) {
     page = await signOut(application, t);
     await page.getByRole('button', { name: t('auth:googleOAuth') }).click();
     await expect.poll(() => application.shell.opened()).toHaveLength(1);
-    const [address = ''] = await application.shell.opened();
     const googlePage = await browser.newPage();
-    await googlePage.goto(address);
+    await openGooglePage(googlePage, application);
     await googlePage.getByRole('button', { name: email }).click();
     await returnToApplication(googlePage, application);
     secrets.push(...(await signedInAs(application, email)));

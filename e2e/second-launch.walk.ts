@@ -2,7 +2,7 @@ import { basename, relative, sep } from 'node:path';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
-import { linkToApplication } from './steps/web-browser.ts';
+import { linkToApplication, openGooglePage } from './steps/web-browser.ts';
 
 /** Of the window before the others: its folder, or the application where it shows none. */
 async function focusedTitle({ shell }: Application): Promise<string | undefined> {
@@ -62,14 +62,14 @@ test('before anybody is signed in a folder leads to the sign-in window', async (
   await expect(page.getByRole('button', { name: 'Sign in or sign up' })).toBeVisible();
   await application.startAgain(`--open-project=${folder}`);
   await application.startAgain('torvan://auth/email/verify');
-  await expect(page.getByRole('dialog', { name: 'Email verification completed!' })).toBeVisible();
+  await expect(page.getByRole('dialog', { name: 'Sign in to continue' })).toBeVisible();
   expect(await application.openWindowTypes()).toEqual(['auth']);
 });
 
 test('news by the link that starts the application waits for its first window', async ({ application }) => {
   await application.start('torvan://auth/email/verify');
   const page = await application.window('auth');
-  await expect(page.getByRole('dialog', { name: 'Email verification completed!' })).toBeVisible();
+  await expect(page.getByRole('dialog', { name: 'Sign in to continue' })).toBeVisible();
 });
 
 test('a link that starts the application finishes the sign-in that began before it ended', async ({
@@ -82,10 +82,9 @@ test('a link that starts the application finishes the sign-in that began before 
   await page.getByRole('button', { name: 'Sign in or sign up' }).click();
   await page.getByRole('button', { name: 'Continue with Google' }).click();
   await expect.poll(() => application.shell.opened()).toHaveLength(1);
-  const [address = ''] = await application.shell.opened();
+  await openGooglePage(browser, application);
   await application.quit();
 
-  await browser.goto(address);
   await browser.getByRole('button', { name: service.account.email }).click();
   await application.start(await linkToApplication(browser));
   const workspace = await application.window('workspace');

@@ -7,7 +7,7 @@ import { chooseLanguage } from './steps/choose-language.ts';
 import { stranger } from './steps/people.ts';
 import { enterCredentials, signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
-import { openMailedLink, returnToApplication } from './steps/web-browser.ts';
+import { openGooglePage, openMailedLink, returnToApplication } from './steps/web-browser.ts';
 
 const t = textsIn('en');
 
@@ -110,7 +110,7 @@ test('who comes back from Google finds what became of it on whatever screen they
   await expect(page.getByRole('button', { name: t('auth:loginOrSignup') })).toBeVisible();
 
   const googlePage = await browser.newPage();
-  await googlePage.goto((await application.shell.opened())[0] ?? '');
+  await openGooglePage(googlePage, application);
   const refusal = await googlePage.locator('a[href^="torvan:"]').getAttribute('href');
   await application.startAgain(refusal ?? '');
   await expect(page.getByText(t('errors:googleOAuthFailed'))).toBeVisible();

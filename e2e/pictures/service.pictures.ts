@@ -1,3 +1,4 @@
+import { DEVELOPER_CODE } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { stranger } from '../steps/people.ts';
 import { openMailedLink } from '../steps/web-browser.ts';
@@ -19,5 +20,8 @@ scene('links', async ({ context, page, service, language, take }) => {
   await take(await openMailedLink(context, service, email), 'link-used');
 
   await page.goto(`${service.address}/auth/google/choose?language=${language}`);
+  await take(page, 'developer-code');
+  await page.getByRole('textbox').fill(DEVELOPER_CODE);
+  await page.getByRole('button').click();
   await take(page, 'google');
 });

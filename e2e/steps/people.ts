@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { TestService } from '#service/testing/start-service.ts';
+import { DEVELOPER_CODE, type TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 
 export interface Person {
@@ -19,7 +19,7 @@ export async function newUser(service: TestService, person = stranger()): Promis
   const client = new TestClient(service);
   const { email, username, password } = person;
   await client.post('/auth/email/send', { receiver_email: email, username, password, language: 'ko' });
-  const { mails } = (await client.get('/dev/mails')).body;
+  const { mails } = (await client.get(`/dev/mails?code=${DEVELOPER_CODE}`)).body;
   const { link } = mails.find(({ receiver }: { receiver: string }) => receiver === email);
   await client.fetch(link);
   return person;
@@ -28,7 +28,7 @@ export async function newUser(service: TestService, person = stranger()): Promis
 /** Somebody who has always signed in by Google and has no password. */
 export async function newGoogleUser(service: TestService): Promise<Pick<Person, 'email'>> {
   const { email } = stranger();
-  const url = `${service.address}/auth/google/choose`;
+  const url = `${service.address}/auth/google/choose?code=${DEVELOPER_CODE}`;
   await fetch(url, { method: 'POST', body: new URLSearchParams({ email }) });
   return { email };
 }

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestService, type TestService } from './testing/start-service.ts';
+import { DEVELOPER_CODE, startTestService, type TestService } from './testing/start-service.ts';
 import { TestClient } from './testing/test-client.ts';
 
 let service: TestService;
@@ -48,7 +48,7 @@ test.each([
   ['null', undefined, 403],
   [undefined, 'elsewhere.example', 403],
 ])('a page of %s that calls the service %s is answered with %i', async (origin, host, status) => {
-  const call = request(`${service.address}/auth/google/choose`, {
+  const call = request(`${service.address}/auth/google/choose?code=${DEVELOPER_CODE}`, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/x-www-form-urlencoded',

@@ -21,6 +21,7 @@ import { conversationRoutes } from './conversations/conversation-routes.ts';
 import type { ConversationStore } from './conversations/conversation-store.ts';
 import type { ImageStore } from './conversations/image-store.ts';
 import { devRoutes } from './dev/dev-routes.ts';
+import { withDeveloperCode } from './dev/developer-code.ts';
 import { ErrorReports, errorReportRoutes } from './dev/error-reports.ts';
 import type { TroubleList } from './dev/trouble.ts';
 import { diagnosticsRoutes } from './diagnostics/diagnostics-routes.ts';
@@ -100,7 +101,9 @@ export function createApp(parts: AppParts): Hono {
 
   app.use(knownCallers);
   // Ahead of the cross-origin headers: mails hold links that no other page may read.
-  if (parts.isDevelopment) app.route('/', devRoutes({ ...parts, errorReports }));
+  const developersOnly = withDeveloperCode(parts.settings.developerCode);
+  if (parts.isDevelopment)
+    app.use('/dev/mails', developersOnly).route('/', devRoutes({ ...parts, errorReports }));
   app.use(
     cors({
       origin: (origin) => origin,
@@ -115,7 +118,7 @@ export function createApp(parts: AppParts): Hono {
   app.use(compress({ contentTypeFilter: /^application\/json/ }));
   if (parts.isDevelopment) {
     app.use(troubles.middleware);
-    app.route('/', googleRoutes(parts));
+    app.use('/auth/google/choose', developersOnly).route('/', googleRoutes(parts));
     app.route('/', errorReportRoutes(errorReports));
   }
   return app

@@ -16,15 +16,17 @@ const starting = start(values.data);
 for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, close);
 // Whoever started the service over a channel takes it along, also when it ends without a word.
 process.once('disconnect', close);
-const { firstAccount } = await starting;
+const { firstAccount, developerCode } = await starting;
 console.log(`Torvan service ready at ${server.address}, sign in as ${firstAccount}`);
+if (values.dev) console.log(`Developer code for mails and Google sign-in: ${developerCode}`);
 
 /** The program is read only now, while whoever started this process goes on with the address. */
 async function start(folder: string) {
   const { startService } = await import('./service.ts');
   const { readSettings } = await import('./settings/service-settings.ts');
   const settings = readSettings();
-  return startService({ folder, server, isDevelopment: values.dev, settings, print: console.log });
+  const options = { folder, server, isDevelopment: values.dev, settings, print: console.log };
+  return { ...(await startService(options)), developerCode: settings.developerCode };
 }
 
 async function close(): Promise<void> {

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { User } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
 import type { Mail } from '../mails/mailer.ts';
-import { startTestService, type TestService } from '../testing/start-service.ts';
+import { DEVELOPER_CODE, startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 
 let service: TestService;
@@ -11,7 +11,10 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-const lastMail = async (): Promise<Mail> => (await new TestClient(service).get('/dev/mails')).body.mails[0];
+const lastMail = async (): Promise<Mail> =>
+  (await new TestClient(service).get(`/dev/mails?code=${DEVELOPER_CODE}`)).body.mails[0];
+
+const googlePage = (address: string) => `${address}&code=${DEVELOPER_CODE}`;
 
 /** Opens a page as a browser does and gives the link by which it returns to the application. */
 async function returnLink(response: Response | Promise<Response>): Promise<string | undefined> {
@@ -91,10 +94,10 @@ test('a reset link sets a new password once and ends every session', async () =>
 test('Google sign-in asks who to be and brings both tokens back', async () => {
   const client = new TestClient(service);
   const { body } = await client.get('/auth/google/login?language=en');
-  expect(await (await fetch(body.authorization_url)).text()).toContain(service.account.email);
+  expect(await (await fetch(googlePage(body.authorization_url))).text()).toContain(service.account.email);
 
   const choice = { method: 'POST', body: new URLSearchParams({ email: 'lee@example.com' }) };
-  const link = new URL((await returnLink(fetch(body.authorization_url, choice))) ?? '');
+  const link = new URL((await returnLink(fetch(googlePage(body.authorization_url), choice))) ?? '');
   expect(`${link.host}${link.pathname}`).toBe('auth/google/success');
   for (const [name, value] of link.searchParams) client.cookies.set(name, value);
   expect((await client.get('/users/me')).body).toMatchObject({
@@ -110,13 +113,29 @@ test('Google sign-in asks who to be and brings both tokens back', async () => {
   expect((await client.post('/auth/password/reset-request', { ...reset, email: 'lee' })).status).toBe(422);
 });
 
+test('nobody signs in as others or reads their mails without the code from the terminal', async () => {
+  const choose = { method: 'POST', body: new URLSearchParams({ email: service.account.email }) };
+  for (const query of ['', '?code=', '?code=guess']) {
+    const answers = [
+      await fetch(`${service.address}/auth/google/choose${query}`),
+      await fetch(`${service.address}/auth/google/choose${query}`, choose),
+      await fetch(`${service.address}/dev/mails${query}`),
+    ];
+    expect(answers.map(({ status }) => status)).toEqual([403, 403, 403]);
+    const pages = await Promise.all(answers.map((answer) => answer.text()));
+    expect(pages.join()).not.toMatch(/torvan:|@/);
+  }
+});
+
 test.each(['success', 'error'])(
   'a Google sign-in that ends in %s brings back what the client sent along',
   async (end) => {
     const client = new TestClient(service);
     const { body } = await client.get('/auth/google/login?language=en&state=mine');
     const choice = { method: 'POST', body: new URLSearchParams({ email: 'lee@example.com' }) };
-    const page = await (await fetch(body.authorization_url, end === 'success' ? choice : {})).text();
+    const page = await (
+      await fetch(googlePage(body.authorization_url), end === 'success' ? choice : {})
+    ).text();
     const link = new RegExp(`torvan://auth/google/${end}[^"]*`).exec(page)?.[0].replaceAll('&amp;', '&');
     expect(new URL(link ?? '').searchParams.get('state')).toBe('mine');
     expect((await client.get('/auth/google/login?state=<b>')).status).toBe(422);

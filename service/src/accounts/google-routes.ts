@@ -20,7 +20,7 @@ interface Needs {
   address: string;
 }
 
-/** Stands in for Google by taking the visitor's word, so it is for development only. */
+/** Stands in for Google by taking the developer's word. */
 export function googleRoutes({ accounts, sessions, address }: Needs) {
   return new Hono()
     .get('/auth/google/login', (c) => {

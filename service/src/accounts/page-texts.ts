@@ -16,6 +16,8 @@ const ko = {
   continue: '계속',
   cancel: '취소',
   signedIn: '로그인되었습니다',
+  developerCode: '개발자 코드',
+  developerCodeHelp: '로컬 서비스를 시작한 터미널에 표시됩니다.',
 };
 
 const en: typeof ko = {
@@ -34,6 +36,8 @@ const en: typeof ko = {
   continue: 'Continue',
   cancel: 'Cancel',
   signedIn: 'You are signed in',
+  developerCode: 'Developer code',
+  developerCodeHelp: 'It is shown in the terminal in which the local service was started.',
 };
 
 export const pageTexts: Record<LanguageCode, typeof ko> = { ko, en };

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { availableParallelism } from 'node:os';
 import { z } from 'zod';
 
@@ -6,6 +7,11 @@ export const ServiceSettings = z.strictObject({
   firstAccount: z
     .strictObject({ email: z.email(), username: z.string(), password: z.string() })
     .default({ email: 'sample@torvan.example', username: 'Sample', password: 'torvan-sample' }),
+  /** Opens the mails and the stand-in for Google. */
+  developerCode: z
+    .string()
+    .min(1)
+    .default(() => randomBytes(5).toString('hex')),
   /** The cost factor of scrypt, a power of two. */
   passwordCost: z
     .number()

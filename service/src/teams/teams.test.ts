@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestService, type TestService } from '../testing/start-service.ts';
+import { DEVELOPER_CODE, startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 
 let service: TestService;
@@ -15,7 +15,7 @@ afterAll(() => service.stop());
 /** Signed in by way of Google, which needs no mail. */
 async function newUser(email: string): Promise<TestClient> {
   const client = new TestClient(service);
-  const page = await fetch(`${service.address}/auth/google/choose`, {
+  const page = await fetch(`${service.address}/auth/google/choose?code=${DEVELOPER_CODE}`, {
     method: 'POST',
     body: new URLSearchParams({ email }),
   });

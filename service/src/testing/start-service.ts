@@ -6,6 +6,9 @@ import { openServer } from '../http/open-server.ts';
 import { startService } from '../service.ts';
 import { ServiceSettings } from '../settings/service-settings.ts';
 
+/** Opens the mails and the stand-in for Google. */
+export const DEVELOPER_CODE = 'developer';
+
 export interface TestService {
   address: string;
   /** Where it keeps its data. */
@@ -46,6 +49,7 @@ export function testSettings(changes: TestSettings): ServiceSettings {
     wordDelayMs: 0,
     lookAgainMs: 0,
     processingWorkers: 2,
+    developerCode: DEVELOPER_CODE,
     ...changes,
   });
 }

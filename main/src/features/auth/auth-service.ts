@@ -145,6 +145,12 @@ export class AuthService {
     this.#log.info('deep_link_token_save_finished');
   }
 
+  /** Clears what websites and the service have stored for the user before, but not the sign-in. */
+  async clearBrowsingData(): Promise<void> {
+    const { clearEmbeddedBrowserStorage, clearPageCache } = this.#options;
+    await Promise.all([clearEmbeddedBrowserStorage(), clearPageCache()]);
+  }
+
   /**
    * Runs every step even if others fail. The vault is cleared last, because a pending session check may still
    * write to it.

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { User } from '#shared/service-api/accounts.ts';
 import { Admission } from '../../core/admission.ts';
 import { AuthSession } from './auth-session.ts';
+import { LastAccount } from './last-account.ts';
 import { PendingGoogleSignIn } from './pending-google-sign-in.ts';
 
 const mina: User = { id: 1, email: 'mina@torvan.example', username: 'Mina', is_email_verified: true };
@@ -11,6 +12,7 @@ const authService = {
   user: mina as User | undefined,
   saveTokenToVault: vi.fn(async () => {}),
   clearAuth: vi.fn(async () => {}),
+  clearBrowsingData: vi.fn(async () => {}),
 };
 const getSurveys = vi.fn<() => Promise<{ total_count: number }>>();
 const openApplication = vi.fn(async () => {});
@@ -30,6 +32,7 @@ beforeEach(() => {
     authService,
     surveyApi: { getSurveys },
     pendingGoogleSignIn,
+    lastAccount: new LastAccount({ db: new DatabaseSync(':memory:') }),
     settings,
     openApplication,
   });
@@ -96,4 +99,17 @@ test('signing out restarts once, without links and folder arguments', async () =
   await authSession.clearTokenAndRestart();
   expect(relaunch.mock.calls).toEqual([[{ args: ['--lang=ko', '--relaunch'] }]]);
   expect(exit).toHaveBeenCalledWith(0);
+});
+
+test('whoever follows an expired session meets no website that knows the user before', async () => {
+  const signIn = async (user: User) => {
+    authService.user = user;
+    authService.clearBrowsingData.mockClear();
+    await authSession.completeSignIn();
+    return authService.clearBrowsingData.mock.calls.length;
+  };
+  const noah = { ...mina, id: 2 };
+  expect([await signIn(mina), await signIn(mina), await signIn(noah), await signIn(mina)]).toEqual([
+    1, 0, 1, 1,
+  ]);
 });

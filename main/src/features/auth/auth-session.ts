@@ -3,6 +3,7 @@ import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { Admission } from '../../core/admission.ts';
 import type { AuthService } from './auth-service.ts';
+import type { LastAccount } from './last-account.ts';
 import type { PendingGoogleSignIn } from './pending-google-sign-in.ts';
 import type { SurveyApi } from './survey-api.ts';
 
@@ -10,7 +11,8 @@ const RELAUNCH_ARGUMENT = '--relaunch';
 
 export interface AuthSessionOptions {
   admission: Admission;
-  authService: Pick<AuthService, 'user' | 'saveTokenToVault' | 'clearAuth'>;
+  authService: Pick<AuthService, 'user' | 'saveTokenToVault' | 'clearAuth' | 'clearBrowsingData'>;
+  lastAccount: Pick<LastAccount, 'is' | 'set'>;
   surveyApi: Pick<SurveyApi, 'getSurveys'>;
   pendingGoogleSignIn: Pick<PendingGoogleSignIn, 'end'>;
   settings: Pick<BuildSettings, 'surveyEnabled'>;
@@ -33,6 +35,8 @@ export class AuthSession {
     await authService.saveTokenToVault();
     const step = await this.#findNextStep(isSurveyDone);
     const userId = step.next === 'application' ? authService.user?.id : undefined;
+    if (userId !== undefined) await this.#leaveNothingOfOthers(userId);
+    // No `await` in between: a second sign-in at the same time must find this one.
     const isSameUser = userId !== undefined && userId === admission.userId;
     admission.userId = userId;
     if (!admission.isGranted) return step;
@@ -54,6 +58,14 @@ export class AuthSession {
       this.#relaunchScheduled = true;
     }
     app.exit(0);
+  }
+
+  /** Websites may still know the user before, whose session has expired without signing out. */
+  async #leaveNothingOfOthers(userId: number): Promise<void> {
+    const { authService, lastAccount } = this.#options;
+    if (lastAccount.is(userId)) return;
+    await authService.clearBrowsingData();
+    lastAccount.set(userId);
   }
 
   async #findNextStep(isSurveyDone: boolean): Promise<NextStep> {

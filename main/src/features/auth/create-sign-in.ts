@@ -10,6 +10,7 @@ import { AuthBootstrap } from './auth-bootstrap.ts';
 import { AuthCommands } from './auth-commands.ts';
 import type { AuthService } from './auth-service.ts';
 import { AuthSession, type AuthSessionOptions } from './auth-session.ts';
+import { LastAccount } from './last-account.ts';
 import { AuthLinkHandlers, type AuthLinkHandlersOptions } from './link-handlers.ts';
 import { PendingGoogleSignIn } from './pending-google-sign-in.ts';
 import { SurveyApi } from './survey-api.ts';
@@ -31,14 +32,10 @@ export function createSignIn(options: SignInOptions) {
   const { settings, localDb, authApi, authService, textVault } = options;
   const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);
   const surveyApi = new SurveyApi(options.apiClient, settings.surveyListingPath);
-  const authSession = new AuthSession({ ...options, surveyApi, pendingGoogleSignIn });
+  const lastAccount = new LastAccount(localDb);
+  const authSession = new AuthSession({ ...options, surveyApi, pendingGoogleSignIn, lastAccount });
   const authBootstrap = new AuthBootstrap({ ...options, authSession });
-  const authCommands = new AuthCommands({
-    authApi,
-    authService,
-    pendingGoogleSignIn,
-    googleSignInEnabled: settings.googleSignInEnabled,
-  });
+  const authCommands = new AuthCommands({ authApi, authService, pendingGoogleSignIn, settings });
   new AuthLinkHandlers({ ...options, authSession, pendingGoogleSignIn }).listen();
   return {
     services: { authBootstrap },

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { shell } from 'electron';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
-import { startTestService, type TestService } from '#service/testing/start-service.ts';
+import { DEVELOPER_CODE, startTestService, type TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { APIClient } from '#shared/http/api-client.ts';
 import { Admission } from '../../core/admission.ts';
@@ -14,6 +14,7 @@ import { AuthCommands } from './auth-commands.ts';
 import { AuthService } from './auth-service.ts';
 import { AuthSession } from './auth-session.ts';
 import { SignInCookies } from './cookies.ts';
+import { LastAccount } from './last-account.ts';
 import { AuthLinkHandlers } from './link-handlers.ts';
 import { PendingGoogleSignIn } from './pending-google-sign-in.ts';
 import { SurveyApi } from './survey-api.ts';
@@ -61,7 +62,7 @@ function startApplication() {
     authApi,
     authService,
     pendingGoogleSignIn,
-    googleSignInEnabled: true,
+    settings: { googleSignInEnabled: true, apiBaseUrl: service.address },
   });
   const apiClient = new RetryingAPIClient({
     baseURL: service.address,
@@ -77,6 +78,7 @@ function startApplication() {
     authService,
     surveyApi: new SurveyApi(apiClient, '/users/survey'),
     pendingGoogleSignIn,
+    lastAccount: new LastAccount(localDb),
     settings,
     openApplication,
   });
@@ -145,7 +147,10 @@ async function tokensOf(email: string, state: string | null = 'made up') {
 
 /** Chooses an account on the page that the application opened, and follows the link back. */
 async function signInInBrowser(address: string, email: string) {
-  const page = await fetch(address, { method: 'POST', body: new URLSearchParams({ email }) });
+  const page = await fetch(`${address}&code=${DEVELOPER_CODE}`, {
+    method: 'POST',
+    body: new URLSearchParams({ email }),
+  });
   const link = /href="(torvan:[^"]+)"/.exec(await page.text())?.[1]?.replaceAll('&amp;', '&') ?? '';
   const { searchParams } = new URL(link);
   return {
@@ -267,6 +272,16 @@ describe('a link with Google tokens', () => {
     expect(app.sent).toEqual(['window auth', 'survey']);
     expect(app.authService.userId).toBeTypeOf('number');
   });
+
+  test.each(['http://accounts.example/sign-in', 'mailto:a@example.com', 'file:///etc/passwd'])(
+    'is not asked for at %s',
+    async (authorization_url) => {
+      const openExternal = vi.spyOn(shell, 'openExternal').mockResolvedValue();
+      vi.spyOn(AuthApi.prototype, 'getGoogleOAuthUrl').mockResolvedValue({ authorization_url });
+      await expect(app.authCommands.startGoogleOAuth()).rejects.toThrow('not secure');
+      expect(openExternal).not.toHaveBeenCalled();
+    },
+  );
 
   test('opens the application for an account that has answered the survey, once', async () => {
     const state = app.pendingGoogleSignIn.begin();

@@ -118,7 +118,10 @@ test('an unconfirmed address is waited for; its confirmation leads back to the s
   await screen.findByText(i18next.t('auth:emailVerificationDescription2'), { exact: false });
 
   act(() => emit('auth', 'emailVerificationSuccess'));
-  expect(screen.getByRole('dialog').textContent).toContain(i18next.t('auth:verificationSuccess'));
+  // Any website can send this link, so that it proves nothing.
+  const dialog = screen.getByRole('dialog').textContent;
+  expect(dialog).toContain(i18next.t('auth:verificationLinkOpened'));
+  expect(dialog).not.toContain(i18next.t('auth:verificationSuccess'));
   await user.keyboard('{Enter}');
   const password = screen.getByLabelText(i18next.t('auth:password'), { selector: 'input' });
   await vi.waitFor(() => expect(document.activeElement).toBe(password));

@@ -10,7 +10,7 @@ import { ResetPasswordScreen } from './reset-password-screen.tsx';
 import { LoginForm } from './sign-in/login-form.tsx';
 import { EmailVerificationScreen } from './sign-up/email-verification-screen.tsx';
 import { SignupForm } from './sign-up/signup-form.tsx';
-import { VerificationSuccessDialog } from './sign-up/verification-success-dialog.tsx';
+import { VerificationLinkDialog } from './sign-up/verification-link-dialog.tsx';
 import { OnboardingSurvey } from './survey/onboarding-survey.tsx';
 import { useResumedSignIn } from './use-resumed-sign-in.ts';
 import { WelcomeScreen } from './welcome-screen.tsx';
@@ -27,14 +27,14 @@ const screens: Record<AuthScreenName, ComponentType> = {
 /** Everything between the start and a signed-in user. The application closes the window in the end. */
 export function AuthPage() {
   const { t } = useTranslation();
-  const [isVerified, setIsVerified] = useState(false);
+  const [hasOpenedLink, setHasOpenedLink] = useState(false);
   useDocumentTitle(t('documentTitle.login'));
-  useNewsFromBrowser(() => setIsVerified(true));
+  useNewsFromBrowser(() => setHasOpenedLink(true));
 
   return (
     <QueryProvider>
       <CurrentScreen />
-      <VerificationSuccessDialog open={isVerified} onClose={() => setIsVerified(false)} />
+      <VerificationLinkDialog open={hasOpenedLink} onClose={() => setHasOpenedLink(false)} />
     </QueryProvider>
   );
 }
@@ -47,10 +47,10 @@ function CurrentScreen() {
 }
 
 /** What people did in the browser arrives whatever screen they left here. */
-function useNewsFromBrowser(onVerified: () => void): void {
+function useNewsFromBrowser(onLinkOpened: () => void): void {
   const { t } = useTranslation('errors');
   const setPage = useSetAtom(authPageAtoms.pageAtom);
-  const handleVerified = useEffectEvent(onVerified);
+  const handleLinkOpened = useEffectEvent(onLinkOpened);
   const handleGoogleError = useEffectEvent((code: string) => {
     console.error('[AuthPage] Google OAuth 에러:', code);
     toast.error(t('googleOAuthFailed'));
@@ -58,7 +58,7 @@ function useNewsFromBrowser(onVerified: () => void): void {
   useEffect(() => {
     const { auth } = window.torvan;
     const removers = [
-      auth.setListener('emailVerificationSuccess', () => handleVerified()),
+      auth.setListener('emailVerificationSuccess', () => handleLinkOpened()),
       auth.setListener('googleOAuthError', (code) => handleGoogleError(code)),
       auth.setListener('surveyRequired', () => setPage('survey')),
     ];

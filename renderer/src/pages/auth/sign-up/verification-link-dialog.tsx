@@ -1,23 +1,24 @@
+import { MailOpen } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Dialog } from '#renderer/shared/components/dialogs/dialog.tsx';
-import { CheckIcon } from '#renderer/shared/components/icons/check-icon.tsx';
-import styles from './verification-success-dialog.module.css';
+import styles from './verification-link-dialog.module.css';
 
-interface VerificationSuccessDialogProps {
+interface VerificationLinkDialogProps {
   open: boolean;
   onClose: () => void;
 }
 
-export function VerificationSuccessDialog({ open, onClose }: VerificationSuccessDialogProps) {
+/** Any website can open the link that ends a verification: only the sign-in shows whether there was one. */
+export function VerificationLinkDialog({ open, onClose }: VerificationLinkDialogProps) {
   const { t } = useTranslation('auth');
   return (
     <Dialog
       open={open}
       onOpenChange={onClose}
-      icon={<CheckIcon size={20} />}
-      title={t('verificationSuccess')}
-      description={t('verificationSuccessDescription')}
+      icon={<MailOpen size={20} />}
+      title={t('verificationLinkOpened')}
+      description={t('verificationLinkOpenedDescription')}
       className={styles.dialog}
       footer={
         <Button variant="primary" onClick={onClose}>
