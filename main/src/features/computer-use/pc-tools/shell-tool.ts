@@ -3,6 +3,7 @@ import { type CommandKind, isCommandOf } from './command-rules.ts';
 import { statusOf } from './files.ts';
 import { type PcTool, requireConsent, shorten, textIn, textsIn } from './pc-tool.ts';
 import { absolutePath } from './places.ts';
+import { readsOnly } from './reads-only.ts';
 import { runShellCommand } from './run-shell-command.ts';
 
 const MOST_WATCHED = 50;
@@ -28,7 +29,10 @@ const noted: [CommandKind, string][] = [
   ['printing', '인쇄하는 명령이에요(프린터로 바로 나가요).'],
 ];
 
-/** `allowed` holds the conversations in which the user has agreed to all ordinary commands. */
+/** For all other commands that are not known to only read. */
+const MAY_CHANGE = '파일이나 설정을 바꾸거나 지울 수 있는 명령이에요.';
+
+/** `allowed` holds the conversations in which the user has agreed to all commands that only read. */
 export const shellTool =
   (allowed: Set<string>): PcTool =>
   async (options, call) => {
@@ -39,7 +43,8 @@ export const shellTool =
       if (isCommandOf(rule, platform, command)) throw new ComputerToolError('blocked', message, { rule });
     }
     const purpose = textIn(call.input, 'purpose');
-    const notes = noted.filter(([kind]) => isCommandOf(kind, platform, command)).map(([, note]) => note);
+    const known = noted.filter(([kind]) => isCommandOf(kind, platform, command)).map(([, note]) => note);
+    const notes = known.length > 0 || readsOnly(platform, command) ? known : [MAY_CHANGE];
     const report = await consent();
 
     const watched = textsIn(call.input, 'watch_paths')
@@ -74,7 +79,7 @@ export const shellTool =
       };
       if (notes.length > 0) {
         await requireConsent(call, { tool: 'shell', command, purpose, notes }, refusals);
-        return '사용자가 카드에서 이 명령을 허용했다(파일 보호 바꾸기·인쇄·열린 Office 문서 다루기는 명령마다 묻는다).';
+        return '사용자가 카드에서 이 명령을 허용했다(읽기만 하는 명령이 아니면 명령마다 묻는다).';
       }
       if (options.mode() !== 'ask' || allowed.has(call.conversationId)) return '';
       const request = { tool: 'shell' as const, command, purpose, conversationAllow: true };
