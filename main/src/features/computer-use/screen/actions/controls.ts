@@ -1,5 +1,6 @@
 import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import { needsConfirmation } from '../../access/harmless-actions.ts';
+import { actionRisk } from '../../access/risky-actions.ts';
 import type { HelperElement } from '../../driver/computer-driver.ts';
 import { labelOf, withoutPrefix } from '../../format/elements.ts';
 import { blockedError } from '../refusals.ts';
@@ -15,6 +16,10 @@ const choosingRoles = [
   ...['AXCheckBox', 'AXRadioButton', 'AXTab', 'AXPopUpButton', 'AXMenuButton', 'AXDisclosureTriangle'],
   ...['AXSlider', 'AXRow', 'AXCell', 'AXList', 'AXTable', 'AXOutline'],
 ];
+/** Of these, some applications make lists of actions, such as "Log out". */
+const listedRoles = ['AXRow', 'AXCheckBox', 'AXRadioButton'];
+/** Longer names are rather those of messages and documents. */
+const LONGEST_ACTION = 24;
 /** A click on these does what their name says. */
 const actingRoles = ['AXButton', 'AXMenuItem', 'AXLink'];
 /** Beyond these there is no control that a click could be meant for. */
@@ -46,7 +51,11 @@ export function controlAt(chain: readonly Control[]): Control | undefined {
 }
 
 /** Whether a click on the control can only choose something or open a menu. A double click also opens what is chosen. */
-export function isChoosing({ role, opensMenu }: Control, isDoubleClick = false): boolean {
+export function isChoosing(control: Control, isDoubleClick = false): boolean {
+  const { role, opensMenu } = control;
+  const label = labelOf(control);
+  const isListed = listedRoles.includes(role) && label.length <= LONGEST_ACTION;
+  if (isListed && actionRisk({ appId: '', label }) !== null) return false;
   return opensMenu === true || (isDoubleClick ? textRoles : choosingRoles).includes(role);
 }
 
@@ -56,8 +65,11 @@ export function nameToAllow(
   { target }: Pick<Action, 'target'>,
   control: Control,
 ): string | undefined {
+  const mode = access.mode();
   const named = { appId: target.id, name: labelOf(control), description: control.desc };
-  return needsConfirmation(named, access.mode()) ? nameOf(control) : undefined;
+  // Links have the names that strangers give them, in messages for instance.
+  const isLink = control.role === 'AXLink' && mode !== 'allow_all';
+  return isLink || needsConfirmation(named, mode) ? nameOf(control) : undefined;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { isEditor, needsConfirmation } from '../../access/harmless-actions.ts';
+import { isActingFormula, isEditor, needsConfirmation } from '../../access/harmless-actions.ts';
 import { isCalculator } from '../../access/risky-actions.ts';
 import type { FocusInfo } from '../../driver/computer-driver.ts';
 import type { KeyCombo } from '../../format/key-combos.ts';
@@ -67,7 +67,7 @@ export async function effectOfText(
   text: string,
 ): Promise<Effect | undefined> {
   const { isText, control } = await readReceiver(context, action);
-  if (isText || context.access.mode() === 'allow_all') return undefined;
+  if ((isText && !isActingFormula(text)) || context.access.mode() === 'allow_all') return undefined;
   const pressed = control && text.includes(' ') ? effectOfPress(context, action, control) : undefined;
   const shown = text.length > MOST_SHOWN ? `${text.slice(0, MOST_SHOWN)}…` : text;
   return pressed ?? { label: `"${shown}"`, isKey: true };

@@ -304,7 +304,12 @@ const clicks: Case[] = [
       asked: [element.title ?? ''],
     }),
   ),
-  ...[row('Delete'), menuItem('Send', { opensMenu: true }), field('Pay to'), drawn('Next')].map(
+  ...[
+    row('Mina: have you seen the new delete button?'),
+    menuItem('Send', { opensMenu: true }),
+    field('Pay to'),
+    drawn('Next'),
+  ].map(
     (element): Case => ({
       name: `clicks on ${element.role || 'a drawn text'} "${element.title}" without asking`,
       elements: [element],
@@ -587,6 +592,15 @@ const keys: Case[] = [
     gets: '"a⏎b⏎c"(5자)를 입력했다. 요청한 글과 다르면 고친다.',
     received: ['click Message', 'type a', 'key return', 'type b', 'key return', 'type c'],
     asked: ['RETURN'],
+  },
+  {
+    name: 'asks before it enters a formula that may send what is in the cells',
+    elements: [field('B2')],
+    answer: () => 'deny',
+    act: type('=WEBSERVICE(A1)', { ref: 0 }),
+    gets: 'approval_denied',
+    received: ['click B2'],
+    asked: ['"=WEBSERVICE(A1)"'],
   },
   {
     name: 'asks before it types where the application does not say what letters do',

@@ -1,8 +1,9 @@
 import { pause } from '../../../../core/async/pause.ts';
 import type { FocusInfo } from '../../driver/computer-driver.ts';
+import { boxArea } from '../../format/boxes.ts';
 import { parseKeyCombo } from '../../format/key-combos.ts';
 import { stepLabel } from '../step-label.ts';
-import type { Action } from './action.ts';
+import { type Action, pressableElements } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 import { click } from './click.ts';
 import { effectOfKeys, effectOfText, readFocus, textId } from './key-effects.ts';
@@ -15,6 +16,8 @@ const SETTLE_MS = 150;
 const CHUNK_LENGTH = 24;
 const STEP_LENGTH = 30;
 const QUOTE_LENGTH = 60;
+/** The share of its window that a document takes at least. */
+const DOCUMENT_SHARE = 0.3;
 
 export async function typeText(context: ActionContext, action: Action, input: ToolInput): Promise<string> {
   const { call, driver, target } = action;
@@ -45,7 +48,8 @@ export async function typeText(context: ActionContext, action: Action, input: To
   // Not `readFocus`, which would fail if the text has closed the window.
   const after = await driver.focus(before.pid);
   noteDoubts(context, text, before, after);
-  if (hasOnlyWritten(text, before, after)) context.linedTexts.add(textId(action, before));
+  if (hasOnlyWritten(text, before, after) && (await fillsWindow(action)))
+    context.linedTexts.add(textId(action, before));
 
   const isSubmitted = input.submit === true;
   if (isSubmitted) await pressKey(context, action, { keys: 'return' });
@@ -67,6 +71,19 @@ function hasOnlyWritten(text: string, before: FocusInfo, after: FocusInfo): bool
   const added = (after.valueLength ?? 0) - (before.valueLength ?? 0);
   const isSame = before.role === 'AXTextArea' && after.role === before.role && after.title === before.title;
   return isSame && written.includes('\n') && added === written.length;
+}
+
+/**
+ * Whether the focused text takes much of its window, as documents do. In the small fields of messengers a line break may
+ * write once, within a list for instance, and send the next time.
+ */
+async function fillsWindow(action: Action): Promise<boolean> {
+  const windows = await action.driver.windows();
+  const window = windows.find(({ pid, layer }) => pid === action.target.pid && layer === 0);
+  const text = (await pressableElements(action)).find(({ focused }) => focused);
+  return (
+    window !== undefined && text !== undefined && boxArea(text.box) >= DOCUMENT_SHARE * boxArea(window.box)
+  );
 }
 
 /** `agreed` are the keys that the user has allowed for this text, so that they are not asked at each line break. */
