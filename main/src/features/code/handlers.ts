@@ -103,6 +103,7 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     ),
     terminalWrite: (event, id, data) => terminalManager.write(ownerOf(event), id, data),
     terminalResize: (event, id, cols, rows) => terminalManager.resize(ownerOf(event), id, cols, rows),
+    terminalLeave: (event, id) => terminalManager.leave(ownerOf(event), id),
     terminalClose: (event, id) => terminalManager.close(ownerOf(event), id),
   });
 }

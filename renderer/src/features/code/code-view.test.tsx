@@ -164,6 +164,24 @@ test.each([
   await waitFor(() => expect(document.querySelectorAll('fieldset')).toHaveLength(5 - answered.length));
 });
 
+test('after an answer the keyboard is where the next wish is written', async () => {
+  api().respondApproval.mockResolvedValue(done(undefined));
+  await show();
+  happen(request('a1', 'command'), request('a2', 'command'));
+  const [once] = await screen.findAllByRole('button', { name: 'Allow once' });
+  once?.focus();
+  await waitFor(() => {
+    if (once) fireEvent.click(once);
+    expect(once?.isConnected).toBe(false);
+  });
+  expect(document.activeElement?.getAttribute('data-ui')).toBe('code.composer');
+  // Whoever writes already is not disturbed.
+  const elsewhere = screen.getByRole('button', { name: 'Terminal' });
+  elsewhere.focus();
+  happen({ type: 'approval_resolved', requestId: 'a2', decision: 'reject' });
+  expect(document.activeElement).toBe(elsewhere);
+});
+
 test('what the agent has not received can be sent again after another start', async () => {
   api().sendPrompt.mockResolvedValueOnce({ ok: false, error: 'The agent has ended' });
   await show({ sessionId: 's1' });

@@ -1,5 +1,5 @@
 import { CircleAlert, Plus, RotateCw, SquareTerminal } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useCloseKeys } from '#renderer/shared/close-keys.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
@@ -14,7 +14,7 @@ import type { PreviewRequest } from './preview/preview-panel.tsx';
 import { isWaiting } from './session/transcript-entries.ts';
 import { useCodeSession } from './session/use-code-session.ts';
 import { SidePanel, type SideTab } from './side-panel.tsx';
-import { leftTerminals } from './terminals/left-terminals.ts';
+import { keepHidden, keptTerminals } from './terminals/kept-terminals.ts';
 import { TerminalPanel } from './terminals/terminal-panel.tsx';
 import { useIsInTerminal } from './terminals/use-is-in-terminal.ts';
 import { Transcript } from './transcript/transcript.tsx';
@@ -49,9 +49,12 @@ export function CodeView({
   const [turnKey, setTurnKey] = useState(0);
   const [request, setRequest] = useState<PreviewRequest>();
   const [terminals, setTerminals] = useState(() => {
-    const areLeft = leftTerminals(projectPath).length > 0;
-    return { opened: areLeft, visible: areLeft };
+    const { ids, isHidden } = keptTerminals(projectPath);
+    return { opened: ids.length > 0, visible: ids.length > 0 && !isHidden };
   });
+  const areHidden = terminals.opened && !terminals.visible;
+  useEffect(() => keepHidden(projectPath, areHidden), [projectPath, areHidden]);
+  const composerRef = useRef<HTMLTextAreaElement>(null);
   const session = useCodeSession({
     projectPath,
     sessionId,
@@ -166,9 +169,11 @@ export function CodeView({
             sandboxed={state.session?.sandboxed ?? true}
             activity={isRunning ? state : undefined}
             onDecide={session.respond}
+            onFocusLost={() => composerRef.current?.focus()}
           />
         )}
         <CodeComposer
+          fieldRef={composerRef}
           projectPath={projectPath}
           isReady={status === 'ready'}
           isRunning={isRunning}

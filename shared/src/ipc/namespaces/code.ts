@@ -98,6 +98,8 @@ export const code = defineIpcContract('code', {
   terminalOpen: ipcMethod<(request: TerminalSize & { projectPath: string }) => string>(),
   terminalWrite: ipcMethod<(id: string, data: string) => void>(),
   terminalResize: ipcMethod<(id: string, cols: number, rows: number) => void>(),
+  /** Nobody shows it for now. Its shell goes on, and the next page that sets its size sees what it has printed. */
+  terminalLeave: ipcMethod<(id: string) => void>(),
   terminalClose: ipcMethod<(id: string) => void>(),
 
   event: ipcEvent<[CodeAgentEvent]>({ addsUp: true }),

@@ -14,15 +14,12 @@ const MOST_TERMINALS = 8;
 const GRACE_MS = 1_000;
 /** Makes a terminal forget all that it has shown. */
 const CLEAR = '\x1bc';
-const TAKE_UP_WITHIN_MS = 30_000;
 
 export interface TerminalManagerOptions {
   processes: Pick<Processes, 'adopt'>;
   /** Fulfilled when the page has taken the output; until then no more is sent. */
   onData(owner: number, id: string, data: string): Promise<void>;
   onExit(owner: number, id: string, exitCode: number): void;
-  /** How long a page that was loaded anew has to take up the terminals of the one before. */
-  takeUpWithinMs?: number;
 }
 
 interface Terminal {
@@ -30,15 +27,15 @@ interface Terminal {
   pty: IPty;
   output: PageStream;
   scrollback: Scrollback;
-  /** Runs while no page shows it. */
-  closing?: NodeJS.Timeout;
+  /** No page shows it at the moment. */
+  isLeft: boolean;
 }
 
 export type TerminalManager = ReturnType<typeof createTerminalManager>;
 
 /** The user's shells, each shown by one page and steered by that page alone. */
 export function createTerminalManager(options: TerminalManagerOptions) {
-  const { processes, onData, onExit, takeUpWithinMs = TAKE_UP_WITHIN_MS } = options;
+  const { processes, onData, onExit } = options;
   const terminals = new Map<string, Terminal>();
   /** The pages with their numbers of terminals, those that are about to start included. */
   const owners = new Map<number, { count: number }>();
@@ -48,10 +45,7 @@ export function createTerminalManager(options: TerminalManagerOptions) {
     return terminal?.owner === owner ? terminal : undefined;
   };
 
-  const end = ({ pty, closing }: Terminal) => {
-    clearTimeout(closing);
-    void endTree(pty.pid, GRACE_MS, 'HUP');
-  };
+  const end = ({ pty }: Terminal) => void endTree(pty.pid, GRACE_MS, 'HUP');
 
   const start = async (owner: number, cwd: string, size: TerminalSize): Promise<string> => {
     const page = owners.get(owner);
@@ -70,22 +64,22 @@ export function createTerminalManager(options: TerminalManagerOptions) {
     const id = randomUUID();
     // What still was under way to a page that has gone is in the scrollback.
     const send = async (data: string) => {
-      if (!terminal.closing) await onData(owner, id, data);
+      if (!terminal.isLeft) await onData(owner, id, data);
     };
     const terminal: Terminal = {
       owner,
       pty,
       output: new PageStream(pty, send),
       scrollback: new Scrollback(),
+      isLeft: false,
     };
     terminals.set(id, terminal);
     pty.onData((text) => {
       terminal.scrollback.add(text);
-      if (!terminal.closing) terminal.output.write(text);
+      if (!terminal.isLeft) terminal.output.write(text);
     });
     pty.onExit(async ({ exitCode }) => {
       letGo();
-      clearTimeout(terminal.closing);
       terminals.delete(id);
       page.count--;
       await terminal.output.finished();
@@ -121,7 +115,7 @@ export function createTerminalManager(options: TerminalManagerOptions) {
       find(owner, id)?.pty.write(data);
     },
 
-    /** A page that was loaded anew takes up a terminal so, and is shown what it printed last. */
+    /** Whoever takes up a terminal that was left is shown what it printed last. */
     resize(owner: number, id: string, cols: number, rows: number): void {
       const terminal = find(owner, id);
       if (!terminal) {
@@ -129,9 +123,8 @@ export function createTerminalManager(options: TerminalManagerOptions) {
         if (!terminals.has(id)) onExit(owner, id, 0);
         return;
       }
-      if (terminal.closing) {
-        clearTimeout(terminal.closing);
-        terminal.closing = undefined;
+      if (terminal.isLeft) {
+        terminal.isLeft = false;
         // What was still on its way to the page before comes first, and is part of what follows.
         terminal.output.write(CLEAR + terminal.scrollback.text);
       }
@@ -151,14 +144,10 @@ export function createTerminalManager(options: TerminalManagerOptions) {
       if (terminal) end(terminal);
     },
 
-    /** The page is being loaded anew. Its terminals go on, and are closed when the new page wants none of them. */
-    leave(owner: number): void {
-      for (const terminal of terminals.values()) {
-        if (terminal.owner !== owner) continue;
-        clearTimeout(terminal.closing);
-        terminal.closing = setTimeout(() => end(terminal), takeUpWithinMs);
-        terminal.closing.unref();
-      }
+    /** Nobody shows the terminal any more, or all of the page when it is loaded anew. They go on. */
+    leave(owner: number, id?: string): void {
+      for (const [each, terminal] of terminals)
+        if (terminal.owner === owner && (id === undefined || each === id)) terminal.isLeft = true;
     },
 
     closeOwner(owner: number): void {

@@ -22,7 +22,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-function createTerminals(options: { takeUpWithinMs?: number } = {}) {
+function createTerminals() {
   const pages = { printed: '', exits: [] as [owner: number, id: string, exitCode: number][] };
   const terminals = createTerminalManager({
     processes,
@@ -30,7 +30,6 @@ function createTerminals(options: { takeUpWithinMs?: number } = {}) {
       pages.printed += data;
     },
     onExit: (...exit) => pages.exits.push(exit),
-    ...options,
   });
   const open = (owner: number) => terminals.open(owner, { cwd: folder, cols: 80, rows: 24 });
   return { terminals, pages, open };
@@ -106,12 +105,12 @@ describe.skipIf(process.platform === 'win32')('when the page is loaded anew, a t
     expect(pages.printed.startsWith('\x1bc')).toBe(true);
   });
 
-  test('ends when the new page does not want it', async () => {
-    const { terminals, pages, open } = createTerminals({ takeUpWithinMs: 1 });
+  test('that has ended meanwhile says so to whoever comes late', async () => {
+    const { terminals, pages, open } = createTerminals();
     const id = await open(ANNA);
-    terminals.leave(ANNA);
+    terminals.leave(ANNA, id);
+    terminals.write(ANNA, id, 'exit\r');
     await expect.poll(() => pages.exits.map(([, exited]) => exited)).toEqual([id]);
-    // Whoever comes late is told.
     terminals.resize(ANNA, id, 80, 24);
     expect(pages.exits.length).toBe(2);
   });

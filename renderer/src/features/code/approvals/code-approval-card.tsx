@@ -1,5 +1,5 @@
 import { Check, FilePen, FolderOutput, Globe, SquareTerminal, Wrench, X } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useIsSettled } from '#renderer/shared/use-is-settled.ts';
 import type { ApprovalDecision, ApprovalKind } from '#shared/code/events.ts';
@@ -19,6 +19,8 @@ interface CodeApprovalCardProps {
   approval: ApprovalEntry;
   sandboxed: boolean;
   onDecide(requestId: string, decision: ApprovalDecision): Promise<void>;
+  /** The buttons have gone while one of them had the focus. */
+  onFocusLost(): void;
 }
 
 /** Asks whether the agent may do something; once decided, a line that tells how. */
@@ -55,9 +57,17 @@ function DecidedApproval({
   );
 }
 
-function WaitingApproval({ approval, sandboxed, onDecide }: CodeApprovalCardProps) {
+function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApprovalCardProps) {
   const { t } = useTranslation('code', { keyPrefix: 'approval' });
   const isSettled = useIsSettled();
+  const cardRef = useRef<HTMLFieldSetElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the card goes.
+  useLayoutEffect(() => {
+    const card = cardRef.current;
+    return () => {
+      if (card?.contains(document.activeElement)) onFocusLost();
+    };
+  }, []);
   const [isAnswering, setIsAnswering] = useState(false);
   const { id, approvalKind, targets, patch, folder, hosts = [], sessionPatterns } = approval;
   const Icon = icons[approvalKind];
@@ -72,6 +82,7 @@ function WaitingApproval({ approval, sandboxed, onDecide }: CodeApprovalCardProp
   };
   return (
     <fieldset
+      ref={cardRef}
       data-ui="code.approval"
       data-kind={approvalKind}
       aria-label={t(`title.${approvalKind}`)}

@@ -1,11 +1,12 @@
 import { ArrowUp, Square } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import styles from './code-composer.module.css';
 import { draftOf, keepDraft } from './drafts.ts';
 
 interface CodeComposerProps {
+  fieldRef: RefObject<HTMLTextAreaElement | null>;
   projectPath: string;
   isReady: boolean;
   isRunning: boolean;
@@ -20,6 +21,7 @@ interface CodeComposerProps {
 
 /** Where people say what they want of the agent. What was not sent is there again when they come back. */
 export function CodeComposer({
+  fieldRef,
   projectPath,
   isReady,
   isRunning,
@@ -30,6 +32,8 @@ export function CodeComposer({
 }: CodeComposerProps) {
   const { t } = useTranslation('code', { keyPrefix: 'composer' });
   const [text, setText] = useState(() => draftOf(projectPath));
+  // Who comes back goes on where they stopped.
+  useLayoutEffect(() => fieldRef.current?.setSelectionRange(-1, -1), [fieldRef]);
   const canSend = isReady && text.trim() !== '';
 
   const change = (next: string) => {
@@ -54,6 +58,7 @@ export function CodeComposer({
     <div className={styles.bottom}>
       <div className={styles.frame}>
         <textarea
+          ref={fieldRef}
           data-ui="code.composer"
           aria-label={t('placeholder')}
           placeholder={t('placeholder')}

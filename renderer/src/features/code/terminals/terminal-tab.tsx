@@ -3,19 +3,21 @@ import { FitAddon } from '@xterm/addon-fit';
 import { Terminal } from '@xterm/xterm';
 import i18next from 'i18next';
 import { useEffect, useRef } from 'react';
-import { forgetTerminal, keepTerminal } from './left-terminals.ts';
+import { forgetTerminal, keepTerminal } from './kept-terminals.ts';
 import styles from './terminals.module.css';
 
 interface TerminalTabProps {
   projectPath: string;
-  /** A terminal that the page before has left. */
+  /** A terminal that the view before has left. */
   leftId?: string;
   isActive: boolean;
+  /** Asked when the tab goes: otherwise the shell goes on, for the next view of the folder. */
+  isClosed(): boolean;
   onExit(): void;
 }
 
-/** One of the user's shells, from its start in the folder to its end. */
-export function TerminalTab({ projectPath, leftId, isActive, onExit }: TerminalTabProps) {
+/** One of the user's shells in the folder. */
+export function TerminalTab({ projectPath, leftId, isActive, isClosed, onExit }: TerminalTabProps) {
   const elementRef = useRef<HTMLDivElement>(null);
   const shownRef = useRef<ReturnType<typeof showTerminal>>(undefined);
   const onExitRef = useRef(onExit);
@@ -28,10 +30,13 @@ export function TerminalTab({ projectPath, leftId, isActive, onExit }: TerminalT
     if (!elementRef.current) return;
     const shown = showTerminal(elementRef.current, projectPath, leftId, () => onExitRef.current());
     shownRef.current = shown;
-    return () => shown.close();
+    return () => shown.dispose(isClosed());
   }, []);
+  // Whoever opens another session wants to write to the agent, not into a shell that was there before.
+  const takesFocus = useRef(leftId === undefined);
   useEffect(() => {
-    if (isActive) shownRef.current?.activate();
+    if (isActive) shownRef.current?.activate(takesFocus.current);
+    takesFocus.current = true;
   }, [isActive]);
 
   return <div ref={elementRef} data-ui="code.terminal.tab" hidden={!isActive} className={styles.screen} />;
@@ -56,7 +61,7 @@ function showTerminal(
   terminal.attachCustomKeyEventHandler(isForTerminal(terminal));
 
   let id: string | undefined;
-  let isClosed = false;
+  let isGone = false;
   /** Output that arrives before the id of the new terminal is known. Null once it is known or opening has failed. */
   let early: { id: string; data: string }[] | null = [];
   const write = (data: string) => new Promise<void>((resolve) => terminal.write(data, resolve));
@@ -80,7 +85,7 @@ function showTerminal(
   const open = async () => {
     // A page under development shows and closes everything once before it stays.
     await Promise.resolve();
-    if (isClosed) return;
+    if (isGone) return;
     if (leftId !== undefined) {
       begin(leftId);
       return;
@@ -88,9 +93,8 @@ function showTerminal(
     const opened = await api.terminalOpen({ projectPath, cols: terminal.cols, rows: terminal.rows });
     if (!opened.ok) {
       early = null;
-      if (!isClosed)
-        terminal.write(`\x1b[31m${i18next.t('code:terminal.failed')}: ${opened.error}\x1b[0m\r\n`);
-    } else if (isClosed) void api.terminalClose(opened.data);
+      if (!isGone) terminal.write(`\x1b[31m${i18next.t('code:terminal.failed')}: ${opened.error}\x1b[0m\r\n`);
+    } else if (isGone) void api.terminalClose(opened.data);
     else begin(opened.data);
   };
 
@@ -113,19 +117,19 @@ function showTerminal(
   void open();
 
   return {
-    activate() {
+    activate(takesFocus: boolean) {
       adjustSize();
-      terminal.focus();
+      if (takesFocus) terminal.focus();
     },
-    close() {
-      isClosed = true;
+    dispose(isClosed: boolean) {
+      isGone = true;
       sizes.disconnect();
       for (const stop of stops) stop();
       keys.dispose();
-      if (id !== undefined) {
+      if (id !== undefined && isClosed) {
         forgetTerminal(projectPath, id);
         void api.terminalClose(id);
-      }
+      } else if (id !== undefined) void api.terminalLeave(id);
       terminal.dispose();
     },
   };

@@ -17,6 +17,8 @@ interface Surroundings {
   projectPath: string;
   sandboxed: boolean;
   onDecide(requestId: string, decision: ApprovalDecision): Promise<void>;
+  /** What had the focus has gone. */
+  onFocusLost(): void;
 }
 
 interface TranscriptProps extends Surroundings {
@@ -106,7 +108,7 @@ interface EntryProps extends Surroundings {
   livePhase: Activity['phase'] | undefined;
 }
 
-const Entry = memo(function Entry({ entry, livePhase, projectPath, sandboxed, onDecide }: EntryProps) {
+const Entry = memo(function Entry({ entry, livePhase, projectPath, ...surroundings }: EntryProps) {
   switch (entry.kind) {
     case 'user':
       return (
@@ -125,7 +127,7 @@ const Entry = memo(function Entry({ entry, livePhase, projectPath, sandboxed, on
     case 'tool':
       return <ToolCard tool={entry} projectPath={projectPath} />;
     case 'approval':
-      return <CodeApprovalCard approval={entry} sandboxed={sandboxed} onDecide={onDecide} />;
+      return <CodeApprovalCard approval={entry} {...surroundings} />;
     case 'notice':
       return <Notice {...entry} />;
   }

@@ -1,3 +1,5 @@
+import { codeFolderToOpenAtom } from '#renderer/features/code/folders/folder-to-open.ts';
+import { isChatModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { projectPathAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { projectActions } from '../project/project-actions.ts';
@@ -10,10 +12,13 @@ const KEY = 'project-path';
  */
 export function watchOpenProjectRequests(): () => void {
   const open = (path: string) => void projectActions.openProject(path);
+  /** What is opened for the agent stays on this computer. */
+  const openInMode = (path: string) =>
+    pageStore.get(isChatModeAtom) ? open(path) : pageStore.set(codeFolderToOpenAtom, path);
   const remember = (path: string | null) =>
     path === null ? sessionStorage.removeItem(KEY) : sessionStorage.setItem(KEY, path);
   const stops = [
-    window.torvan.project.setListener('openProject', open),
+    window.torvan.project.setListener('openProject', openInMode),
     pageStore.sub(projectPathAtom, () => remember(pageStore.get(projectPathAtom))),
   ];
   const path = new URLSearchParams(location.search).get('projectPath') ?? sessionStorage.getItem(KEY);

@@ -1,7 +1,11 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import { projectActions } from '../../project/project-actions.ts';
+import { watchOpenProjectRequests } from '../../startup/watch-open-project-requests.ts';
 import { CodeWorkspace } from './code-workspace.tsx';
 
 const api = () => vi.mocked(window.torvan.code);
@@ -10,10 +14,12 @@ const part = (name: string) => document.querySelectorAll<HTMLElement>(`[data-ui=
 const started = () =>
   api().start.mock.calls.map(([{ projectPath, sessionId = 'new' }]) => `${projectPath} ${sessionId}`);
 
+let bridge: Awaited<ReturnType<typeof openTestPage>>;
+
 beforeEach(async () => {
   localStorage.clear();
   sessionStorage.clear();
-  await openTestPage('en');
+  bridge = await openTestPage('en');
   // Wide enough for the folders beside the work.
   vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: false }));
   vi.stubGlobal('requestIdleCallback', () => 0);
@@ -64,6 +70,23 @@ test('the sessions of the folder before, told late, are not taken for those of t
   await Promise.resolve();
   expect(part('sessions.item')).toHaveLength(1);
   expect(screen.queryByText('Of the other folder')).toBeNull();
+});
+
+test('a folder from the menu is opened for the agent while that is on view, and otherwise as a project', async () => {
+  const openProject = vi.spyOn(projectActions, 'openProject').mockResolvedValue();
+  const stop = watchOpenProjectRequests();
+  const choose = (folder: string) => act(() => bridge.emit('project', 'openProject', folder));
+  pageStore.set(workspaceModeAtom, 'code');
+  choose('/projects/c');
+  render(<CodeWorkspace />);
+  await waitFor(() => expect(started()).toEqual(['/projects/c new']));
+  choose('/projects/d');
+  await waitFor(() => expect(started()).toEqual(['/projects/c new', '/projects/d new']));
+  expect(openProject).not.toHaveBeenCalled();
+  pageStore.set(workspaceModeAtom, 'chat');
+  choose('/projects/e');
+  expect(openProject).toHaveBeenCalledExactlyOnceWith('/projects/e');
+  stop();
 });
 
 test('a folder is chosen by the dialog of the system, or not', async () => {

@@ -1,5 +1,7 @@
+import { useAtom } from 'jotai';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { codeFolderToOpenAtom } from '#renderer/features/code/folders/folder-to-open.ts';
 import {
   addRecentCodeFolder,
   loadRecentCodeFolders,
@@ -30,6 +32,7 @@ export function useCodeFolders() {
   const [sessionId, setSessionId] = useState(view.sessionId);
   const [sessions, setSessions] = useState<readonly SessionSummary[]>([]);
   const latestList = useRef(0);
+  const [toOpen, setToOpen] = useAtom(codeFolderToOpenAtom);
 
   useEffect(() => void loadRecentCodeFolders().then(setFolders), []);
 
@@ -50,6 +53,12 @@ export function useCodeFolders() {
     // In another window it may have changed.
     void loadRecentCodeFolders().then((latest) => setFolders(addRecentCodeFolder(latest, folder)));
   };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each.
+  useEffect(() => {
+    if (toOpen === null) return;
+    setToOpen(null);
+    select(toOpen);
+  }, [toOpen]);
   return {
     folders,
     selected,
