@@ -4,6 +4,7 @@ import { egressProxyEnv } from './egress/egress-env.ts';
 import type { EgressProxies } from './egress/egress-proxies.ts';
 import { egressHostsForApproval } from './egress/hosts.ts';
 import type { Git } from './git/git.ts';
+import { replaceMissingGit } from './git/replace-missing-git.ts';
 import { installPreviewCommand } from './preview/preview-command.ts';
 import type { PreviewServers } from './preview/preview-servers.ts';
 import type { createFolderAccessStore } from './sandbox/folder-access-store.ts';
@@ -18,7 +19,7 @@ interface SurroundingsOptions {
   folderAccessStore: ReturnType<typeof createFolderAccessStore>;
   previewServers: PreviewServers;
   egressProxies: EgressProxies;
-  git: Pick<Git, 'findRepository'>;
+  git: Pick<Git, 'findRepository' | 'hasGit'>;
 }
 
 /** Gives each agent server its preview, its guarded way to the network and, where there is one, its sandbox. */
@@ -31,6 +32,7 @@ export function surroundAgent(options: SurroundingsOptions): Surroundings {
     async prepare({ owner, folder, home, access }) {
       const preview = await previewServers.serve(owner, folder);
       const command = await installPreviewCommand(home, preview, { sandboxed });
+      await replaceMissingGit(command.binDir, await git.hasGit());
       const extraHosts = access.aws ? [settings.codeAwsHosts] : [];
       const proxyUrl = await egressProxies.startEgressProxyFor(owner, extraHosts, folder);
       const prepared = {

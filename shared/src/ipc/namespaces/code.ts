@@ -42,6 +42,8 @@ export interface ChangedFile {
 
 export interface GitStatus {
   isRepo: boolean;
+  /** There is no git on this machine. */
+  isGitMissing?: boolean;
   branch: string | null;
   hasRemote: boolean;
   hasUpstream: boolean;

@@ -46,6 +46,14 @@ const write = (path: string, text: string) => {
 const statusOf = async (path: string) =>
   Object.fromEntries((await readGitStatus(path)).files.map((file) => [file.path, file.status]));
 
+test('without git no folder is a repository, and that is told', async () => {
+  const { readGitStatus: readWithout, gitInit: initWithout } = createGit(processes, async () => false);
+  expect(await readWithout(folder)).toMatchObject({ isRepo: false, isGitMissing: true });
+  await expect(initWithout(folder)).rejects.toMatchObject({ code: ['Code', 'GitMissing'] });
+  git('init');
+  expect(await readWithout(folder)).toMatchObject({ isRepo: false, isGitMissing: true });
+});
+
 test('a folder becomes a repository with a first commit', async () => {
   expect(await readGitStatus(folder)).toMatchObject({ isRepo: false, branch: null, files: [] });
   await gitInit(folder);

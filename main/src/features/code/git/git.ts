@@ -23,8 +23,8 @@ const NO_REPOSITORY: GitStatus = {
 export type Git = ReturnType<typeof createGit>;
 
 /** The repository to which a folder belongs; the folder need not be its top. */
-export function createGit(processes: Pick<Processes, 'run'>) {
-  const run = createGitRunner(processes);
+export function createGit(processes: Pick<Processes, 'run'>, hasGit = async () => true) {
+  const run = createGitRunner(processes, hasGit);
   const withGit = createGuardedGit(run);
 
   /** Changes the repository. */
@@ -35,6 +35,8 @@ export function createGit(processes: Pick<Processes, 'run'>) {
   };
 
   return {
+    hasGit,
+
     /** Undefined for a folder without one, and for one that only claims another one. */
     async findRepository(folder: string): Promise<Repository | undefined> {
       const found = withGit(folder, async ({ top, gitDir, commonDir }) => ({ top, gitDir, commonDir }));
@@ -48,7 +50,9 @@ export function createGit(processes: Pick<Processes, 'run'>) {
         if (error instanceof AppError && String(error.code) === 'Code,GitMissing') return undefined;
         throw error;
       });
-      return status ?? NO_REPOSITORY;
+      if (status) return status;
+      const { isMissing } = await run(['--version']);
+      return isMissing ? { ...NO_REPOSITORY, isGitMissing: true } : NO_REPOSITORY;
     },
 
     /** Empty for whatever the status does not list: the path comes from a page and may lead anywhere. */

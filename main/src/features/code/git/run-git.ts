@@ -43,8 +43,9 @@ export interface GitRunOptions {
 export type RunGit = (args: readonly string[], options?: GitRunOptions) => Promise<GitResult>;
 
 /** Runs the user's git, in whatever folder the arguments name. Never fails: the result tells. */
-export function createGitRunner(processes: Pick<Processes, 'run'>): RunGit {
+export function createGitRunner(processes: Pick<Processes, 'run'>, hasGit = async () => true): RunGit {
   return async (args, { timeoutMs = TIME_LIMIT_MS, input, env } = {}) => {
+    if (!(await hasGit())) return { code: 1, stdout: '', stderr: '', isMissing: true };
     const inherited = Object.entries(process.env).filter(([name]) => !LEADS_ELSEWHERE.test(name));
     try {
       const { exitCode, stdout, stderr, isTruncated } = await processes.run('git', args, {

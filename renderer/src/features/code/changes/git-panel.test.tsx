@@ -81,3 +81,10 @@ test('a folder without a repository shows what it is given, until it gets one', 
   await commitButton();
   expect(screen.queryByText('Changed in this session')).toBeNull();
 });
+
+test('where git is missing, no repository is offered', async () => {
+  api().gitStatus.mockResolvedValue(done({ ...changed, isRepo: false, files: [], isGitMissing: true }));
+  render(show(''));
+  expect(await screen.findByText('Git is not installed.')).toBeTruthy();
+  expect(screen.queryByRole('button')).toBeNull();
+});

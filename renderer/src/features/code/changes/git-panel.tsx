@@ -35,12 +35,14 @@ export function GitPanel({ projectPath, refreshKey, children }: GitPanelProps) {
     return (
       <div className={styles.panel}>
         <div className={styles.scroll}>
-          <p className={styles.note}>{t('git.notRepo')}</p>
-          <p className={styles.init}>
-            <Button size="small" onClick={() => void init()}>
-              {t('git.init')}
-            </Button>
-          </p>
+          <p className={styles.note}>{t(status.isGitMissing ? 'problem.gitMissing' : 'git.notRepo')}</p>
+          {!status.isGitMissing && (
+            <p className={styles.init}>
+              <Button size="small" onClick={() => void init()}>
+                {t('git.init')}
+              </Button>
+            </p>
+          )}
           {children}
         </div>
       </div>
