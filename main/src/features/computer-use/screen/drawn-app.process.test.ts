@@ -62,7 +62,12 @@ describe.skipIf(!hasDesktopPrograms())('in an application that draws its control
     ['a click on a picture', () => click('the bin'), ['computerUse:overlay.unnamed'], 'pressed the bin'],
     ['a click on what turns into "Pay now"', () => click('Show weather'), ['Pay now'], 'pressed Pay now'],
     ['a key that deletes', () => ['key', { keys: '#' }], ['#'], 'deleted the message'],
-    ['the same key as a text', () => ['type', { text: '#' }], ['"#"'], 'deleted the message'],
+    [
+      'the same key as a text',
+      () => ['type', { text: '#' }],
+      ['computerUse:action.type · "#"'],
+      'deleted the message',
+    ],
     ['Return', () => ['key', { keys: 'Return' }], ['Return'], 'sent '],
   ] as const)(
     'the user is asked before %s, unless it is known to be harmless',

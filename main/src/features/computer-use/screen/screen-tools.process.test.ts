@@ -39,7 +39,8 @@ test.skipIf(!isAvailable)('the agent uses a real window, except its password fie
 
   // Nobody knew whether Return sends a text here, until it has started a new line.
   await use('type', { text: '\n감사합니다.\n' });
-  expect(run.questions.splice(0)).toEqual([{ kind: 'confirm', label: 'Return', key: true }]);
+  const label = expect.stringContaining('안녕하세요, 미나 씨.⏎');
+  expect(run.questions.splice(0)).toEqual([{ kind: 'confirm', label, key: false }]);
 
   await use('click', { ref: element('보내기')?.ref });
   expect(run.questions).toEqual([{ kind: 'confirm', label: '보내기', key: false }]);

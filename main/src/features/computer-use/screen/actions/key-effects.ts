@@ -10,7 +10,6 @@ import { requireFront } from './front-app.ts';
 import { displayKeyCombo } from './keys.ts';
 
 const OPEN_MENU_LAYER = 101;
-const MOST_SHOWN = 40;
 
 /** What receives keys at the moment. */
 interface Receiver {
@@ -69,8 +68,7 @@ export async function effectOfText(
   const { isText, control } = await readReceiver(context, action);
   if ((isText && !isActingFormula(text)) || context.access.mode() === 'allow_all') return undefined;
   const pressed = control && text.includes(' ') ? effectOfPress(context, action, control) : undefined;
-  const shown = text.length > MOST_SHOWN ? `${text.slice(0, MOST_SHOWN)}…` : text;
-  return pressed ?? { label: `"${shown}"`, isKey: true };
+  return pressed ?? { label: text, isKey: true };
 }
 
 function effectOfPress(context: ActionContext, action: Action, control: Control): Effect | undefined {

@@ -568,7 +568,7 @@ const keys: Case[] = [
   ...(
     [
       ['windows', 0, key('n'), 'N'],
-      ['windows', 0, type('no'), '"no"'],
+      ['windows', 0, type('no'), 'computerUse:action.type · "no"'],
       ['windows', 2, key('alt+n'), 'Alt+N'],
       ['mac', 2, key('cmd+d'), '⌘D'],
     ] as const
@@ -591,7 +591,7 @@ const keys: Case[] = [
     act: type('a\nb\nc', { ref: 0 }),
     gets: '"a⏎b⏎c"(5자)를 입력했다. 요청한 글과 다르면 고친다.',
     received: ['click Message', 'type a', 'key return', 'type b', 'key return', 'type c'],
-    asked: ['RETURN'],
+    asked: ['computerUse:action.type · "a⏎b⏎c"'],
   },
   {
     name: 'asks before it enters a formula that may send what is in the cells',
@@ -600,7 +600,7 @@ const keys: Case[] = [
     act: type('=WEBSERVICE(A1)', { ref: 0 }),
     gets: 'approval_denied',
     received: ['click B2'],
-    asked: ['"=WEBSERVICE(A1)"'],
+    asked: ['computerUse:action.type · "=WEBSERVICE(A1)"'],
   },
   {
     name: 'asks before it types where the application does not say what letters do',
@@ -610,13 +610,13 @@ const keys: Case[] = [
     act: type('#'),
     gets: 'approval_denied',
     received: [],
-    asked: ['"#"'],
+    asked: ['computerUse:action.type · "#"'],
   },
   ...(
     [
       [key('return'), 'Delete'],
       [key('e'), 'E'],
-      [type('e'), '"e"'],
+      [type('e'), 'computerUse:action.type · "e"'],
     ] as const
   ).map(
     ([act, asked]): Case => ({
@@ -834,8 +834,9 @@ test('the user is asked once about changes to a document, unless the agent has c
     });
     return asked;
   };
-  expect(await editDocumentFrom(Date.now())).toEqual(['RETURN']);
-  expect(await editDocumentFrom(Date.now() - 60_000)).toEqual(['edit', 'RETURN']);
+  const whole = 'computerUse:action.type · "Dear Mina⏎Hello"';
+  expect(await editDocumentFrom(Date.now())).toEqual([whole]);
+  expect(await editDocumentFrom(Date.now() - 60_000)).toEqual(['edit', whole]);
 });
 
 test.each<[ComputerPlatform, string, number]>([

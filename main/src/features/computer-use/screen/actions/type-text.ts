@@ -6,6 +6,7 @@ import { stepLabel } from '../step-label.ts';
 import { type Action, pressableElements } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 import { click } from './click.ts';
+import type { Effect } from './consent.ts';
 import { effectOfKeys, effectOfText, readFocus, textId } from './key-effects.ts';
 import { pressKey } from './press-key.ts';
 import { passwordFieldError } from './refusals.ts';
@@ -16,6 +17,8 @@ const SETTLE_MS = 150;
 const CHUNK_LENGTH = 24;
 const STEP_LENGTH = 30;
 const QUOTE_LENGTH = 60;
+/** The panel can be scrolled. Whoever agrees has to see what is sent. */
+const LONGEST_QUESTION = 2000;
 /** The share of its window that a document takes at least. */
 const DOCUMENT_SHARE = 0.3;
 
@@ -30,9 +33,9 @@ export async function typeText(context: ActionContext, action: Action, input: To
   const before = await readFocus(context, action);
   const step = stepLabel(context.translate, 'type', text.slice(0, STEP_LENGTH));
   let typed = 0;
-  const agreed: string[] = [];
+  const whole: Consented = { label: stepLabel(context.translate, 'type', quote(text, LONGEST_QUESTION)) };
   for (const part of partsOf(text)) {
-    const { role } = await requireConsent(context, { ...action, typed }, part, agreed);
+    const { role } = await requireConsent(context, { ...action, typed }, part, whole);
     context.session.setStep(step, target.name);
     const characters = [...part];
     for (let start = 0; start < characters.length; start += CHUNK_LENGTH) {
@@ -86,26 +89,33 @@ async function fillsWindow(action: Action): Promise<boolean> {
   );
 }
 
-/** `agreed` are the keys that the user has allowed for this text, so that they are not asked at each line break. */
+interface Consented extends Effect {
+  isAllowed?: boolean;
+}
+
+/**
+ * Where keys may do more than write, the user is asked once about the `whole` text. Buttons that it would press are asked
+ * about one by one.
+ */
 async function requireConsent(
   context: ActionContext,
   action: Action,
   part: string,
-  agreed: string[],
+  whole: Consented,
 ): Promise<FocusInfo> {
   const focus = await readFocus(context, action);
   if (focus.secure) throw passwordFieldError(action);
   await context.consent.askForEdit(action, focus.document);
   if (part === '\t') return focus;
   const readEffect = async () => {
-    const isLineBreak = /^\p{Cc}$/u.test(part);
-    const effect = await (isLineBreak
+    const effect = await (/^\p{Cc}$/u.test(part)
       ? effectOfKeys(context, action, parseKeyCombo('return'))
       : effectOfText(context, action, part));
-    return effect?.isKey && agreed.includes(effect.label) ? undefined : effect;
+    if (!effect?.isKey) return effect;
+    return whole.isAllowed ? undefined : whole;
   };
   const allowed = await context.consent.askForCurrent(action, readEffect);
-  if (allowed?.isKey) agreed.push(allowed.label);
+  if (allowed === whole) whole.isAllowed = true;
   return focus;
 }
 
@@ -126,7 +136,7 @@ function noteDoubts({ notes }: ActionContext, text: string, before: FocusInfo, a
   }
 }
 
-function quote(text: string): string {
+function quote(text: string, longest = QUOTE_LENGTH): string {
   const line = text.replaceAll(/\r?\n/g, '⏎');
-  return `"${line.length > QUOTE_LENGTH ? `${line.slice(0, QUOTE_LENGTH)}…` : line}"`;
+  return `"${line.length > longest ? `${line.slice(0, longest)}…` : line}"`;
 }
