@@ -7,7 +7,9 @@ import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { totalFileCountAtom } from './documents.ts';
 import { currentIntegratedProjectAtom, projectIdAtom } from './project.ts';
 
-const MODE_KEY = 'scopeGroup.isEnabled';
+/** Earlier versions had one switch for all folders, and all accounts of the computer. */
+const FORMER_KEY = 'scopeGroup.isEnabled';
+const keyOf = (projectId: number) => `${FORMER_KEY}:${projectId}`;
 
 /** Oldest first. */
 export const scopeGroupListAtom = atom<readonly ScopeGroupRecord[]>([]);
@@ -25,8 +27,16 @@ export const scopeGroupModeAvailableAtom = atom(
   (get) => buildSettings.scopeGroupModeToggle && get(currentIntegratedProjectAtom) === null,
 );
 
-/** One switch for all projects. */
-const modeSwitchAtom = atom(readLocally(MODE_KEY) === 'true');
+/** What was switched since the page has loaded, by project. */
+const modeSwitchesAtom = atom<Readonly<Record<number, boolean>>>({});
+
+const modeSwitchAtom = atom((get) => {
+  const projectId = get(projectIdAtom);
+  if (projectId === null) return false;
+  return (
+    get(modeSwitchesAtom)[projectId] ?? (readLocally(keyOf(projectId)) ?? readLocally(FORMER_KEY)) === 'true'
+  );
+});
 
 /** Questions and synchronisation cover the active group alone. */
 export const scopeGroupModeEnabledAtom = atom(
@@ -39,8 +49,9 @@ export const isEmptyFolderAtom = atom(
 );
 
 /** In one go: nobody may see the one beside the former value of the other. */
-const followScopeAtom = atom(null, (_get, set, { isEnabled, activeGroupId }: ScopeGroupState) => {
-  set(modeSwitchAtom, isEnabled);
+const followScopeAtom = atom(null, (get, set, { isEnabled, activeGroupId }: ScopeGroupState) => {
+  const projectId = get(projectIdAtom);
+  if (projectId !== null) set(modeSwitchesAtom, (switches) => ({ ...switches, [projectId]: isEnabled }));
   set(activeScopeGroupIdAtom, activeGroupId);
 });
 
@@ -55,7 +66,16 @@ export function replaceScopeGroup(changed: ScopeGroupRecord): void {
   );
 }
 
+/** Switches the open project. */
 export function setScopeGroupModeEnabled(isEnabled: boolean): void {
-  keepLocally(MODE_KEY, String(isEnabled));
-  pageStore.set(modeSwitchAtom, isEnabled);
+  const projectId = pageStore.get(projectIdAtom);
+  if (projectId === null) return;
+  keepLocally(keyOf(projectId), String(isEnabled));
+  pageStore.set(modeSwitchesAtom, (switches) => ({ ...switches, [projectId]: isEnabled }));
+}
+
+/** The former switch stays on where a group was chosen with it. Call it once the groups are known. */
+export function settleFormerSwitch(projectId: number, hasActiveGroup: boolean): void {
+  if (readLocally(FORMER_KEY) === 'true' && readLocally(keyOf(projectId)) === null)
+    setScopeGroupModeEnabled(hasActiveGroup);
 }

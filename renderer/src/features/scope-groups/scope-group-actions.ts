@@ -5,6 +5,7 @@ import {
   activeScopeGroupIdAtom,
   replaceScopeGroup,
   scopeGroupListAtom,
+  settleFormerSwitch,
 } from '#renderer/features/project/scope-groups.ts';
 import { isDone } from '#renderer/shared/ipc-failure.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
@@ -42,7 +43,9 @@ async function loadGroups(): Promise<void> {
   const [list, activeId] = await Promise.all([listGroups(projectId), getActiveGroupId(projectId)]);
   if (projectId !== get(projectIdAtom) || !list.ok) return;
   set(scopeGroupListAtom, list.data);
-  if (activeId.ok) set(activeScopeGroupIdAtom, knownId(activeId.data));
+  if (!activeId.ok) return;
+  set(activeScopeGroupIdAtom, knownId(activeId.data));
+  settleFormerSwitch(projectId, get(activeScopeGroupIdAtom) !== null);
 }
 
 export const scopeGroupActions = {

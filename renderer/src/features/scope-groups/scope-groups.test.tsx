@@ -9,6 +9,7 @@ import {
   activeScopeGroupIdAtom,
   replaceScopeGroup,
   scopeGroupListAtom,
+  scopeGroupModeEnabledAtom,
   setScopeGroupModeEnabled,
 } from '#renderer/features/project/scope-groups.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
@@ -54,9 +55,9 @@ beforeEach(async () => {
     data: { ...groupOf(id, name, []), ...change } as ScopeGroupRecord,
   }));
   setBusy(docSync, false);
-  setScopeGroupModeEnabled(true);
   pageStore.set(projectPathAtom, '/papers');
   pageStore.set(projectIdAtom, 7);
+  setScopeGroupModeEnabled(true);
   const stops = [installDismissableLayerListeners(), watchScopeGroups()];
   return () => stops.forEach((stop) => void stop());
 });
@@ -210,4 +211,27 @@ test('another project has other groups', async () => {
   await promise;
   // The id of the other project's active group is none of these.
   expect([pageStore.get(scopeGroupListAtom).map(({ id }) => id), activeId()]).toEqual([[5], null]);
+});
+
+test('the group mode belongs to one folder, and what was switched on for all stays on where a group is chosen', async () => {
+  const isOn = () => pageStore.get(scopeGroupModeEnabledAtom);
+  expect(isOn()).toBe(true);
+  pageStore.set(projectIdAtom, 8);
+  expect(isOn()).toBe(false);
+
+  localStorage.setItem('scopeGroup.isEnabled', 'true');
+  const { listGroups, getActiveGroupId } = window.torvan.scopeGroup;
+  const open = async (projectId: number, activeId: number | null) => {
+    const data = [{ ...groupOf(5, 'Plans', ['plans']), projectId }];
+    vi.mocked(listGroups).mockResolvedValue({ ok: true, data });
+    vi.mocked(getActiveGroupId).mockResolvedValue({ ok: true, data: activeId });
+    pageStore.set(projectIdAtom, projectId);
+    // Until the groups are known, no document may leave the folder that its user did not choose.
+    expect(isOn()).toBe(true);
+    await waitFor(() => expect(localStorage.getItem(`scopeGroup.isEnabled:${projectId}`)).not.toBeNull());
+  };
+  await open(9, 5);
+  expect(isOn()).toBe(true);
+  await open(10, null);
+  expect(isOn()).toBe(false);
 });

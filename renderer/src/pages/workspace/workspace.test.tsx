@@ -121,6 +121,7 @@ test('a folder that is left before it was shown is never worked on', async () =>
 test('a page that is loaded again shows the same folder, and the question that was typed about it', async () => {
   const { unmount } = await showWorkspace('/papers');
   await openFolder('/other');
+  vi.mocked(window.torvan.auth.sealText).mockImplementation(async (text) => ({ ok: true, data: text }));
   const question = [['Sum up ', { path: 'a.pdf', isFolder: false }]];
   act(() => composers.home.setDocument(question));
   restart(unmount);
@@ -128,7 +129,7 @@ test('a page that is loaded again shows the same folder, and the question that w
   vi.mocked(window.torvan.project.registerProject).mockClear();
   render(<WorkspaceRoot />);
   await waitFor(() => expect(registered()).toContain('/other'));
-  expect(pageStore.get(composers.home.documentAtom)).toEqual(question);
+  await waitFor(() => expect(pageStore.get(composers.home.documentAtom)).toEqual(question));
 });
 
 test('a folder that cannot be opened says so and can be tried again', async () => {

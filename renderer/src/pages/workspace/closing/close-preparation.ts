@@ -1,12 +1,15 @@
 import { discardUnsavedPanels, saveAllPanels } from '#renderer/features/panels/saving.ts';
 import type { ClosePreparationRequest } from '#shared/ipc/namespaces/window.ts';
 
-/** Before the window closes, the main process asks whether everything is saved, and waits three seconds. */
-export function watchClosePreparation(): () => void {
-  return window.torvan.window.setListener(
-    'requestClosePreparation',
-    (request) => void answerClosePreparation(request),
-  );
+/**
+ * Before the window closes, the main process asks whether everything is saved, and waits three seconds.
+ * `storeDrafts` saves what is typed outside of panels.
+ */
+export function watchClosePreparation(storeDrafts: () => Promise<void>): () => void {
+  return window.torvan.window.setListener('requestClosePreparation', async (request) => {
+    await storeDrafts();
+    await answerClosePreparation(request);
+  });
 }
 
 async function answerClosePreparation({ requestId, hasGivenUp }: ClosePreparationRequest): Promise<void> {

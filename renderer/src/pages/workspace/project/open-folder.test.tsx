@@ -26,7 +26,6 @@ beforeEach(async () => {
   localStorage.setItem('onboarded', 'true');
   window.diagnostics = { logBatch: () => {} };
   pageStore.set(projectPathAtom, null);
-  setScopeGroupModeEnabled(false);
   vi.stubGlobal('fetch', async (url: string) =>
     Response.json(url.endsWith('/quick-actions') ? [] : { username: 'Mina', runs: [] }),
   );
@@ -152,8 +151,8 @@ test('a group without documents covers the question fields, and is no empty fold
   const data = [{ ...group, selectedTargets, createdAt: 0, updatedAt: 0 }];
   vi.mocked(listGroups).mockResolvedValue({ ok: true, data });
   vi.mocked(getActiveGroupId).mockResolvedValue({ ok: true, data: 3 });
-  setScopeGroupModeEnabled(true);
   await open('/papers');
+  setScopeGroupModeEnabled(true);
   await screen.findByRole('button', { name: /^Plans/ });
   expect(document.querySelector('[inert]')).toBeNull();
   sendTree('/papers');

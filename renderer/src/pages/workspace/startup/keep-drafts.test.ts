@@ -1,60 +1,100 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { emptyAnswer } from '#renderer/features/chat/run/answer.ts';
 import { newChatId, requestRun, setRun } from '#renderer/features/chat/run/chat-runs.ts';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { keepDrafts } from './keep-drafts.ts';
+import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import { keepDrafts, storeDrafts } from './keep-drafts.ts';
 
 const { chatWindow, home } = composers;
 const typed = [['Compare ', { path: 'plans/a.pdf', isFolder: false }, ' with the offer'], ['and sum it up']];
 const textIn = (composer: typeof home) => pageStore.get(composer.userInputAtom);
 
 /** As when the application ends and starts again, and the project is known a little later. */
-function restart(endPage: () => void, projectId: number): () => void {
+async function restart(endPage: () => void, projectId: number): Promise<() => void> {
+  await storeDrafts();
   endPage();
   pageStore.set(projectIdAtom, null);
   for (const composer of [chatWindow, home]) composer.reset();
   const endNextPage = keepDrafts();
   pageStore.set(projectIdAtom, projectId);
+  await restored();
   return endNextPage;
 }
 
-beforeEach(() => {
+/** The stored drafts are in the fields as soon as they are decrypted. */
+const restored = () => new Promise((resolve) => setTimeout(resolve));
+
+beforeEach(async () => {
+  publishTestBridge();
+  const { sealText, unsealText } = window.torvan.auth;
+  vi.mocked(sealText).mockImplementation(async (text) => ({
+    ok: true,
+    data: `sealed ${btoa(encodeURI(text))}`,
+  }));
+  vi.mocked(unsealText).mockImplementation(async (sealed) => ({
+    ok: true,
+    data: decodeURI(atob(sealed.replace('sealed ', ''))),
+  }));
   localStorage.clear();
   pageStore.set(projectIdAtom, 1);
   for (const composer of [chatWindow, home]) composer.reset();
 });
 
-test('a question that was typed, its documents included, is there again after a restart, in its own project', () => {
+test('a question that was typed, its documents included, is there again after a restart, in its own project', async () => {
   let endPage = keepDrafts();
+  await restored();
   home.setDocument(typed);
-  endPage = restart(endPage, 2);
+  endPage = await restart(endPage, 2);
   expect(textIn(home)).toBe('');
-  endPage = restart(endPage, 1);
+  endPage = await restart(endPage, 1);
   expect(pageStore.get(home.documentAtom)).toEqual(typed);
   home.reset();
-  restart(endPage, 1)();
+  (await restart(endPage, 1))();
   expect(textIn(home)).toBe('');
 });
 
-test('a question that did not reach the service is there again to be sent', () => {
+test('nobody reads on the disk what was typed, also by an earlier version', async () => {
+  const stored = () => Object.values({ ...localStorage }).join();
+  localStorage.setItem('drafts:1', JSON.stringify({ chatWindow: [['']], home: [['Fire Mina?']] }));
   const endPage = keepDrafts();
+  await restored();
+  expect(textIn(home)).toBe('Fire Mina?');
+  await storeDrafts();
+  expect(stored()).toMatch(/^sealed /);
+  home.setDocument(typed);
+  await storeDrafts();
+  expect(stored()).toMatch(/^sealed /);
+
+  // The key ring is locked for a while.
+  vi.mocked(window.torvan.auth.unsealText).mockResolvedValueOnce({ ok: true, data: null });
+  const endNextPage = await restart(endPage, 1);
+  expect(textIn(home)).toBe('');
+  (await restart(endNextPage, 1))();
+  expect(pageStore.get(home.documentAtom)).toEqual(typed);
+});
+
+test('a question that did not reach the service is there again to be sent', async () => {
+  const endPage = keepDrafts();
+  await restored();
   const run = requestRun({ content: 'When does it end?', files: [], images: [], language: 'en' }, 0);
   setRun(newChatId(1), { ...run, status: 'idle', aiMessage: { ...emptyAnswer, errorType: 'signed_out' } });
-  restart(endPage, 1)();
+  (await restart(endPage, 1))();
   // The home is on view now.
   expect([textIn(home), textIn(chatWindow)]).toEqual(['When does it end?', '']);
 });
 
-test('words that are taken along to another project do not come back in the first one', () => {
+test('words that are taken along to another project do not come back in the first one', async () => {
   let endPage = keepDrafts();
+  await restored();
   home.setDocument(typed);
   pageStore.set(projectIdAtom, 2);
+  await restored();
   expect(pageStore.get(home.documentAtom)).toEqual(typed);
-  endPage = restart(endPage, 1);
+  endPage = await restart(endPage, 1);
   expect(textIn(home)).toBe('');
-  restart(endPage, 2)();
+  (await restart(endPage, 2))();
   expect(pageStore.get(home.documentAtom)).toEqual(typed);
 });

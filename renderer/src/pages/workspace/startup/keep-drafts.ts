@@ -22,34 +22,57 @@ const draftsSchema = z.object({ chatWindow: documentSchema, home: documentSchema
 type Drafts = Record<keyof z.infer<typeof draftsSchema>, InputDocument>;
 
 const noDrafts: Drafts = { chatWindow: documentOf(''), home: documentOf('') };
+const EMPTY = JSON.stringify(noDrafts);
+
+/** One after the other, so that the latest drafts are stored in the end. */
+let writing: Promise<void> = Promise.resolve();
+let writeNow = () => {};
+
+/** Resolves once the questions that are typed now are stored. To be called before the page ends. */
+export function storeDrafts(): Promise<void> {
+  writeNow();
+  return writing;
+}
 
 /** Questions that were typed but did not reach the service are there again when their folder is opened the next time. */
 export function keepDrafts(): () => void {
   /** Until the drafts of a project are back, nothing is written down for it. */
   let keptId: number | null = null;
+  /** As they are stored. */
+  let kept = EMPTY;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  const writeNow = () => {
+  writeNow = () => {
     clearTimeout(timer);
     timer = undefined;
-    if (keptId !== null) write(keptId, presentDrafts());
+    const drafts = JSON.stringify(presentDrafts());
+    // What could not be read, for instance because the key ring is locked, stays as it is.
+    if (keptId === null || drafts === kept) return;
+    kept = drafts;
+    write(keptId, drafts);
   };
   // Writing takes longer than a key may.
   const writeSoon = () => {
     timer ??= setTimeout(writeNow, PAUSE_MS);
   };
-  const changeProject = () => {
+  const changeProject = async () => {
     const projectId = pageStore.get(projectIdAtom);
     if (projectId === null || projectId === keptId) return;
     // What was typed stays in the fields, and is the next project's from now on.
-    if (keptId !== null) write(keptId, noDrafts);
+    if (keptId !== null) write(keptId, EMPTY);
+    keptId = null;
+    await writing;
+    const drafts = await read(projectId);
+    if (projectId !== pageStore.get(projectIdAtom)) return;
+    restore(drafts);
     keptId = projectId;
-    restore(projectId);
+    kept = JSON.stringify(drafts);
+    writeSoon();
   };
 
-  changeProject();
+  void changeProject();
   const stops = [
-    pageStore.sub(projectIdAtom, changeProject),
+    pageStore.sub(projectIdAtom, () => void changeProject()),
     pageStore.sub(composers.chatWindow.documentAtom, writeSoon),
     pageStore.sub(composers.home.documentAtom, writeSoon),
     pageStore.sub(unsentQuestionAtom, writeSoon),
@@ -59,6 +82,7 @@ export function keepDrafts(): () => void {
     window.removeEventListener('pagehide', writeNow);
     for (const stop of stops) stop();
     writeNow();
+    writeNow = () => {};
   };
 }
 
@@ -76,12 +100,21 @@ function presentDrafts(): Drafts {
   };
 }
 
-function write(projectId: number, drafts: Drafts): void {
-  keepLocally(keyOf(projectId), JSON.stringify(drafts));
+/** Encrypted for the signed-in account, as are the texts of canvases. */
+function write(projectId: number, drafts: string): void {
+  const store = async () => {
+    if (drafts === EMPTY) {
+      localStorage.removeItem(keyOf(projectId));
+      return;
+    }
+    const sealed = await window.torvan.auth.sealText(drafts);
+    if (sealed.ok) keepLocally(keyOf(projectId), sealed.data);
+    else console.warn('[DRAFTS] 저장 실패', sealed.error);
+  };
+  writing = writing.then(store, store);
 }
 
-function restore(projectId: number): void {
-  const { chatWindow, home } = read(projectId);
+function restore({ chatWindow, home }: Drafts): void {
   // Without documents the home is on view, and the chat's question would wait unseen.
   const isForHome = pageStore.get(hasNoPanelsAtom) && textOf(home).trim() === '';
   restoreInto(composers.home, isForHome ? chatWindow : home);
@@ -92,11 +125,24 @@ function restoreInto({ isEmptyAtom, setDocument }: Composer, draft: InputDocumen
   if (pageStore.get(isEmptyAtom)) setDocument(draft);
 }
 
-function read(projectId: number): Drafts {
+async function read(projectId: number): Promise<Drafts> {
+  const stored = readLocally(keyOf(projectId));
+  if (stored === null) return noDrafts;
+  // Earlier versions did not encrypt them.
+  const former = draftsIn(stored);
+  if (former) {
+    write(projectId, stored);
+    return former;
+  }
+  const text = await window.torvan.auth.unsealText(stored);
+  return (text.ok && text.data !== null && draftsIn(text.data)) || noDrafts;
+}
+
+function draftsIn(text: string): Drafts | undefined {
   try {
-    return draftsSchema.parse(JSON.parse(readLocally(keyOf(projectId)) ?? 'null'));
+    return draftsSchema.parse(JSON.parse(text));
   } catch {
-    return noDrafts;
+    return undefined;
   }
 }
 

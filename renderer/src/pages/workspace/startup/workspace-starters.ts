@@ -18,7 +18,7 @@ import { closeUnknownFiles } from '#renderer/features/viewers/close-unknown-file
 import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
-import { keepDrafts } from './keep-drafts.ts';
+import { keepDrafts, storeDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
 import {
@@ -41,7 +41,7 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   watchFolderState,
   watchIntegratedProjects,
   watchScopeGroups,
-  watchClosePreparation,
+  () => watchClosePreparation(storeDrafts),
   watchDownloads,
   startModelChoiceSanitizer,
   watchViewedChatChanges,
