@@ -47,22 +47,27 @@ export function canvasRoutes({ sessions, conversations, canvases, artifacts }: N
     return version;
   }
 
+  const withSaves = (canvas: Canvas): Canvas => ({
+    ...canvas,
+    latest_saves: canvases.latestSaves(canvas.canvas_id),
+  });
+
   /** Tells how the canvas stands, for the client to decide. */
   function assertUnchanged(isUnchanged: boolean, canvas: Canvas): void {
     if (isUnchanged) return;
     const message = 'The canvas has changed since';
-    const body = { detail: message, ...CanvasState.parse(canvas) };
+    const body = { detail: message, ...CanvasState.parse(withSaves(canvas)) };
     throw new HTTPException(409, { message, res: Response.json(body, { status: 409 }) });
   }
 
   return new Hono()
-    .get(path, signedIn(sessions), (c) => reply(c, Canvas, ownCanvas(c)))
+    .get(path, signedIn(sessions), (c) => reply(c, Canvas, withSaves(ownCanvas(c))))
 
     .put(path, signedIn(sessions), async (c) => {
-      const { content, base_revision } = await readBody(c, SaveCanvasRequest);
+      const { content, base_revision, save_id } = await readBody(c, SaveCanvasRequest);
       const canvas = ownCanvas(c);
       assertUnchanged(canvas.revision === base_revision, canvas);
-      const saved = canvases.save(canvas.canvas_id, content);
+      const saved = canvases.take(canvas.canvas_id, content, save_id);
       return reply(c, SaveCanvasAnswer, { ...saved, stamped_html: saved.content });
     })
 
@@ -98,6 +103,6 @@ export function canvasRoutes({ sessions, conversations, canvases, artifacts }: N
       const version = versionOf(canvas, idParam(c, 'version'));
       assertUnchanged(canvas.current_version === expected_version, canvas);
       canvases.restore(canvas.canvas_id, version);
-      return reply(c, CanvasState, canvases.byId(canvas.canvas_id) as Canvas);
+      return reply(c, CanvasState, withSaves(canvases.byId(canvas.canvas_id) as Canvas));
     });
 }

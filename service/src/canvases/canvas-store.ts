@@ -1,8 +1,10 @@
-import type { Canvas, CanvasVersion, CanvasVersionContent } from '#shared/service-api/canvases.ts';
+import type { Canvas, CanvasVersion, CanvasVersionContent, SaveId } from '#shared/service-api/canvases.ts';
 import type { Database } from '../storage/database.ts';
 import { stampNodeIds } from './node-ids.ts';
 
 const PAGE = 20;
+/** Somebody may come back with unsaved text after many others have worked on the canvas. */
+const REMEMBERED_EDITORS = 100;
 
 export class CanvasStore {
   readonly #database: Database;
@@ -26,6 +28,26 @@ export class CanvasStore {
 
   byId(id: number): Canvas | undefined {
     return this.#database.sql.get<Canvas>`select * from canvases where canvas_id = ${id}`;
+  }
+
+  /** Takes what an editor has sent, and remembers which of its saves that was. */
+  take(id: number, html: string, saveId?: SaveId): Canvas {
+    return this.#database.transaction(() => {
+      const { sql } = this.#database;
+      if (saveId) {
+        const { editor, number } = saveId;
+        sql.run`insert into canvas_saves (canvas_id, editor, number) values (${id}, ${editor}, ${number})`;
+        sql.run`
+          delete from canvas_saves where canvas_id = ${id} and id not in (
+            select id from canvas_saves where canvas_id = ${id} order by id desc limit ${REMEMBERED_EDITORS})`;
+      }
+      return this.save(id, html);
+    });
+  }
+
+  latestSaves(id: number): SaveId[] {
+    return this.#database.sql.all<SaveId>`
+      select editor, number from canvas_saves where canvas_id = ${id} order by id desc`;
   }
 
   /** Answers the canvas as it stands then. */
@@ -64,8 +86,10 @@ export class CanvasStore {
     return this.#database.transaction(() => this.#keepVersion(id, source));
   }
 
+  /** What stood there before is in a version, too. */
   restore(id: number, { version, content }: CanvasVersionContent): void {
     this.#database.transaction(() => {
+      this.#keepVersion(id, 'user');
       this.save(id, content);
       this.#addVersion(id, 'restore', version);
     });

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { SaveCanvasAnswer } from '#shared/service-api/canvases.ts';
+import { SaveCanvasAnswer, type SaveId } from '#shared/service-api/canvases.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { askIn, eventsIn } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
@@ -96,9 +96,10 @@ test('a letter about a document says what it is for, and does not repeat the doc
   expect(content).not.toContain('Clause 2');
 });
 
+const save = (content: string, base_revision: number, save_id?: SaveId) =>
+  client.fetch(canvas, { method: 'PUT', body: JSON.stringify({ content, base_revision, save_id }) });
+
 test('a canvas is saved from its latest state only, and goes back to any version', async () => {
-  const save = (content: string, base_revision: number) =>
-    client.fetch(canvas, { method: 'PUT', body: JSON.stringify({ content, base_revision }) });
   const first = (await client.get(canvas)).body;
   const saved = SaveCanvasAnswer.parse(await (await save('<p>Mine</p>', first.revision)).json());
   expect(saved).toEqual({
@@ -113,18 +114,40 @@ test('a canvas is saved from its latest state only, and goes back to any version
   const keep = () => client.post(`${canvas}/versions`, { base_revision: saved.revision });
   expect((await keep()).body).toEqual({ version: 2 });
   expect((await keep()).body).toEqual({ version: 2 });
+  const unkept = SaveCanvasAnswer.parse(await (await save('<p>Never kept</p>', saved.revision)).json());
   expect((await client.post(`${canvas}/versions/1/restore`, { expected_version: 1 })).status).toBe(409);
   const restored = (await client.post(`${canvas}/versions/1/restore`, { expected_version: 2 })).body;
-  expect(restored).toEqual({ content: first.content, revision: saved.revision + 1, current_version: 3 });
+  expect(restored).toMatchObject({
+    content: first.content,
+    revision: unkept.revision + 1,
+    current_version: 4,
+  });
 
   const { versions, current_version, next_before } = (await client.get(`${canvas}/versions`)).body;
-  expect([current_version, next_before]).toEqual([3, undefined]);
+  expect([current_version, next_before]).toEqual([4, undefined]);
   expect(versions).toMatchObject([
-    { version: 3, source: 'restore', restored_from: 1, previous_version: 2 },
+    { version: 4, source: 'restore', restored_from: 1, previous_version: 3 },
+    { version: 3, source: 'user', char_count: 10 },
     { version: 2, source: 'user', char_count: 4 },
     { version: 1, source: 'ai_mirror', previous_version: null },
   ]);
   expect((await client.get(`${canvas}/versions/2`)).body.content).toBe(saved.stamped_html);
+  expect((await client.get(`${canvas}/versions/3`)).body.content).toBe(unkept.stamped_html);
+});
+
+test('whoever got no answer to a save learns whether it was taken', async () => {
+  const { revision } = (await client.get(canvas)).body;
+  const [mine, theirs] = [
+    { editor: 'mine', number: 7 },
+    { editor: 'theirs', number: 1 },
+  ];
+  await save('<p>Mine</p>', revision, { ...mine, number: 6 });
+  await save('<p>Mine too</p>', revision + 1, mine);
+  await save('<p>Theirs</p>', revision + 2, theirs);
+  const refused = await save('<p>Too late</p>', revision, { editor: 'third', number: 1 });
+  const latest_saves = [theirs, mine];
+  expect(await refused.json()).toMatchObject({ revision: revision + 3, latest_saves });
+  expect((await client.get(canvas)).body).toMatchObject({ latest_saves });
 });
 
 test.each([

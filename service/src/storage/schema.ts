@@ -204,6 +204,15 @@ export const schema = `
     last_id integer not null
   ) strict;
 
+  /* Of each editor the last save that was taken: for whoever got no answer to it. */
+  create table if not exists canvas_saves (
+    id integer primary key autoincrement,
+    canvas_id integer not null references canvases (canvas_id) on delete cascade,
+    editor text not null,
+    number integer not null,
+    unique (canvas_id, editor) on conflict replace
+  ) strict;
+
   /* A run that begins again after a kill changes nothing twice. */
   create table if not exists canvas_revisions (
     task_id text primary key,

@@ -1,5 +1,9 @@
 import { z } from 'zod';
 
+/** Which editor sent a save, and the how manyth of its saves it is. */
+export const SaveId = z.object({ editor: z.string().max(64), number: z.number().int() });
+export type SaveId = z.infer<typeof SaveId>;
+
 /** `revision` increases with every change, `current_version` with every saved version. */
 export const Canvas = z.object({
   canvas_id: z.number().int(),
@@ -10,10 +14,19 @@ export const Canvas = z.object({
   revision: z.number().int(),
   current_version: z.number().int(),
   updated_at: z.string(),
+  /**
+   * Of each editor the last save that the service has taken: whoever got no answer learns from it what the content grew
+   * from. Absent at services that don't keep the ids of saves.
+   */
+  latest_saves: z.array(SaveId).optional(),
 });
 export type Canvas = z.infer<typeof Canvas>;
 
-export const SaveCanvasRequest = z.object({ content: z.string(), base_revision: z.number().int() });
+export const SaveCanvasRequest = z.object({
+  content: z.string(),
+  base_revision: z.number().int(),
+  save_id: SaveId.optional(),
+});
 export type SaveCanvasRequest = z.infer<typeof SaveCanvasRequest>;
 
 export const SaveCanvasAnswer = z.object({
@@ -24,7 +37,12 @@ export const SaveCanvasAnswer = z.object({
 export type SaveCanvasAnswer = z.infer<typeof SaveCanvasAnswer>;
 
 /** The current state of a canvas, returned after restoring a version and with a conflict (409). */
-export const CanvasState = Canvas.pick({ content: true, revision: true, current_version: true });
+export const CanvasState = Canvas.pick({
+  content: true,
+  revision: true,
+  current_version: true,
+  latest_saves: true,
+});
 export type CanvasState = z.infer<typeof CanvasState>;
 
 export const CanvasVersion = z.object({

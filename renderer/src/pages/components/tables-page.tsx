@@ -4,7 +4,8 @@ import { EditorPage } from '#renderer/features/canvas/editor/editor-page.tsx';
 import { canvasExtensions } from '#renderer/features/canvas/model/extensions.ts';
 import { readDocument } from '#renderer/features/canvas/model/html.ts';
 import paper from '#renderer/features/canvas/page/canvas-page.module.css';
-import { showDocument } from '#renderer/features/canvas/sync/change-document.ts';
+import { showDocument } from '#renderer/features/canvas/sync/show-document.ts';
+import { undoRedoNoScroll } from '#renderer/features/canvas/sync/undo.ts';
 import { TableTools } from '#renderer/features/canvas/table/table-tools.tsx';
 import styles from './tables-page.module.css';
 
@@ -25,7 +26,7 @@ export function TablesPage() {
 function openEditor(): Editor {
   const editor = new Editor({
     element: document.createElement('div'),
-    extensions: canvasExtensions,
+    extensions: [...canvasExtensions, undoRedoNoScroll],
     editorProps: { attributes: { spellcheck: 'false', 'aria-label': 'Canvas' } },
   });
   const html = new URLSearchParams(location.search).get('tables') ?? '';

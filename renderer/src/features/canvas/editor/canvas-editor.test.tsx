@@ -15,7 +15,12 @@ const stored = { content: '<p>one</p>', revision: 1, current_version: 1, updated
 const api: Partial<CanvasApi> = {
   load: async () => ({ ...stored, canvas_id: 7, conversation_id: 1, title: 'Letter' }),
 };
-const keeper = { write: async () => {}, takeOver: async () => {}, release: async () => {} };
+const keeper = {
+  write: async () => {},
+  written: async () => {},
+  takeOver: async () => {},
+  release: async () => {},
+};
 
 const page = vi.hoisted(() => ({ canvases: null as PageCanvases | null }));
 vi.mock('../open-canvases.ts', () => ({ openCanvases: () => page.canvases }));

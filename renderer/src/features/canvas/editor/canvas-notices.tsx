@@ -1,5 +1,7 @@
 import { GitCompareArrows } from 'lucide-react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
@@ -25,15 +27,31 @@ export function CanvasNotices({ view }: { view: CanvasViewState }) {
 
 function CanvasConflictBanner({ canvasId }: { canvasId: number }) {
   const { t } = useTranslation();
-  const resolve = (keepMine: boolean) => openCanvases()?.resolveConflict(canvasId, keepMine);
+  const [isBusy, setBusy] = useState(false);
+  const resolve = async (keepMine: boolean) => {
+    setBusy(true);
+    const isDone = await openCanvases()?.resolveConflict(canvasId, keepMine);
+    setBusy(false);
+    if (!isDone) toast.error(t('canvas.saveFailed'));
+  };
   return (
     <div className={styles.conflict} role="alert" data-ui="canvas-conflict-banner.root">
       <GitCompareArrows size={16} aria-hidden="true" />
       <p>{t('canvas.conflictChanged')}</p>
-      <Button size="small" data-ui="canvas-conflict-banner.latest" onClick={() => resolve(false)}>
+      <Button
+        size="small"
+        data-ui="canvas-conflict-banner.latest"
+        disabled={isBusy}
+        onClick={() => resolve(false)}
+      >
         {t('canvas.conflictLatest')}
       </Button>
-      <Button size="small" data-ui="canvas-conflict-banner.keep" onClick={() => resolve(true)}>
+      <Button
+        size="small"
+        data-ui="canvas-conflict-banner.keep"
+        disabled={isBusy}
+        onClick={() => resolve(true)}
+      >
         {t('canvas.conflictKeep')}
       </Button>
     </div>

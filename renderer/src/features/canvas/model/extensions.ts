@@ -4,7 +4,7 @@ import { Image } from '@tiptap/extension-image';
 import { TaskItem, TaskList } from '@tiptap/extension-list';
 import StarterKit from '@tiptap/starter-kit';
 import { canvasSearch } from '../find/search-plugin.ts';
-import { canvasTabShortcut, tableSelectAllShortcut, undoRedoNoScroll } from './keyboard.ts';
+import { canvasTabShortcut, tableSelectAllShortcut } from './keyboard.ts';
 import { canvasNidAttributes } from './node-ids.ts';
 import { pastedContent } from './pasted-content.ts';
 import { tableClipboardStyle } from './table-clipboard.ts';
@@ -19,7 +19,6 @@ export const canvasExtensions: Extensions = [
     hardBreak: false,
     undoRedo: false,
   }),
-  undoRedoNoScroll,
   HardBreak,
   canvasNidAttributes,
   canvasSearch,

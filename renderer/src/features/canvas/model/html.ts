@@ -1,9 +1,7 @@
 import { DOMParser, DOMSerializer, type Node, type Schema } from '@tiptap/pm/model';
-import { EditorState } from '@tiptap/pm/state';
-import { fixTables } from '@tiptap/pm/tables';
+import { fixedTables, withoutTrailingParagraphs } from './added-by-editor.ts';
 import { canvasSchema } from './extensions.ts';
 import { isBlock } from './flatten-cells.ts';
-import { readNodeId } from './node-ids.ts';
 import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 
 /** The one form of a canvas: equal documents have equal texts, and it is its own form. */
@@ -61,19 +59,4 @@ function isAtEdge(text: globalThis.Node, side: 'previousSibling' | 'nextSibling'
     if (neighbour) return isBlock(neighbour) || neighbour.nodeName === 'BR';
   }
   return true;
-}
-
-/** The editor completes rows that lack cells at its first change. Done here, loading a canvas changes nothing. */
-function fixedTables(doc: Node): Node {
-  const fix = fixTables(EditorState.create({ doc }));
-  return fix ? fix.doc : doc;
-}
-
-/** Empty paragraphs at the end come and go with the editor; those that the service knows stay. */
-export function withoutTrailingParagraphs(doc: Node): readonly Node[] {
-  const { children } = doc;
-  const last = children.findLastIndex(
-    (block) => block.type.name !== 'paragraph' || block.childCount > 0 || readNodeId(block),
-  );
-  return children.slice(0, Math.max(last + 1, 1));
 }

@@ -1,25 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { UndoRedo } from '@tiptap/extensions';
-import { redoNoScroll, undoNoScroll } from '@tiptap/pm/history';
 import { TextSelection } from '@tiptap/pm/state';
 import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables';
-
-export const undoRedoNoScroll = UndoRedo.extend({
-  addCommands: () => ({
-    undo:
-      () =>
-      ({ state, dispatch }) =>
-        undoNoScroll(state, dispatch),
-    redo:
-      () =>
-      ({ state, dispatch }) =>
-        redoNoScroll(state, dispatch),
-  }),
-  addKeyboardShortcuts() {
-    const redo = () => this.editor.commands.redo();
-    return { 'Mod-z': () => this.editor.commands.undo(), 'Shift-Mod-z': redo, 'Mod-y': redo };
-  },
-});
 
 /** Pressed again and again it selects the cell, its table and the document. */
 export const tableSelectAllShortcut = Extension.create({

@@ -2,8 +2,9 @@
 import '#renderer/shared/testing/missing-features.ts';
 import { Editor } from '@tiptap/core';
 import { afterEach, expect, test } from 'vitest';
-import { showDocument } from '../sync/change-document.ts';
 import { areAlike } from '../sync/content.ts';
+import { showDocument } from '../sync/show-document.ts';
+import { undoRedoNoScroll } from '../sync/undo.ts';
 import { canvasExtensions } from './extensions.ts';
 import { htmlOf, readDocument } from './html.ts';
 
@@ -11,7 +12,10 @@ let editor: Editor;
 afterEach(() => editor.destroy());
 
 function open(html: string, caret: number): void {
-  editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
+  editor = new Editor({
+    element: document.createElement('div'),
+    extensions: [...canvasExtensions, undoRedoNoScroll],
+  });
   showDocument(editor, readDocument(editor.schema, html));
   editor.commands.setTextSelection(caret);
 }

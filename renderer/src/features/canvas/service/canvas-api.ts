@@ -9,6 +9,7 @@ import type {
   ExportCanvasQuery,
   KeepVersionAnswer,
   SaveCanvasAnswer,
+  SaveId,
 } from '#shared/service-api/canvases.ts';
 
 export interface CanvasAddress {
@@ -23,8 +24,12 @@ const pathOf = ({ conversationId, canvasId }: CanvasAddress) =>
 export const canvasApi = {
   load: (canvas: CanvasAddress) => rendererApiClient.get<Canvas>(pathOf(canvas)),
 
-  save: (canvas: CanvasAddress, content: string, base_revision: number) =>
-    rendererApiClient.put<SaveCanvasAnswer>(pathOf(canvas), { content, base_revision }, { sendOnce: true }),
+  save: (canvas: CanvasAddress, content: string, base_revision: number, save_id: SaveId) =>
+    rendererApiClient.put<SaveCanvasAnswer>(
+      pathOf(canvas),
+      { content, base_revision, save_id },
+      { sendOnce: true },
+    ),
 
   keepVersion: (canvas: CanvasAddress, base_revision: number) =>
     rendererApiClient.post<KeepVersionAnswer>(

@@ -24,7 +24,7 @@ export interface CanvasViewState {
   /** The service has not stored all that is in the editor. */
   readonly isDirty: boolean;
   readonly hasUserEditSinceSnapshot: boolean;
-  /** Somebody else changed the same place: nothing is saved until the user has chosen. */
+  /** Somebody else changed the same words: nothing is saved until the user has chosen. */
   readonly conflict: boolean;
   readonly saveError: string | null;
   /** What the agent has changed, until its user is done with it. */
@@ -67,7 +67,8 @@ export interface CanvasService extends CanvasEvents {
   prepareRevisionContext(
     request: Canvas & { selection: RevisionSelection },
   ): Promise<{ status: 'ok'; context: CanvasContext } | { status: 'save_failed' }>;
-  resolveConflict(canvasId: number, keepMine: boolean): void;
+  /** Keeps my words or takes the others' where both changed the same ones. False if that could not be done. */
+  resolveConflict(canvasId: number, keepMine: boolean): Promise<boolean>;
   /** Takes back what the agent changed, and leaves what was written elsewhere since. */
   revertReview(canvas: Canvas): void;
   endReview(canvas: Canvas): void;

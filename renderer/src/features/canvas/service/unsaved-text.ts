@@ -1,6 +1,6 @@
 import { createStore, del, get, keys, set } from 'idb-keyval';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
-import type { CanvasState } from '#shared/service-api/canvases.ts';
+import type { CanvasState, SaveId } from '#shared/service-api/canvases.ts';
 import { fromCompactJson, toCompactJson } from './compact-json.ts';
 
 /** What was typed into a canvas and the service does not have yet. */
@@ -9,13 +9,15 @@ export interface UnsavedText {
   /** What the service had when editor and service last agreed. */
   base: CanvasState;
   /** Sent without an answer: the service may have it. */
-  unanswered: readonly string[];
+  unanswered: readonly { id: SaveId; content: string }[];
 }
 
 /** Where one editor leaves its unsaved text, for whoever opens the canvas after its page has ended. */
 export interface UnsavedTextKeeper {
   /** Null once the service has everything. */
   write(text: UnsavedText | null): Promise<void>;
+  /** Once all is on the disk that was to be written. */
+  written(): Promise<void>;
   /** Offers what another page left behind. It is this editor's own as soon as `take` answers true. */
   takeOver(take: (text: UnsavedText) => boolean): Promise<void>;
   /** The editor ends; what it wrote stays. */
@@ -64,6 +66,13 @@ export class StoredTextKeeper implements UnsavedTextKeeper {
     // One after the other, so that the latest text is stored in the end.
     this.#writing = this.#writing.then(write, write);
     return this.#writing;
+  }
+
+  async written(): Promise<void> {
+    for (let writing: unknown; writing !== this.#writing; ) {
+      writing = this.#writing;
+      await writing;
+    }
   }
 
   async takeOver(take: (text: UnsavedText) => boolean): Promise<void> {

@@ -1,13 +1,20 @@
 import type { Node } from '@tiptap/pm/model';
-import type { Change } from './changes.ts';
-import { areAlike, hasSameContent } from './content.ts';
-import { areApart, merge } from './merge.ts';
+import type { SaveId } from '#shared/service-api/canvases.ts';
+import { areAlike, hasSameContent, holdsNewWords } from './content.ts';
+import { merge } from './merge.ts';
 
 /** The canvas as the service had it at some time. */
 export interface Served {
   readonly content: Node;
   readonly revision: number;
   readonly current_version: number;
+  /** Only where the service names them. */
+  readonly latest_saves?: SaveId[] | undefined;
+}
+
+export interface SentSave {
+  readonly id: SaveId;
+  readonly content: Node;
 }
 
 /** What somebody waits for. The same object comes back with `finished`. */
@@ -17,12 +24,16 @@ export type Call =
   /** `isForced`: also without edits, for the ids that the service gives. */
   | { to: 'save'; isForced?: boolean }
   | { to: 'snapshot' }
-  | { to: 'restore'; version: number; expectedVersion: number };
+  | { to: 'restore'; version: number; expectedVersion: number }
+  /** Where both changed the same words: mine stay, or all becomes as the service has it. */
+  | { to: 'resolve'; keepMine: boolean };
 
 /** `base` has the revision and the version that the service compares with its own. */
 export type Request =
-  | { to: 'load' }
-  | { to: 'save' | 'snapshot'; content: Node; base: Served }
+  /** `isCheck`: to learn what became of a save that was never answered. */
+  | { to: 'load'; isCheck?: boolean }
+  | { to: 'save'; content: Node; base: Served; id: SaveId }
+  | { to: 'snapshot'; base: Served }
   | { to: 'restore'; version: number; base: Served };
 
 /**
@@ -32,24 +43,29 @@ export type Request =
 export interface CanvasSync {
   /** Null until the canvas is loaded. */
   readonly draft: Node | null;
-  /** The block in which a syllable is being composed. */
+  /** The whole list, table or paragraph in which a syllable is being composed. */
   readonly composed: Node | null;
   readonly base: Served | null;
   /** Newer than `base`, and not in the draft yet. */
   readonly latest: Served | null;
-  /** Both sides changed the same place: somebody has to choose before anything is saved. */
+  /** Both sides changed the same words: somebody has to choose before anything is saved. */
   readonly isInConflict: boolean;
   /** Never more than one at a time. */
   readonly request: Request | null;
-  /** What was sent without an answer. The service may have it, or get it yet. */
-  readonly unanswered: readonly Node[];
+  readonly lastSave: SaveId;
+  /** Sent for `base` without an answer. The service may have one of them, or get it yet. */
+  readonly unanswered: readonly SentSave[];
+  /** Since the last save that was not answered, the service has not said what it has. */
+  readonly isUnsure: boolean;
   readonly calls: readonly Call[];
   readonly streamingContent: string | null;
   /** The last revision that was the agent's work. */
   readonly writtenRevision: number;
-  /** The last change that came from the service, and between which revisions. */
-  readonly joined: { after: number; upTo: number; beforeContent: Node; afterContent: Node } | null;
+  /** The last change that came from the service, if it was a single one. */
+  readonly joined: { revision: number; beforeContent: Node; afterContent: Node } | null;
   readonly hasUserEditSinceSnapshot: boolean;
+  /** The last revision that is known to be in a version. */
+  readonly keptRevision: number;
   readonly isAutosaveSet: boolean;
   readonly loadError: string | null;
   readonly saveError: string | null;
@@ -59,7 +75,7 @@ export type CanvasEvent =
   /** Whatever changed the editor's document, the effects below included; and when a composition ends. */
   | { type: 'changed'; draft: Node; composed: Node | null }
   /** Typed in a page that ended before the service had it. */
-  | { type: 'recovered'; draft: Node; base: Served; unanswered: readonly Node[] }
+  | { type: 'recovered'; draft: Node; base: Served; unanswered: readonly SentSave[] }
   | { type: 'called'; call: Call }
   | { type: 'autosaveDue' }
   | { type: 'answered'; request: Request; canvas: Served }
@@ -71,7 +87,6 @@ export type CanvasEvent =
   /** The agent has ended a text or changed a place. */
   | { type: 'written'; canvas: Served }
   | { type: 'streamAborted' }
-  | { type: 'resolveConflict'; keepMine: boolean }
   | { type: 'revert'; beforeContent: Node; afterContent: Node };
 
 export type Effect =
@@ -86,24 +101,30 @@ export type Effect =
 
 const AUTOSAVE_MS = 3_000;
 const RETRY_MS = 15_000;
+/** Of a large text each copy counts. An older one can hardly arrive any more. */
+const MOST_UNANSWERED = 5;
 
-export const unopened: CanvasSync = {
+/** `editor` tells the saves of this page from those of others. */
+export const unopened = (editor: string): CanvasSync => ({
   draft: null,
   composed: null,
   base: null,
   latest: null,
   isInConflict: false,
   request: null,
+  lastSave: { editor, number: 0 },
   unanswered: [],
+  isUnsure: false,
   calls: [],
   streamingContent: null,
   writtenRevision: 0,
   joined: null,
   hasUserEditSinceSnapshot: false,
+  keptRevision: 0,
   isAutosaveSet: false,
   loadError: null,
   saveError: null,
-};
+});
 
 export function isDirty({ draft, base }: CanvasSync): boolean {
   return draft !== null && base !== null && !areAlike(draft, base.content);
@@ -138,7 +159,7 @@ function canSave(state: CanvasSync): boolean {
 }
 
 function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect[]): void {
-  const { draft, base, latest } = state;
+  const { draft } = state;
   switch (event.type) {
     case 'changed':
       if (!draft) return;
@@ -167,28 +188,20 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
     case 'written':
       state.streamingContent = null;
       state.writtenRevision = event.canvas.revision;
-      learn(state, event.canvas);
+      // Only a load says which save the agent's text grew from.
+      if (state.unanswered.length) state.calls = [...state.calls, { to: 'load', isWritten: true }];
+      else learn(state, event.canvas);
       return;
     case 'streamAborted':
       if (state.streamingContent === null) return;
       state.streamingContent = null;
       state.calls = [...state.calls, { to: 'load' }];
       return;
-    case 'resolveConflict': {
-      if (!draft || !base || !latest || !state.isInConflict || isHeld(state)) return;
-      state.hasUserEditSinceSnapshot = true;
-      // Where the last save may have arrived, nobody knows what the others changed.
-      const grewFrom = originOf(state) ?? latest.content;
-      const content = event.keepMine ? merge(grewFrom, draft, latest.content, always) : latest.content;
-      show(state, content as Node, effects);
-      Object.assign(state, { base: latest, latest: null, unanswered: [], isInConflict: false });
-      return;
-    }
     case 'revert':
       if (!draft) return;
       state.hasUserEditSinceSnapshot = true;
-      // Only what stands in the agent's own places goes with them.
-      show(state, merge(event.afterContent, event.beforeContent, draft, isInPlace) as Node, effects);
+      // What somebody wrote since then stays.
+      show(state, merge(event.afterContent, event.beforeContent, draft, 'theirs') as Node, effects, true);
   }
 }
 
@@ -196,35 +209,50 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
   const { request, type } = event;
   if (request !== state.request) return;
   state.request = null;
+  const isLoad = request.to === 'load' && !request.isCheck;
   if (type === 'failed') {
-    if (request.to === 'load') state.loadError = event.message;
+    if (isLoad) state.loadError = event.message;
     else state.saveError = event.message;
-    if (request.to === 'save' && !event.isRejected) {
-      const others = state.unanswered.filter((sent) => !sent.eq(request.content));
-      state.unanswered = [...others, request.content];
-    }
+    if (request.to === 'save' && !event.isRejected) doubt(state, request);
     for (const call of state.calls) finish(state, call, false, effects);
     return;
   }
   const { canvas } = event;
-  if (request.to === 'load') state.loadError = null;
+  // The service is there again.
+  if (isLoad && state.saveError !== null && isDirty(state)) setAutosave(state, AUTOSAVE_MS, effects);
+  if (isLoad) state.loadError = null;
   else state.saveError = null;
+  if (request.to === 'load' || type === 'refused') state.isUnsure = false;
   if (type === 'answered' && request.to === 'save') {
+    // Typing has gone on: what was sent gets its ids there as well.
+    show(state, merge(request.content, state.draft as Node, canvas.content, 'mine') as Node, effects);
+    if (canvas.revision !== state.base?.revision) state.unanswered = [];
     state.base = canvas;
-    state.unanswered = [];
     if (state.latest && state.latest.revision <= canvas.revision) state.latest = null;
   } else if (hasGoneBack(state, event)) {
     // What the service has lost stands in the draft, and is saved anew.
-    Object.assign(state, { base: canvas, latest: null, isInConflict: false });
+    Object.assign(state, { base: canvas, latest: null, unanswered: [], isInConflict: false });
   } else learn(state, canvas, type === 'refused');
   if (request.to === 'load' && state.calls.some((call) => call.to === 'load' && call.isWritten)) {
     state.writtenRevision = canvas.revision;
   }
-  if (type === 'answered' && request.to === 'snapshot') state.hasUserEditSinceSnapshot = isDirty(state);
+  if (type === 'answered' && request.to === 'snapshot') {
+    state.keptRevision = canvas.revision;
+    state.hasUserEditSinceSnapshot = isDirty(state);
+  }
   // A snapshot is over when there is nothing left to keep.
   const [call] = state.calls;
   if (!call || call.to !== request.to || call.to === 'snapshot') return;
   if (type === 'answered' || call.to === 'restore') finish(state, call, type === 'answered', effects);
+}
+
+function doubt(state: Changing, { id, content }: Extract<Request, { to: 'save' }>): void {
+  const others = state.unanswered.filter(
+    (sent) => sent.id.number !== id.number || sent.id.editor !== id.editor,
+  );
+  state.unanswered = [...others, { id, content }].slice(-MOST_UNANSWERED);
+  state.isUnsure = true;
+  state.latest = null;
 }
 
 /** To a backup. Only what the agent wrote during a load is newer than its answer as well. */
@@ -240,26 +268,25 @@ function learn(state: Changing, canvas: Served, isRefusal = false): void {
   const { revision, current_version } = canvas;
   const known = state.latest ?? (isRefusal ? null : state.base);
   if (!known || revision > known.revision) state.latest = canvas;
+  else if (state.latest?.revision === revision) state.latest = { ...state.latest, current_version };
   else if (state.base?.revision === revision) state.base = { ...state.base, current_version };
 }
 
-/** Brings what is new at the service into the draft, unless both changed the same place. */
+/** Brings what is new at the service into the draft, unless both changed the same words. */
 function join(state: Changing, effects: Effect[]): void {
   const { draft, latest, base } = state;
   if (latest && draft && base) {
-    const grewFrom = isDirty(state) ? originOf(state) : base.content;
-    const afterContent = grewFrom && merge(grewFrom, draft, latest.content);
+    const arrived = arrivedSave(state);
+    const afterContent = merge(arrived?.content ?? base.content, draft, latest.content);
     state.isInConflict = !afterContent;
     if (!afterContent) return;
-    if (state.composed && !holds(afterContent, state.composed)) return;
-    show(state, afterContent, effects);
-    if (!hasSameContent(draft, afterContent)) {
-      state.joined = {
-        after: base.revision,
-        upTo: latest.revision,
-        beforeContent: draft,
-        afterContent,
-      };
+    const { composed } = state;
+    if (composed && !afterContent.children.some((block) => hasSameContent(block, composed))) return;
+    // What others wrote is nobody's to undo here, and neither is what stands between it and the agent's work.
+    const isOneRevision = latest.revision === base.revision + (arrived ? 2 : 1);
+    show(state, afterContent, effects, isOneRevision && latest.revision === state.writtenRevision);
+    if (isOneRevision && !hasSameContent(draft, afterContent)) {
+      state.joined = { revision: latest.revision, beforeContent: draft, afterContent };
     }
   } else if (latest) {
     state.draft = latest.content;
@@ -270,43 +297,29 @@ function join(state: Changing, effects: Effect[]): void {
   startReview(state, effects);
 }
 
-/**
- * From what others went on: from a text that was sent without an answer if all that it changed stands in theirs, from
- * the one before if nothing does. Null where nobody can tell.
- */
-function originOf({ base, latest, unanswered }: CanvasSync): Node | null {
-  if (!base || !latest) return null;
-  const theirs = latest.content;
-  const arrived = unanswered.findLast((sent) => {
-    const merged = merge(base.content, sent, theirs);
-    return merged && areAlike(merged, theirs);
-  });
-  if (arrived) return arrived;
-  return unanswered.every((sent) => areApart(base.content, sent, theirs)) ? base.content : null;
+/** Of the saves without an answer the one from which the others went on. */
+function arrivedSave({ base, latest, unanswered }: CanvasSync): SentSave | undefined {
+  const { content, latest_saves } = latest as Served;
+  return unanswered.findLast((sent) =>
+    latest_saves
+      ? latest_saves.some(({ editor, number }) => editor === sent.id.editor && number === sent.id.number)
+      : holdsNewWords((base as Served).content, sent.content, content),
+  );
 }
 
 /** Only of what the agent changed: not of a text that came from another window. */
 function startReview(state: Changing, effects: Effect[]): void {
   const { joined, writtenRevision } = state;
-  if (!joined || writtenRevision <= joined.after || writtenRevision > joined.upTo) return;
+  if (joined?.revision !== writtenRevision) return;
   const { beforeContent, afterContent } = joined;
   effects.push({ type: 'startFromHistoryCommit', beforeContent, afterContent });
   state.joined = null;
 }
 
-function holds(document: Node, block: Node): boolean {
-  let isThere = false;
-  document.descendants((node) => {
-    isThere ||= node.isTextblock && hasSameContent(node, block);
-    return !isThere && !node.isTextblock;
-  });
-  return isThere;
-}
-
-function show(state: Changing, content: Node, effects: Effect[]): void {
+function show(state: Changing, content: Node, effects: Effect[], isUndoStep = false): void {
   const before = state.draft as Node;
   state.draft = content;
-  if (!hasSameContent(before, content)) effects.push({ type: 'applyHistoryCommit', content });
+  if (isUndoStep && !hasSameContent(before, content)) effects.push({ type: 'applyHistoryCommit', content });
   else if (!before.eq(content)) effects.push({ type: 'replaceDocumentSilently', content });
 }
 
@@ -315,7 +328,8 @@ function proceed(state: Changing, effects: Effect[]): void {
   const isKept = !isDirty(state) && !state.hasUserEditSinceSnapshot;
   for (const call of state.calls) if (call.to === 'snapshot' && isKept) finish(state, call, true, effects);
   while (!state.request && state.calls[0]) {
-    const step = stepTowards(state.calls[0], state);
+    const step = stepTowards(state.calls[0], state, effects);
+    if (step === null) return;
     if (typeof step === 'boolean') finish(state, state.calls[0], step, effects);
     else {
       state.request = step;
@@ -327,19 +341,46 @@ function proceed(state: Changing, effects: Effect[]): void {
   }
 }
 
-/** The request that a call needs next, or how it ends. */
-function stepTowards(call: Call, state: CanvasSync): Request | boolean {
-  const { draft, base } = state;
+/** The request that a call needs next, or how it ends; null while it has to wait. */
+function stepTowards(call: Call, state: Changing, effects: Effect[]): Request | boolean | null {
+  const { draft, base, latest } = state;
   if (call.to === 'load') return { to: 'load' };
-  if (!draft || !base || !canSave(state)) return false;
-  if (isDirty(state) || (call.to === 'save' && call.isForced)) return { to: 'save', content: draft, base };
-  if (call.to === 'save') return true;
-  if (call.to === 'snapshot' || state.hasUserEditSinceSnapshot) {
-    return { to: 'snapshot', content: draft, base };
+  if (!draft || !base || state.streamingContent !== null) return false;
+  if (state.isUnsure) return { to: 'load', isCheck: true };
+  if (call.to === 'resolve') {
+    if (!latest) return true;
+    // What the others wrote can be found again.
+    if (call.keepMine && state.keptRevision !== latest.revision) return { to: 'snapshot', base: latest };
+    // Nothing changes under a syllable that is being composed.
+    if (state.composed) return null;
+    resolve(state, call.keepMine, effects);
+    return true;
   }
+  if (latest) return false;
+  if (isDirty(state) || (call.to === 'save' && call.isForced)) return nextSave(state, draft, base);
+  if (call.to === 'save') return true;
+  if (call.to === 'snapshot' || state.keptRevision !== base.revision) return { to: 'snapshot', base };
   // One more than expected is the version that was just kept.
   if (base.current_version > call.expectedVersion + 1) return false;
   return { to: 'restore', version: call.version, base };
+}
+
+/** The same text sent again is the same save. */
+function nextSave(state: Changing, content: Node, base: Served): Request {
+  const known = state.unanswered.find((sent) => sent.content.eq(content));
+  const { editor, number } = state.lastSave;
+  if (!known) state.lastSave = { editor, number: number + 1 };
+  return { to: 'save', content, base, id: known?.id ?? state.lastSave };
+}
+
+function resolve(state: Changing, keepMine: boolean, effects: Effect[]): void {
+  const { draft, base, latest } = state as { draft: Node; base: Served; latest: Served };
+  const grewFrom = arrivedSave(state)?.content ?? base.content;
+  state.hasUserEditSinceSnapshot = true;
+  show(state, merge(grewFrom, draft, latest.content, 'mine') as Node, effects);
+  // One undo brings back what was typed here, and takes nothing from the others.
+  if (!keepMine) show(state, latest.content, effects, true);
+  Object.assign(state, { base: latest, latest: null, unanswered: [], isInConflict: false });
 }
 
 function finish(state: Changing, call: Call, isOk: boolean, effects: Effect[]): void {
@@ -351,6 +392,3 @@ function setAutosave(state: Changing, milliseconds: number, effects: Effect[]): 
   state.isAutosaveSet = true;
   effects.push({ type: 'autosaveIn', milliseconds });
 }
-
-const always = () => true;
-const isInPlace = (change: Change) => change.isInPlace;

@@ -1,16 +1,26 @@
 // @vitest-environment jsdom
 import { Editor } from '@tiptap/core';
+import { EditorState, type Transaction } from '@tiptap/pm/state';
 import { afterEach, expect, test } from 'vitest';
 import { canvasExtensions } from '../model/extensions.ts';
 import { htmlOf, readDocument } from '../model/html.ts';
-import { showDocument } from './change-document.ts';
+import { RandomDocument } from '../model/testing/random-document.ts';
+import { changeDocument } from './change-document.ts';
+import { hasSameContent } from './content.ts';
+import { showDocument } from './show-document.ts';
 import { withStampedIds } from './stamped-ids.ts';
+import { redo, undo, undoRedoNoScroll, undoSteps } from './undo.ts';
+
+const SEEDS = Number(process.env.CANVAS_SEEDS ?? 100);
 
 let editor: Editor;
 afterEach(() => editor.destroy());
 
 function open(html: string): Editor {
-  editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
+  editor = new Editor({
+    element: document.createElement('div'),
+    extensions: [...canvasExtensions, undoRedoNoScroll],
+  });
   showDocument(editor, readDocument(editor.schema, html));
   return editor;
 }
@@ -61,4 +71,21 @@ test("an agent's edit is one undo step between those of the user", () => {
     return htmlOf(editor.state.doc);
   });
   expect(undone).toEqual(['<h1>c</h1><p>d</p>', '<p>ab</p>', '<p>a</p>']);
+});
+
+test('any document leads to any other, and back', () => {
+  for (let seed = 1; seed <= SEEDS; seed += 1) {
+    const documents = new RandomDocument(seed);
+    const [one, other] = [documents.doc(), documents.doc()];
+    let state = EditorState.create({ doc: one, plugins: [undoSteps()] });
+    const dispatch = (transaction: Transaction) => {
+      state = state.apply(transaction);
+    };
+    dispatch(changeDocument(state, other, false));
+    expect(state.doc.eq(other), `seed ${seed}`).toBe(true);
+    undo(state, dispatch);
+    expect(hasSameContent(state.doc, one), `seed ${seed}: undo`).toBe(true);
+    redo(state, dispatch);
+    if (!hasSameContent(state.doc, other)) expect(String(state.doc)).toBe(String(other));
+  }
 });

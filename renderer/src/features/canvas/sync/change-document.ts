@@ -1,49 +1,70 @@
-import type { Editor } from '@tiptap/core';
-import { closeHistory } from '@tiptap/pm/history';
 import type { Node } from '@tiptap/pm/model';
 import type { EditorState, Transaction } from '@tiptap/pm/state';
-import { getEditorView } from '../model/editor-view.ts';
+import { Transform } from '@tiptap/pm/transform';
 import { changesBetween } from './changes.ts';
-
-/** Shows another document: as one undo step between those of the user, or unseen by the history. */
-export function showDocument(editor: Editor, document: Node, { isUndoStep = false } = {}): void {
-  const isComposing = getEditorView(editor)?.composing ?? false;
-  const transaction = changeDocument(editor.state, document, isComposing).setMeta('preventUpdate', true);
-  editor.view.dispatch(isUndoStep ? closeHistory(transaction) : transaction.setMeta('addToHistory', false));
-  if (isUndoStep) editor.view.dispatch(closeHistory(editor.state.tr).setMeta('addToHistory', false));
-}
+import { hasSameContent } from './content.ts';
+import { hunksBetween } from './hunks.ts';
+import { piecesOf } from './pieces.ts';
 
 /**
- * Leads from the editor's document to another one by changing only what differs: the caret stays, and so do earlier
- * undo steps. While a syllable is being composed, its block and all around it get their ids later: browsers double
- * the syllable when these change.
+ * Leads from the editor's document to another one by changing only what differs: the caret stays where it is. While a
+ * syllable is being composed, its block and all around it get their ids later: browsers double the syllable when these
+ * change.
  */
 export function changeDocument(
   { doc, selection, tr }: EditorState,
   document: Node,
   isComposing: boolean,
 ): Transaction {
-  changeContent(tr, doc, document, 0);
-  const composedAt = isComposing ? tr.mapping.map(selection.head) : -1;
-  document.descendants((node, position) => {
-    const { canvasNid } = node.attrs;
-    const isAroundComposed = position < composedAt && composedAt < position + node.nodeSize;
-    if (
-      canvasNid !== undefined &&
-      !isAroundComposed &&
-      tr.doc.nodeAt(position)?.attrs.canvasNid !== canvasNid
-    ) {
-      tr.setNodeAttribute(position, 'canvasNid', canvasNid);
-    }
-    return !node.isTextblock;
-  });
+  const changes = changeWithin(doc, document) ?? changeBlocks(doc, document);
+  for (const step of changes.steps) tr.step(step);
+  stampIds(tr, tr.doc, document, isComposing ? tr.mapping.map(selection.head) : null);
   return tr;
 }
 
+/** Null where a step on the way would leave a block with content that it can't have. */
+function changeWithin(doc: Node, document: Node): Transform | null {
+  const transform = new Transform(doc);
+  try {
+    changeContent(transform, doc, document, 0);
+  } catch {
+    return null;
+  }
+  return hasSameContent(transform.doc, document) ? transform : null;
+}
+
+function changeBlocks(doc: Node, document: Node): Transform {
+  const transform = new Transform(doc);
+  const isSame = (i: number, j: number) => hasSameContent(doc.child(i), document.child(j));
+  const hunks = hunksBetween(doc.childCount, document.childCount, isSame);
+  const positions = positionsIn(doc.children);
+  for (const { from, to, newFrom, newTo } of hunks.reverse()) {
+    const blocks = document.children.slice(newFrom, newTo);
+    transform.replaceWith(positions[from] as number, positions[to] as number, blocks);
+  }
+  return transform;
+}
+
+/** Both have the same content. */
+function stampIds(tr: Transaction, shown: Node, wanted: Node, composedAt: number | null, start = 0): void {
+  let position = start;
+  for (const [index, node] of shown.children.entries()) {
+    const { canvasNid } = wanted.child(index).attrs;
+    const isAroundComposed =
+      composedAt !== null && position < composedAt && composedAt < position + node.nodeSize;
+    if (node !== wanted.child(index)) {
+      if (canvasNid !== node.attrs.canvasNid && !isAroundComposed) {
+        tr.setNodeAttribute(position, 'canvasNid', canvasNid);
+      }
+      if (!node.isTextblock) stampIds(tr, node, wanted.child(index), composedAt, position + 1);
+    }
+    position += node.nodeSize;
+  }
+}
+
 /** From the last child to the first, so that the places of those before stay right. */
-function changeContent(tr: Transaction, before: Node, after: Node, start: number): void {
-  const positions = [start];
-  for (const child of before.children) positions.push((positions.at(-1) as number) + child.nodeSize);
+function changeContent(tr: Transform, before: Node, after: Node, start: number): void {
+  const positions = positionsIn(before.children, start);
   for (const { from, to, blocks, isInPlace } of changesBetween(before, after).reverse()) {
     const position = positions[from] as number;
     const [old, block] = [before.child(Math.min(from, before.childCount - 1)), blocks[0]];
@@ -52,21 +73,36 @@ function changeContent(tr: Transaction, before: Node, after: Node, start: number
   }
 }
 
-function changeNode(tr: Transaction, before: Node, after: Node, position: number): void {
+function changeNode(tr: Transform, before: Node, after: Node, position: number): void {
   if (after.isTextblock) changeText(tr, before, after, position + 1);
   else changeContent(tr, before, after, position + 1);
   const attrs = { ...after.attrs, canvasNid: before.attrs.canvasNid };
-  const isMarked = Object.entries(attrs).some(([name, value]) => !isEqual(value, before.attrs[name]));
-  if (isMarked) tr.setNodeMarkup(position, null, attrs);
+  const isMarked =
+    before.type !== after.type ||
+    Object.entries(attrs).some(([name, value]) => !isEqual(value, before.attrs[name]));
+  if (isMarked) tr.setNodeMarkup(position, after.type, attrs);
 }
 
-function changeText(tr: Transaction, before: Node, after: Node, start: number): void {
-  const from = before.content.findDiffStart(after.content);
-  const end = before.content.findDiffEnd(after.content);
-  if (from === null || !end) return;
-  // Of repeated characters either end may claim the same ones.
-  const overlap = Math.max(0, from - Math.min(end.a, end.b));
-  tr.replace(start + from, start + end.a + overlap, after.slice(from, end.b + overlap));
+/** Word by word, so that the caret stays in its own. */
+function changeText(tr: Transform, before: Node, after: Node, start: number): void {
+  const [old, now] = [before, after].map((line) => wordsIn(line)) as [Node[], Node[]];
+  const [positions, newPositions] = [positionsIn(old, start), positionsIn(now)];
+  const hunks = hunksBetween(old.length, now.length, (i, j) => (old[i] as Node).eq(now[j] as Node));
+  for (const { from, to, newFrom, newTo } of hunks.reverse()) {
+    const slice = after.slice(newPositions[newFrom] as number, newPositions[newTo] as number);
+    tr.replace(positions[from] as number, positions[to] as number, slice);
+  }
+}
+
+function wordsIn(line: Node): Node[] {
+  return piecesOf([line]).flatMap(({ node, isBeginning }) => (isBeginning ? [] : [node]));
+}
+
+/** Of nodes that follow each other, and of their end. */
+function positionsIn(nodes: readonly Node[], start = 0): number[] {
+  const positions = [start];
+  for (const { nodeSize } of nodes) positions.push((positions.at(-1) as number) + nodeSize);
+  return positions;
 }
 
 /** Attributes are plain values or records of such. */

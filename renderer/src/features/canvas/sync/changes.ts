@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model';
 import { hasSameContent, idsIn } from './content.ts';
+import { hunksBetween } from './hunks.ts';
 
 /** Blocks of a node, from one up to another, and what stands there instead. */
 export interface Change {
@@ -10,63 +11,50 @@ export interface Change {
   isInPlace: boolean;
 }
 
-/** Both alike and at the same place weigh more than the same block with another content. */
-const ALIKE = 2;
-const SAME = 1;
-
 /** What was done to the children of a node, told in as few blocks as possible. */
 export function changesBetween(before: Node, after: Node): Change[] {
   const [a, b] = [before.children, after.children];
-  const most = Math.min(a.length, b.length);
-  let start = 0;
-  while (start < most && hasSameContent(a[start] as Node, b[start] as Node)) start += 1;
-  let end = 0;
-  while (end < most - start && hasSameContent(a.at(-1 - end) as Node, b.at(-1 - end) as Node)) end += 1;
-  const [aEnd, bEnd] = [a.length - end, b.length - end];
-
-  const width = bEnd - start + 1;
-  const likenesses = new Uint8Array((aEnd - start) * width);
-  /** How alike what follows can be. */
-  const best = new Uint32Array((aEnd - start + 1) * width);
-  for (let i = aEnd - start - 1; i >= 0; i -= 1) {
-    for (let j = width - 2; j >= 0; j -= 1) {
-      const at = i * width + j;
-      const likeness = likenessOf(a[start + i] as Node, b[start + j] as Node);
-      likenesses[at] = likeness;
-      const paired = likeness && likeness + (best[at + width + 1] as number);
-      best[at] = Math.max(paired, best[at + width] as number, best[at + 1] as number);
-    }
-  }
-
+  const areSame =
+    (compare: (one: Node, other: Node) => boolean, start = 0, newStart = 0) =>
+    (i: number, j: number) =>
+      compare(a[start + i] as Node, b[newStart + j] as Node);
   const changes: Change[] = [];
-  let open: { from: number; to: number; blocks: Node[]; isInPlace: false } | undefined;
-  for (let i = start, j = start; i < aEnd || j < bEnd; ) {
-    const at = (i - start) * width + j - start;
-    const likeness = i < aEnd && j < bEnd ? (likenesses[at] as number) : 0;
-    if (likeness && likeness + (best[at + width + 1] as number) === best[at]) {
-      if (likeness === SAME) changes.push({ from: i, to: i + 1, blocks: [b[j] as Node], isInPlace: true });
-      open = undefined;
-      i += 1;
-      j += 1;
-      continue;
+  for (const { from, to, newFrom, newTo } of hunksBetween(a.length, b.length, areSame(hasSameContent))) {
+    let [i, j] = [from, newFrom];
+    const changeInPlace = (end: number) => {
+      for (; i < end; i += 1, j += 1)
+        changes.push({ from: i, to: i + 1, blocks: [b[j] as Node], isInPlace: true });
+    };
+    const replaced = hunksBetween(to - from, newTo - newFrom, areSame(isSameBlock, from, newFrom));
+    for (const hunk of replaced) {
+      changeInPlace(from + hunk.from);
+      [i, j] = [from + hunk.to, newFrom + hunk.newTo];
+      const blocks = b.slice(newFrom + hunk.newFrom, j);
+      changes.push({ from: from + hunk.from, to: i, blocks, isInPlace: false });
     }
-    if (!open) {
-      open = { from: i, to: i, blocks: [], isInPlace: false };
-      changes.push(open);
-    }
-    if (j === bEnd || (i < aEnd && (best[at + width] as number) >= (best[at + 1] as number))) {
-      i += 1;
-      open.to = i;
-    } else {
-      open.blocks.push(b[j] as Node);
-      j += 1;
-    }
+    changeInPlace(to);
   }
   return changes;
 }
 
-function likenessOf(a: Node, b: Node): number {
-  if (hasSameContent(a, b)) return ALIKE;
+/** Paragraphs may become headings, and bullets numbers. */
+const interchangeable = [
+  ['paragraph', 'heading'],
+  ['bulletList', 'orderedList'],
+];
+
+function haveCommonBlock(a: readonly Node[], b: readonly Node[]): boolean {
+  return a.some((block) => b.some((other) => hasSameContent(block, other)));
+}
+
+function isSameBlock(a: Node, b: Node): boolean {
+  const isOfKind =
+    a.type === b.type ||
+    interchangeable.some((names) => names.includes(a.type.name) && names.includes(b.type.name));
+  if (!isOfKind) return false;
   const ids = idsIn(b);
-  return a.type === b.type && idsIn(a).some((id) => ids.includes(id)) ? SAME : 0;
+  // Enter leaves two items with one id until the next save.
+  return (
+    idsIn(a).some((id) => ids.includes(id)) || (!a.isTextblock && haveCommonBlock(a.children, b.children))
+  );
 }

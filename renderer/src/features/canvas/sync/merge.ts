@@ -1,92 +1,93 @@
 import { Fragment, type Node } from '@tiptap/pm/model';
-import { TableMap } from '@tiptap/pm/tables';
-import { type Change, changesBetween } from './changes.ts';
-import { contentOf, hasSameContent } from './content.ts';
+import { fixedTables, withoutTrailingParagraphs } from '../model/added-by-editor.ts';
+import { blocksOf } from './build-blocks.ts';
+import { hasSameContent, idsIn } from './content.ts';
+import { type Hunk, hunksBetween } from './hunks.ts';
+import { mergePieces, type Winner } from './merge-pieces.ts';
+import { piecesOf } from './pieces.ts';
 
-/** Whether my change may take the place of all that the others did there. */
-type MayReplace = (their: Change) => boolean;
+type Blocks = readonly Node[];
+
+/** Neighbouring blocks of the common text of which a side has changed some. */
+interface Region {
+  from: number;
+  to: number;
+  isMine: boolean;
+}
 
 /**
- * What two sides made of `base`, with the ids of `theirs`. Where both changed the same place, mine stays if it may
- * replace what they did there, else theirs; without `mayReplace` nobody decides, and the answer is null. Lists and
- * tables are merged item by item and cell by cell.
+ * What two sides made of `base`, with the ids of `theirs`. All that either has written is there once, and what either
+ * has deleted is gone. Only where both put other words in place of the same ones somebody has to decide: without a
+ * winner the answer is null.
  */
-export function merge(base: Node, mine: Node, theirs: Node, mayReplace?: MayReplace): Node | null {
-  const myChanges = changesBetween(base, mine);
-  const theirChanges = changesBetween(base, theirs);
-  const dropped = new Set<Change>();
-  for (const my of myChanges) {
-    const met = theirChanges.filter((their) => doMeet(my, their));
-    if (met.length === 0) continue;
-    const inner = mergeInside(base, my, met, mayReplace);
-    if (inner) my.blocks = [inner];
-    if (inner || met.every((their) => isSame(my, their)))
-      for (const their of inner ? met : [my]) dropped.add(their);
-    else if (!mayReplace) return null;
-    else for (const change of met.every(mayReplace) ? met : [my]) dropped.add(change);
-  }
-
-  /** The others' copy of what neither side changed: it has the latest ids. */
-  const unchanged = (index: number) => {
-    if (theirChanges.some(({ from, to }) => from <= index && index < to)) return base.child(index);
-    const earlier = theirChanges.filter(({ to }) => to <= index);
-    return theirs.child(
-      earlier.reduce((at, { from, to, blocks }) => at + blocks.length - (to - from), index),
-    );
-  };
-  const changes = [...myChanges, ...theirChanges].filter((change) => !dropped.has(change));
-  changes.sort((a, b) => a.from - b.from || a.to - b.to);
+export function merge(base: Node, mine: Node, theirs: Node, winner?: Winner): Node | null {
+  // The empty paragraphs that an editor keeps at the end are nobody's change. The caret may stand in them.
+  const [old, my, their] = [base, mine, theirs].map(withoutTrailingParagraphs) as [Blocks, Blocks, Blocks];
+  const [myHunks, theirHunks] = [changedBlocks(old, my), changedBlocks(old, their)];
   const blocks: Node[] = [];
   let at = 0;
-  for (const change of [...changes, { from: base.childCount, to: base.childCount, blocks: [] }]) {
-    for (; at < change.from; at += 1) blocks.push(unchanged(at));
-    blocks.push(...change.blocks);
-    at = change.to;
+  for (const { from, to, isMine } of regionsOf(myHunks, theirHunks)) {
+    const [start, end] = [placeOf(from, theirHunks, false), placeOf(to, theirHunks, true)];
+    blocks.push(...their.slice(at, start));
+    at = end;
+    if (!isMine) {
+      blocks.push(...their.slice(start, end));
+      continue;
+    }
+    const mine = my.slice(placeOf(from, myHunks, false), placeOf(to, myHunks, true));
+    const merged = mergeBlocks(theirs, [old.slice(from, to), mine, their.slice(start, end)], winner);
+    if (!merged) return null;
+    blocks.push(...merged);
   }
-  return base.type.create(base.attrs, blocks, base.marks);
+  blocks.push(...their.slice(at));
+  const theirBlanks = Math.max(0, countBlanks(blocks) - countBlanks(my));
+  blocks.push(...mine.children.slice(my.length + theirBlanks));
+  return theirs.type.createAndFill(theirs.attrs, blocks);
 }
 
-/** Whether two sides changed different places, down to whole lists and tables. */
-export function areApart(base: Node, mine: Node, theirs: Node): boolean {
-  const theirChanges = changesBetween(base, theirs);
-  return changesBetween(base, mine).every((my) => !theirChanges.some((their) => doMeet(my, their)));
+function countBlanks(blocks: Blocks): number {
+  const last = blocks.findLastIndex(({ type, childCount }) => type.name !== 'paragraph' || childCount > 0);
+  return blocks.length - last - 1;
 }
 
-function doMeet(a: Change, b: Change): boolean {
-  // Who can tell where a new block belongs when its neighbours are new as well?
-  const room = a.isInPlace || b.isInPlace ? 0 : 1;
-  return a.from < b.to + room && b.from < a.to + room;
+/** By their ids as well: an empty paragraph is like any other, and would pair what has nothing in common. */
+function changedBlocks(before: Blocks, after: Blocks): Hunk[] {
+  return hunksBetween(before.length, after.length, (i, j) => {
+    const [old, now] = [before[i] as Node, after[j] as Node];
+    return old === now || (hasSameContent(old, now) && `${idsIn(old)}` === `${idsIn(now)}`);
+  });
 }
 
-function isSame(a: Change, b: Change): boolean {
-  return (
-    a.from === b.from &&
-    a.to === b.to &&
-    a.blocks.length === b.blocks.length &&
-    a.blocks.every((block, index) => hasSameContent(block, b.blocks[index] as Node))
-  );
+function regionsOf(myHunks: readonly Hunk[], theirHunks: readonly Hunk[]): Region[] {
+  const all = [
+    ...myHunks.map(({ from, to }) => ({ from, to, isMine: true })),
+    ...theirHunks.map(({ from, to }) => ({ from, to, isMine: false })),
+  ].sort((a, b) => a.from - b.from || a.to - b.to);
+  const regions: Region[] = [];
+  for (const region of all) {
+    const last = regions.at(-1);
+    if (last && region.from <= last.to) {
+      last.to = Math.max(last.to, region.to);
+      last.isMine ||= region.isMine;
+    } else regions.push(region);
+  }
+  return regions;
 }
 
-/** Both changed the inside of the same list, quote or table: there they may have been at different places. */
-function mergeInside(base: Node, my: Change, met: readonly Change[], mayReplace?: MayReplace): Node | null {
-  const [their] = met;
-  if (!their || met.length > 1 || !my.isInPlace || !their.isInPlace) return null;
-  const [before, mine, theirs] = [base.child(my.from), my.blocks[0], their.blocks[0]];
-  if (!mine || !theirs || before.isTextblock || before.isLeaf) return null;
-  const attrs = mergeAttributes(before, mine, theirs);
-  const merged = attrs && merge(before, mine, theirs, mayReplace);
-  const block = merged?.type.create(attrs, merged.content, merged.marks);
-  return block && isSound(block) ? block : null;
+/** Where a place between two blocks is on one side: before or behind all that was put there. */
+function placeOf(place: number, hunks: readonly Hunk[], isBehind: boolean): number {
+  const last = hunks.findLast(({ from, to }) => (isBehind ? to <= place : from < place));
+  return last ? place + last.newTo - last.to : place;
 }
 
-function mergeAttributes(before: Node, mine: Node, theirs: Node): Node['attrs'] | null {
-  const [old, my, their] = [before, mine, theirs].map((node) => contentOf(node.copy(Fragment.empty)));
-  if (my === old || my === their) return theirs.attrs;
-  return their === old ? { ...mine.attrs, canvasNid: theirs.attrs.canvasNid } : null;
-}
-
-/** A row that one side added has too few cells where the other side added a column. */
-function isSound(block: Node): boolean {
-  if (!block.type.validContent(block.content)) return false;
-  return block.type.spec.tableRole !== 'table' || TableMap.get(block).problems === null;
+function mergeBlocks(
+  doc: Node,
+  [base, mine, theirs]: readonly [Blocks, Blocks, Blocks],
+  winner?: Winner,
+): Blocks | null {
+  const pieces = mergePieces(piecesOf(base), piecesOf(mine), piecesOf(theirs), winner);
+  if (!pieces) return null;
+  const blocks = blocksOf(pieces, doc.type.schema);
+  // A row that one side added has too few cells where the other added a column.
+  return fixedTables(doc.copy(Fragment.from(blocks))).children;
 }

@@ -1,8 +1,8 @@
-import { redo, undo } from '@tiptap/pm/history';
 import { expect, test } from 'vitest';
 import { randomFrom } from '#shared/testing/random-from.ts';
 import { isDirty } from './canvas-sync.ts';
 import { check, Fault, type PersonAtWindow, rest, World } from './testing/simulated-people.ts';
+import { redo, undo } from './undo.ts';
 
 /** `CANVAS_SEEDS=5000 npm run unit -- simulation` looks further. */
 const SEEDS = Number(process.env.CANVAS_SEEDS ?? 60);
@@ -18,7 +18,7 @@ const people: Record<string, [weight: number, act: Act]> = {
   erase: [2, (window, choice) => window.erase(choice % 5)],
   undo: [1, (window) => undo(window.editor, (transaction) => window.edit(transaction))],
   redo: [1, (window) => redo(window.editor, (transaction) => window.edit(transaction))],
-  choose: [2, (window, choice) => window.tell({ type: 'resolveConflict', keepMine: choice % 4 > 0 })],
+  choose: [2, (window, choice) => window.resolve(choice % 4 > 0)],
   revert: [1, (window) => window.revert()],
   save: [1, (window, choice) => window.call({ to: 'save', isForced: choice % 2 === 0 })],
   restore: [1, (window, choice) => window.restore(choice)],

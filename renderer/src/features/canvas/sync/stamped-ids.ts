@@ -1,5 +1,5 @@
 import { Fragment, type Node } from '@tiptap/pm/model';
-import { withoutTrailingParagraphs } from '../model/html.ts';
+import { withoutTrailingParagraphs } from '../model/added-by-editor.ts';
 import { nodeIdTypes } from '../model/node-ids.ts';
 
 const ID = / data-nid="(\d+)"/g;

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
-import { redoDepth, undoDepth } from '@tiptap/pm/history';
 import { useRef, useSyncExternalStore } from 'react';
+import { redoDepth, undoDepth } from '../sync/undo.ts';
 
 export type ToolbarState = ReturnType<typeof readToolbarState>;
 

@@ -1,8 +1,5 @@
-import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
-import { activeCanvasIdAtom } from '#renderer/features/canvas/canvases.ts';
 import { SidePanel } from '#renderer/features/layout/side-panel.tsx';
-import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import { MessageListError } from '../messages/message-list-error.tsx';
@@ -16,8 +13,6 @@ export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
   const { t } = useTranslation('chat');
   const panel = useChatHistoryPanel({ onClose });
   const { chatRooms, list, deleteTargetChatId } = panel;
-  const isViewed = useAtomValue(viewingChatIdAtom) === deleteTargetChatId;
-  const losesCanvas = useAtomValue(activeCanvasIdAtom) !== null && isViewed;
   return (
     <SidePanel
       title={t('chatHistory')}
@@ -47,7 +42,7 @@ export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
         open={deleteTargetChatId !== null}
         onOpenChange={panel.cancelDeleting}
         title={t('deleteChatHistory')}
-        description={[t('deleteChatWarning'), losesCanvas && t('deleteCanvasWarning')]
+        description={[t('deleteChatWarning'), panel.losesCanvases && t('deleteCanvasWarning')]
           .filter(Boolean)
           .join('\n')}
         cancelButtonText={t('cancel')}

@@ -34,6 +34,23 @@ test('a list that can’t be read says so until it was read', async () => {
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
 });
 
+test('the question before a conversation is deleted knows whether canvases go as well', async () => {
+  pageStore.set(projectIdAtom, 1);
+  const updated_at = new Date().toISOString();
+  const canvases = [{ canvas_id: 7, title: 'Letter', updated_at }];
+  const conversations = [
+    { id: 1, title: 'With a canvas', updated_at, canvases },
+    { id: 2, title: 'Without', updated_at, canvases: [] },
+  ];
+  vi.stubGlobal('fetch', async () => Response.json({ conversations }));
+  const { result } = renderHook(() => useChatHistoryPanel({ onClose() {} }), { wrapper: QueryProvider });
+  await waitFor(() => expect(result.current.chatRooms).toHaveLength(2));
+  act(() => result.current.startDeleting('1'));
+  expect(result.current.losesCanvases).toBe(true);
+  act(() => result.current.startDeleting('2'));
+  expect(result.current.losesCanvases).toBe(false);
+});
+
 test('a deleted conversation takes its canvases along', async () => {
   const forgetConversation = vi.fn();
   onTestFinished(provideCanvasService({ ...canvasService(), forgetConversation }));

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { canvasService } from '#renderer/features/canvas/canvas-service.ts';
+import { activeCanvasConversationIdAtom } from '#renderer/features/canvas/canvases.ts';
 import { focusDocument } from '#renderer/features/layout/layout.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
@@ -25,11 +26,16 @@ export function useChatHistoryPanel({ onClose }: { onClose(): void }) {
     },
   });
 
+  const chatRooms = list.data?.conversations ?? [];
+  const deleteTarget = chatRooms.find(({ id }) => String(id) === deleteTargetChatId);
+  // The list may be older than the canvas on view.
+  const hasOpenCanvas = useAtomValue(activeCanvasConversationIdAtom) === deleteTargetChatId;
   return {
     list,
-    chatRooms: list.data?.conversations ?? [],
+    chatRooms,
     renamingChatId,
     deleteTargetChatId,
+    losesCanvases: deleteTarget !== undefined && (deleteTarget.canvases.length > 0 || hasOpenCanvas),
     isDeleting: remove.isPending,
     open(id: string): void {
       pageStore.set(viewingChatIdAtom, id);

@@ -1,4 +1,3 @@
-import { closeHistory, history, undo } from '@tiptap/pm/history';
 import type { Node } from '@tiptap/pm/model';
 import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { fixTables } from '@tiptap/pm/tables';
@@ -16,6 +15,7 @@ import {
 } from '../canvas-sync.ts';
 import { changeDocument } from '../change-document.ts';
 import { areAlike, hasSameContent } from '../content.ts';
+import { beginUndoStep, undo, undoSteps } from '../undo.ts';
 import { StoredCanvas } from './stored-canvas.ts';
 
 export class Fault extends Error {}
@@ -108,7 +108,7 @@ export class World {
       return true;
     }
     if (canvas.revision !== request.base.revision) return false;
-    if (request.to === 'save') canvas.save(request.content);
+    if (request.to === 'save') canvas.save(request.content, request.id);
     else canvas.keepVersion();
     return true;
   }
@@ -149,6 +149,7 @@ export class World {
           tr.insert(tr.mapping.map(position + node.nodeSize), paragraphOf(this.character()));
       });
       if (tr.docChanged) {
+        canvas.keepVersion();
         canvas.save(tr.doc);
         canvas.keepVersion();
       }
@@ -161,12 +162,12 @@ export class World {
   }
 }
 
-const emptyEditor = () => EditorState.create({ schema: canvasSchema, plugins: [history()] });
+const emptyEditor = () => EditorState.create({ schema: canvasSchema, plugins: [undoSteps()] });
 
 /** A page with the canvas open, and whoever types in it. */
 export class PersonAtWindow {
   readonly world: World;
-  state: CanvasSync = unopened;
+  state: CanvasSync;
   editor = emptyEditor();
   isAutosaveSet = false;
   sent: Sent | null = null;
@@ -179,6 +180,7 @@ export class PersonAtWindow {
 
   constructor(world: World) {
     this.world = world;
+    this.state = unopened(crypto.randomUUID());
   }
 
   call(call: Call): void {
@@ -190,18 +192,30 @@ export class PersonAtWindow {
     const { draft, latest } = this.state;
     const [state, effects] = next(this.state, event);
     this.state = state;
+    const isResolved = effects.some(
+      (effect) => effect.type === 'finished' && effect.call.to === 'resolve' && effect.isOk,
+    );
     for (const effect of effects) this.#carryOut(effect);
     assert(!this.state.draft || this.#isShown(this.state.draft), 'editor and state differ');
-    if (event.type !== 'changed') this.#checkTexts(event, draft, latest?.content);
+    if (isResolved) this.#checkChoice(charactersOf(draft), charactersOf(latest?.content));
+    else if (event.type !== 'changed') this.#checkTexts(event, draft, latest?.content);
+  }
+
+  /** Where mine win, a version has what the others wrote. */
+  #checkChoice(mine: Set<string>, theirs: Set<string>): void {
+    const after = charactersOf(this.state.draft);
+    const kept = new Set(this.world.canvas.versions.flatMap((version) => [...charactersOf(version)]));
+    for (const character of theirs) {
+      assert(after.has(character) || kept.has(character), `${character} is in no version`);
+    }
+    this.world.lose(this, new Set([...mine, ...theirs]), after);
   }
 
   #checkTexts(event: CanvasEvent, draft: Node | null, latest: Node | undefined): void {
     const { removed } = this.world;
     const before = charactersOf(draft);
     const after = charactersOf(this.state.draft);
-    if (event.type === 'resolveConflict') {
-      this.world.lose(this, new Set([...before, ...charactersOf(latest)]), after);
-    } else if (event.type === 'revert') this.#checkRevert(event, draft);
+    if (event.type === 'revert') this.#checkRevert(event, draft);
     else {
       for (const character of before) {
         assert(after.has(character) || removed.has(character), `${character} vanished from the editor`);
@@ -266,8 +280,8 @@ export class PersonAtWindow {
         return;
       case 'applyHistoryCommit': {
         const before = this.editor.doc;
-        this.#change(closeHistory(changeDocument(this.editor, effect.content, this.#isComposing)));
-        this.#change(closeHistory(this.editor.tr));
+        this.#change(beginUndoStep(changeDocument(this.editor, effect.content, this.#isComposing)));
+        this.#change(beginUndoStep(this.editor.tr));
         let undone = this.editor;
         undo(undone, (transaction) => {
           undone = undone.apply(transaction);
@@ -286,7 +300,11 @@ export class PersonAtWindow {
   }
 
   #tellChange(): void {
-    this.tell({ type: 'changed', draft: this.editor.doc, composed: this.#composed });
+    this.tell({
+      type: 'changed',
+      draft: this.editor.doc,
+      composed: this.#isComposing ? this.editor.selection.$head.node(1) : null,
+    });
   }
 
   get #composed(): Node | null {
@@ -317,7 +335,9 @@ export class PersonAtWindow {
     const { request, base, unanswered } = this.state;
     const sent = request && 'content' in request ? request.content : null;
     const known = new Set(
-      [base?.content, sent, ...unanswered].flatMap((content) => [...charactersOf(content)]),
+      [base?.content, sent, ...unanswered.map(({ content }) => content)].flatMap((content) => [
+        ...charactersOf(content),
+      ]),
     );
     for (const character of after) {
       if (before.has(character) || known.has(character)) continue;
@@ -358,6 +378,10 @@ export class PersonAtWindow {
     this.call({ to: 'restore', version: 1 + (choice % expectedVersion), expectedVersion });
   }
 
+  resolve(keepMine: boolean): void {
+    if (this.state.isInConflict) this.call({ to: 'resolve', keepMine });
+  }
+
   revert(): void {
     if (this.review) this.tell({ ...this.review, type: 'revert' });
     this.review = null;
@@ -392,7 +416,12 @@ export class PersonAtWindow {
     this.world.isReloaded = true;
     this.world.lose(this, charactersOf(draft), charactersOf(base?.content));
     if (this.sent) this.world.late.push(this.sent);
-    Object.assign(this, { state: unopened, editor: emptyEditor(), isAutosaveSet: false, sent: null });
+    Object.assign(this, {
+      state: unopened(crypto.randomUUID()),
+      editor: emptyEditor(),
+      isAutosaveSet: false,
+      sent: null,
+    });
     Object.assign(this, { review: null, posted: [], calls: new Set() });
   }
 }
@@ -415,8 +444,7 @@ export function rest(world: World): void {
     const busy = world.windows.filter((window) => {
       if (window.posted.length) window.listen();
       else if (window.sent) window.hear(world.arrive(window.sent));
-      else if (window.state.isInConflict)
-        window.tell({ type: 'resolveConflict', keepMine: rounds % 2 === 0 });
+      else if (window.state.isInConflict) window.resolve(rounds % 2 === 0);
       else if (window.isAutosaveSet) window.fireAutosave();
       else return false;
       return true;

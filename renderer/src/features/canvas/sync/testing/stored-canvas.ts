@@ -1,4 +1,5 @@
 import { Fragment, type Node } from '@tiptap/pm/model';
+import type { SaveId } from '#shared/service-api/canvases.ts';
 import { nodeIdTypes, readNodeId } from '../../model/node-ids.ts';
 import type { Served } from '../canvas-sync.ts';
 
@@ -7,6 +8,7 @@ export class StoredCanvas {
   content: Node;
   revision = 1;
   readonly versions: Node[] = [];
+  readonly #saves = new Map<string, SaveId>();
   #lastId = 0;
 
   constructor(content: Node) {
@@ -15,10 +17,16 @@ export class StoredCanvas {
   }
 
   get served(): Served {
-    return { content: this.content, revision: this.revision, current_version: this.versions.length };
+    return {
+      content: this.content,
+      revision: this.revision,
+      current_version: this.versions.length,
+      latest_saves: [...this.#saves.values()],
+    };
   }
 
-  save(content: Node): void {
+  save(content: Node, id?: SaveId): void {
+    if (id) this.#saves.set(id.editor, id);
     const stamped = this.#stamp(content);
     if (stamped.eq(this.content)) return;
     this.content = stamped;
@@ -30,6 +38,7 @@ export class StoredCanvas {
   }
 
   restore(version: number): void {
+    this.keepVersion();
     this.save(this.versions[version - 1] as Node);
     this.versions.push(this.content);
   }

@@ -5,8 +5,9 @@ import { afterEach, describe, expect, test } from 'vitest';
 import '#renderer/shared/testing/missing-features.ts';
 import { canvasExtensions } from '../../model/extensions.ts';
 import { canonicalizeCanvasHtml, htmlOf, readDocument } from '../../model/html.ts';
-import { showDocument } from '../../sync/change-document.ts';
 import { areAlike } from '../../sync/content.ts';
+import { showDocument } from '../../sync/show-document.ts';
+import { undoRedoNoScroll } from '../../sync/undo.ts';
 import {
   addColumnRight,
   addRowBelow,
@@ -27,7 +28,10 @@ afterEach(() => editor.destroy());
 function openTable(lines: readonly string[], attributes = ''): Editor {
   const rows = lines.map((line) => `<tr>${line.split(' ').map(htmlOfCell).join('')}</tr>`);
   const html = `<p>before</p><table ${attributes}>${rows.join('')}</table>`;
-  editor = new Editor({ element: document.createElement('div'), extensions: canvasExtensions });
+  editor = new Editor({
+    element: document.createElement('div'),
+    extensions: [...canvasExtensions, undoRedoNoScroll],
+  });
   showDocument(editor, readDocument(editor.schema, html));
   const corners: number[] = [];
   editor.state.doc.descendants((node, position) => {

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
-import { closeHistory } from '@tiptap/pm/history';
 import type { Command } from '@tiptap/pm/state';
 import { getEditorView } from '../../model/editor-view.ts';
+import { beginUndoStep } from '../../sync/undo.ts';
 
 /** What changes again and again before its user is done with it, such as a colour that is being chosen. */
 export interface Gesture {
@@ -13,7 +13,7 @@ export function runAsStep(editor: Editor, command: Command, gesture: Gesture = {
   const view = getEditorView(editor);
   if (!view) return false;
   return command(view.state, (transaction) => {
-    if (!gesture.isBegun) closeHistory(transaction);
+    if (!gesture.isBegun) beginUndoStep(transaction);
     gesture.isBegun = true;
     view.focus();
     // The history keeps together what carries the same mark, as it does for the letters of a syllable.

@@ -1,10 +1,10 @@
 import type { Editor } from '@tiptap/core';
-import { closeHistory } from '@tiptap/pm/history';
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { columnWidthsOf, evenColumnWidths } from '../../model/column-widths.ts';
 import { showColumnWidths } from '../../model/table-view.ts';
+import { beginUndoStep } from '../../sync/undo.ts';
 import { getTableContext } from '../commands/table-context.ts';
 import { resizeColumnPair } from '../commands/width-changes.ts';
 import type { ResizeHandle } from '../measures/resize-handles.ts';
@@ -56,7 +56,7 @@ export function ColumnResizeHandles({ editor, handles, onPreview }: Props) {
         if (!widths) return;
         // The caret may be far away: what is seen stays where it is.
         const { view } = editor;
-        view.dispatch(closeHistory(view.state.tr.setNodeAttribute(tablePos, 'canvasColWidths', widths)));
+        view.dispatch(beginUndoStep(view.state.tr.setNodeAttribute(tablePos, 'canvasColWidths', widths)));
         view.focus();
       },
       cancel: finish,

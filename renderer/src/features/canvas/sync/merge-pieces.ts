@@ -1,0 +1,149 @@
+import { type Hunk, hunksBetween } from './hunks.ts';
+import { commonContainers, hasContent, keysOf, type Piece } from './pieces.ts';
+
+/** Whose words stand where both put others in place of the same ones. */
+export type Winner = 'mine' | 'theirs';
+
+/** What became of one piece, in the text that both sides had, in mine and in theirs. */
+export interface MergedPiece {
+  base?: Piece;
+  mine?: Piece;
+  theirs?: Piece;
+}
+
+interface Change extends Hunk {
+  pieces: Piece[];
+  isDropped: boolean;
+}
+
+/**
+ * Leaves out what either side has deleted and takes in, once, what either has written. Null if both put something else
+ * in place of the same words and there is no winner.
+ */
+export function mergePieces(
+  base: readonly Piece[],
+  mine: readonly Piece[],
+  theirs: readonly Piece[],
+  winner?: Winner,
+): MergedPiece[] | null {
+  const myChanges = changesOf(base, mine);
+  const theirChanges = changesOf(base, theirs);
+  for (const my of myChanges) {
+    for (const their of theirChanges) {
+      const isTwice = my.from === their.from && my.to === their.to && isSame(my.pieces, their.pieces);
+      if (!isTwice && !isContradiction(base, my, their)) continue;
+      if (!isTwice && !winner) return null;
+      (isTwice || winner === 'theirs' ? my : their).isDropped = true;
+    }
+  }
+
+  const [myPlaces, theirPlaces] = [placesIn(base, myChanges), placesIn(base, theirChanges)];
+  const merged: MergedPiece[] = [];
+  const [myRuns, theirRuns] = [runsOf(myChanges), runsOf(theirChanges)];
+  for (let index = 0; index <= base.length; index += 1) {
+    const [my, their] = [myRuns.get(index), theirRuns.get(index)];
+    // What was written in a line stays in it when the other side began a new one there.
+    for (const piece of headOf(their)) merged.push({ theirs: piece });
+    for (const piece of headOf(my)) merged.push({ mine: piece });
+    const myLines: MergedPiece[] = restOf(my).map((piece) => ({ mine: piece }));
+    const theirLines: MergedPiece[] = restOf(their).map((piece) => ({ theirs: piece }));
+    // An item that ends a list comes before a paragraph that follows it.
+    const isMineFirst = depthOf(restOf(my)) > depthOf(restOf(their));
+    merged.push(...(isMineFirst ? [...myLines, ...theirLines] : [...theirLines, ...myLines]));
+    const [myPlace, theirPlace] = [myPlaces[index] ?? -1, theirPlaces[index] ?? -1];
+    const isKept =
+      (myPlace >= 0 && theirPlace >= 0) ||
+      (myPlace >= 0 && isWrittenIn(base, index, theirPlaces, myRuns)) ||
+      (theirPlace >= 0 && isWrittenIn(base, index, myPlaces, theirRuns));
+    if (isKept) merged.push({ base: base[index], mine: mine[myPlace], theirs: theirs[theirPlace] });
+  }
+  return merged;
+}
+
+/** How deep new lines stand in what was there before them. */
+function depthOf([first]: readonly Piece[]): number {
+  return first ? commonContainers(first.line.previous, first.line) : 0;
+}
+
+type Runs = ReadonlyMap<number, readonly Piece[]>;
+
+function runsOf(changes: readonly Change[]): Runs {
+  return new Map(changes.flatMap(({ from, pieces, isDropped }) => (isDropped ? [] : [[from, pieces]])));
+}
+
+/** Whether one side wrote in a line of which the other has deleted all: then the line is still there. */
+function isWrittenIn(
+  base: readonly Piece[],
+  beginning: number,
+  places: readonly number[],
+  runs: Runs,
+): boolean {
+  if (!base[beginning]?.isBeginning) return false;
+  for (let at = beginning + 1; ; at += 1) {
+    if (headOf(runs.get(at)).some(hasContent)) return true;
+    const piece = base[at];
+    if (!piece || piece.isBeginning || (hasContent(piece) && (places[at] as number) >= 0)) return false;
+  }
+}
+
+function changesOf(base: readonly Piece[], side: readonly Piece[]): Change[] {
+  if (isSame(base, side)) return [];
+  const [before, after] = keysOf(base, side);
+  const hunks = hunksBetween(base.length, side.length, (i, j) => before[i] === after[j]);
+  const changes: Change[] = [];
+  for (const hunk of hunks) {
+    const change = { ...hunk, pieces: side.slice(hunk.newFrom, hunk.newTo), isDropped: false };
+    const last = changes.at(-1);
+    // Blanks between words that were all replaced are new as well.
+    if (
+      last &&
+      isReplacement(base, last) &&
+      isReplacement(base, change) &&
+      isBlank(base, last.to, hunk.from)
+    ) {
+      last.to = hunk.to;
+      last.newTo = hunk.newTo;
+      last.pieces = side.slice(last.newFrom, last.newTo);
+    } else changes.push(change);
+  }
+  return changes;
+}
+
+function isReplacement(base: readonly Piece[], { from, to, pieces }: Change): boolean {
+  return pieces.some(hasContent) && base.slice(from, to).some(hasContent);
+}
+
+function isBlank(base: readonly Piece[], from: number, to: number): boolean {
+  return base.slice(from, to).every(({ key, isBeginning }) => !isBeginning && /^\s$/.test(key));
+}
+
+function isContradiction(base: readonly Piece[], my: Change, their: Change): boolean {
+  const common = base.slice(Math.max(my.from, their.from), Math.min(my.to, their.to));
+  return common.some(hasContent) && my.pieces.some(hasContent) && their.pieces.some(hasContent);
+}
+
+function isSame(a: readonly Piece[], b: readonly Piece[]): boolean {
+  return a.length === b.length && a.every(({ key }, index) => key === b[index]?.key);
+}
+
+/** Where each piece stands on one side, or -1. */
+function placesIn(base: readonly Piece[], changes: readonly Change[]): number[] {
+  const places: number[] = [];
+  let shift = 0;
+  for (const { from, to, newTo } of [...changes, { from: base.length, to: base.length, newTo: 0 }]) {
+    while (places.length < from) places.push(places.length + shift);
+    while (places.length < to) places.push(-1);
+    shift = newTo - to;
+  }
+  return places;
+}
+
+/** Up to where a new line begins. */
+function headOf(run: readonly Piece[] = []): readonly Piece[] {
+  const next = run.findIndex(({ isBeginning }) => isBeginning);
+  return next < 0 ? run : run.slice(0, next);
+}
+
+function restOf(run: readonly Piece[] = []): readonly Piece[] {
+  return run.slice(headOf(run).length);
+}

@@ -1,0 +1,13 @@
+import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { getEditorView } from '../model/editor-view.ts';
+import { changeDocument } from './change-document.ts';
+import { beginUndoStep } from './undo.ts';
+
+/** Shows another document: as one undo step between those of the user, or unseen by the history. */
+export function showDocument(editor: Editor, document: Node, { isUndoStep = false } = {}): void {
+  const isComposing = getEditorView(editor)?.composing ?? false;
+  const transaction = changeDocument(editor.state, document, isComposing).setMeta('preventUpdate', true);
+  editor.view.dispatch(isUndoStep ? beginUndoStep(transaction) : transaction.setMeta('addToHistory', false));
+  if (isUndoStep) editor.view.dispatch(beginUndoStep(editor.state.tr).setMeta('addToHistory', false));
+}
