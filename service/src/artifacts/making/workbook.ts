@@ -21,5 +21,11 @@ export function toSeparatedText(rows: readonly string[][]): string {
 }
 
 function quoted(cell: string): string {
-  return /[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
+  const text = isFormula(cell) ? `'${cell}` : cell;
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+/** Spreadsheet programs would carry out what a document's author wrote. The apostrophe makes it a text. */
+function isFormula(cell: string): boolean {
+  return /^[=@\t\r]/.test(cell) || (/^[+-]/.test(cell) && toNumber(cell) === undefined);
 }
