@@ -110,7 +110,7 @@ test.each([
     (body) => ({ isEmpty: () => !body.equals(PICTURE), toPNG: () => body }) as never,
   );
   clipboard.clear();
-  const outcome = await copyImageFromUrl(origin + address).catch((error: Error) => error.message);
+  const outcome = await copyImageFromUrl(origin + address, fetch).catch((error: Error) => error.message);
   expect(outcome).toBe(message);
   expect(await clipboard.has('image/png')).toBe(!message);
 });

@@ -1,11 +1,12 @@
 import { ClipboardItem, clipboard, nativeImage } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import { readBeginning } from '#shared/http/read-beginning.ts';
+import type { ProxiedFetch } from '../net/proxied-fetch.ts';
 
 const TIME_LIMIT_MS = 30_000;
 const MAX_IMAGE_BYTES = 50 * 1024 * 1024;
 
-export async function copyImageFromUrl(url: string): Promise<void> {
+export async function copyImageFromUrl(url: string, fetch: ProxiedFetch): Promise<void> {
   const download = new AbortController();
   try {
     const response = await fetch(url, {

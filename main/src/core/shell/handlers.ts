@@ -1,6 +1,7 @@
 import type { IpcMainInvokeEvent, WebContents } from 'electron';
 import { app } from '#shared/ipc/namespaces/app.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../ipc/bind-handlers.ts';
+import type { ProxiedFetch } from '../net/proxied-fetch.ts';
 import type { ShortcutScopeManager } from '../shortcuts/scope-manager.ts';
 import type { AppShellCommands } from './commands.ts';
 import { copyImageFromUrl } from './copy-image-from-url.ts';
@@ -8,12 +9,13 @@ import { copyImageFromUrl } from './copy-image-from-url.ts';
 export function createAppHandlers(
   commands: AppShellCommands,
   shortcutScopeManager: Pick<ShortcutScopeManager, 'setScope' | 'setCloseActivePanelShortcutEnabled'>,
+  fetch: ProxiedFetch,
 ): IpcHandlerSet {
   return bindIpcHandlers(app, {
     openExternal: (_event, url) => commands.openExternal(url),
     openThirdPartyNotices: () => commands.openThirdPartyNotices(),
     downloadUrl: (event, url) => commands.downloadUrl(url, callingPage(event)),
-    copyImageFromUrl: (_event, url) => copyImageFromUrl(url),
+    copyImageFromUrl: (_event, url) => copyImageFromUrl(url, fetch),
     openInFinder: (_event, itemPath) => commands.openInFinder(itemPath),
     openFolderPath: (_event, folderPath) => commands.openFolderPath(folderPath),
     openFolderSelectDialog: () => commands.openFolderSelectDialog(),

@@ -9,6 +9,7 @@ import { productionSettings } from '#shared/settings/build-settings.ts';
 import { Admission } from '../../core/admission.ts';
 import { ChosenFolders } from '../../core/chosen-folders.ts';
 import { IpcRegistrar } from '../../core/ipc/registrar.ts';
+import { ProxiedConnections } from '../../core/net/proxied-connections.ts';
 import { Processes } from '../../core/processes/processes.ts';
 import { createRealWindows } from '../../core/windows/testing/real-windows.ts';
 import { createCode } from './create-code.ts';
@@ -40,6 +41,8 @@ test.skipIf(process.platform === 'win32')(
       chosenFolders,
       settings: { ...productionSettings, codeEnabled: true },
       processes: new Processes(),
+      connections: new ProxiedConnections(),
+      fetch,
       i18nService: { translate: String },
       folderSelectDialog: { show: async () => null },
     });

@@ -3,6 +3,7 @@ import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { BackgroundWork } from '../../core/async/background-work.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import type { Translate } from '../../core/i18n/i18n-service.ts';
+import type { ResolveProxy } from '../../core/net/proxied-connections.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
 import type { DocumentFolders } from '../scanning/contract.ts';
 import { runSyncCycle } from './cycle/run-cycle.ts';
@@ -19,7 +20,6 @@ import { DocumentRegistry } from './server/registry.ts';
 import { ServiceCalls } from './server/service-calls.ts';
 import { UploadTicketService } from './server/tickets.ts';
 import type { DocSyncHttpTransport } from './server/transport.ts';
-import type { ResolveProxy } from './upload/connections.ts';
 import { FileUploader } from './upload/uploader.ts';
 
 const log = componentLog('document-sync', 'document-sync.runtime-config');

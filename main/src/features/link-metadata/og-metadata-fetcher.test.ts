@@ -1,6 +1,8 @@
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { ProxiedConnections } from '../../core/net/proxied-connections.ts';
+import { createProxiedFetch } from '../../core/net/proxied-fetch.ts';
 import { OgMetadataFetcher } from './og-metadata-fetcher.ts';
 
 const answers: Record<string, (response: ServerResponse) => void> = {
@@ -30,7 +32,8 @@ const answers: Record<string, (response: ServerResponse) => void> = {
   '/broken': (response) => response.destroy(),
 };
 const server = createServer((request, response) => answers[request.url ?? '']?.(response));
-const fetcher = new OgMetadataFetcher();
+const ask = vi.fn(createProxiedFetch(new ProxiedConnections()));
+const fetcher = new OgMetadataFetcher(ask);
 let address: string;
 
 beforeAll(async () => {
@@ -62,8 +65,8 @@ test.each([
 test.each(['ftp://site.example/a', 'file:///etc/hosts', 'http://machine/a', 'no address'])(
   '%s is not asked for',
   async (url) => {
-    const request = vi.spyOn(globalThis, 'fetch');
+    ask.mockClear();
     expect(await fetcher.fetch(url)).toBeNull();
-    expect(request).not.toHaveBeenCalled();
+    expect(ask).not.toHaveBeenCalled();
   },
 );

@@ -1,6 +1,7 @@
 import { readBeginning } from '#shared/http/read-beginning.ts';
 import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
 import { dedupeConsoleLogger } from '../../core/console/dedupe.ts';
+import type { ProxiedFetch } from '../../core/net/proxied-fetch.ts';
 import { withoutQuery } from '../../core/protocol/without-query.ts';
 import { extractOgMetadata } from './extract-og-metadata.ts';
 
@@ -13,6 +14,12 @@ const USER_AGENT = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36
 
 /** Fetches the metadata of links. */
 export class OgMetadataFetcher {
+  readonly #fetch: ProxiedFetch;
+
+  constructor(fetch: ProxiedFetch) {
+    this.#fetch = fetch;
+  }
+
   /** Null if there is none. */
   async fetch(url: string): Promise<OgMetadata | null> {
     if (!this.isValidUrl(url)) {
@@ -35,7 +42,7 @@ export class OgMetadataFetcher {
 
   /** Fails for error pages, which have metadata as well. */
   async fetchWithRedirect(url: string): Promise<{ html: string; finalUrl: string }> {
-    const response = await fetch(url, {
+    const response = await this.#fetch(url, {
       headers: { 'user-agent': USER_AGENT },
       signal: AbortSignal.timeout(TIME_LIMIT_MS),
     });

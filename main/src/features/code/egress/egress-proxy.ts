@@ -1,10 +1,13 @@
 import { createServer, type IncomingMessage, request, type Server, type ServerResponse } from 'node:http';
-import { connect, type Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import { pipeline } from 'node:stream';
 import { listenLocally } from '../../../core/net/listen-locally.ts';
+import type { ProxiedConnections } from '../../../core/net/proxied-connections.ts';
 import { matchesHost, normalizeHost } from './hosts.ts';
 
 export interface EgressProxyOptions {
+  /** Ways to other hosts, which may lead through a company's own proxy. */
+  connections: ProxiedConnections;
   allowedHosts: readonly string[];
   allowedPorts?: readonly number[];
   onBlocked?(host: string, port: number): void;
@@ -13,7 +16,8 @@ export interface EgressProxyOptions {
 export type EgressProxy = ReturnType<typeof createEgressProxy>;
 
 /** A proxy on this machine that connects to listed hosts and to no others. */
-export function createEgressProxy({ allowedHosts, allowedPorts = [443, 80], onBlocked }: EgressProxyOptions) {
+export function createEgressProxy(options: EgressProxyOptions) {
+  const { connections, allowedHosts, allowedPorts = [443, 80], onBlocked } = options;
   const hosts = allowedHosts.map((host) => host.toLowerCase());
   let listening: Promise<{ server: Server; url: string }> | undefined;
   /** `closeAllConnections()` leaves tunnels open. */
@@ -26,11 +30,12 @@ export function createEgressProxy({ allowedHosts, allowedPorts = [443, 80], onBl
     return false;
   };
 
+  const gate = { isAllowed, connections };
   const listen = async () => {
-    const server = createServer((incoming, response) => forward(incoming, response, isAllowed));
+    const server = createServer((incoming, response) => void forward(incoming, response, gate));
     // Uploads may take as long as they need.
     server.requestTimeout = 0;
-    server.on('connect', (incoming, client: Socket, head) => tunnel(incoming, client, head, isAllowed));
+    server.on('connect', (incoming, client: Socket, head) => void tunnel(incoming, client, head, gate));
     server.on('connection', (client) => {
       clients.add(client);
       client.once('close', () => clients.delete(client));
@@ -61,12 +66,19 @@ export function createEgressProxy({ allowedHosts, allowedPorts = [443, 80], onBl
   };
 }
 
-type IsAllowed = (host: string, port: number) => boolean;
+interface Gate {
+  isAllowed(host: string, port: number): boolean;
+  connections: ProxiedConnections;
+}
 
 const refusalOf = (host: string) => `Torvan Code: ${host} 은(는) 허용된 주소가 아니라 접속을 막았습니다.\n`;
 
 /** A request that names its whole address, as programs send it for `http:`. */
-function forward(incoming: IncomingMessage, response: ServerResponse, isAllowed: IsAllowed): void {
+async function forward(
+  incoming: IncomingMessage,
+  response: ServerResponse,
+  { isAllowed, connections }: Gate,
+): Promise<void> {
   const url = URL.parse(incoming.url ?? '');
   if (!url) {
     response.writeHead(400).end();
@@ -77,7 +89,9 @@ function forward(incoming: IncomingMessage, response: ServerResponse, isAllowed:
     return;
   }
   const { 'proxy-connection': _connection, 'proxy-authorization': _login, ...headers } = incoming.headers;
+  const agent = await connections.firstAgentFor(url.href);
   const outgoing = request({
+    agent,
     host: bare(url.hostname),
     port: url.port || 80,
     method: incoming.method,
@@ -98,7 +112,12 @@ function forward(incoming: IncomingMessage, response: ServerResponse, isAllowed:
   response.on('close', () => outgoing.destroy());
 }
 
-function tunnel(incoming: IncomingMessage, client: Socket, head: Buffer, isAllowed: IsAllowed): void {
+async function tunnel(
+  incoming: IncomingMessage,
+  client: Socket,
+  head: Buffer,
+  { isAllowed, connections }: Gate,
+): Promise<void> {
   client.on('error', () => {});
   const [, host = incoming.url ?? '', port = '443'] =
     /^(\[.+\]|[^:]*)(?::(\d+))?$/.exec(incoming.url ?? '') ?? [];
@@ -113,20 +132,21 @@ function tunnel(incoming: IncomingMessage, client: Socket, head: Buffer, isAllow
     client.end(`${headers.join('\r\n')}\r\n\r\n${text}`);
     return;
   }
-  const upstream = connect({ host: bare(host), port: Number(port), allowHalfOpen: true });
-  let isOpen = false;
-  upstream.on('connect', () => {
-    isOpen = true;
-    client.write('HTTP/1.1 200 Connection Established\r\n\r\n');
-    upstream.write(head);
-    upstream.pipe(client).pipe(upstream);
-  });
-  upstream.on('error', () => {
-    // Within the tunnel such a line would be taken for data.
-    if (isOpen) client.destroy();
-    else client.end('HTTP/1.1 502 Bad Gateway\r\nConnection: close\r\n\r\n');
-  });
+  const upstream = await connections.tunnel(bare(host), Number(port)).catch(() => undefined);
+  if (!upstream) {
+    client.end('HTTP/1.1 502 Bad Gateway\r\nConnection: close\r\n\r\n');
+    return;
+  }
+  // Within the tunnel an answer of ours would be taken for data.
+  upstream.on('error', () => client.destroy());
   client.on('close', () => upstream.destroy());
+  if (client.destroyed) {
+    upstream.destroy();
+    return;
+  }
+  client.write('HTTP/1.1 200 Connection Established\r\n\r\n');
+  upstream.write(head);
+  upstream.pipe(client).pipe(upstream);
 }
 
 /** Addresses of version 6 stand in brackets. */

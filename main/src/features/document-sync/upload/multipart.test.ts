@@ -11,15 +11,11 @@ import tls from 'node:tls';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { receiveFile, saveFile } from '#service/http/multipart.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { networkCodeOf } from '../../../core/net/network-code.ts';
+import { ProxiedConnections } from '../../../core/net/proxied-connections.ts';
 import { companyCertificate } from '../../../core/net/testing/company-certificate.ts';
-import { UploadConnections } from './connections.ts';
 import { postMultipartFile } from './multipart.ts';
-import {
-  classifyStorageError,
-  isPolicyExpired,
-  isRetryableStorageFailure,
-  networkCodeOf,
-} from './storage-errors.ts';
+import { classifyStorageError, isPolicyExpired, isRetryableStorageFailure } from './storage-errors.ts';
 
 let cleanup: AsyncDisposableStack;
 let folder: string;
@@ -96,7 +92,7 @@ test('secure uploads share a connection, which certificates of the system may vo
     response.writeHead(204).end();
   }, server);
   const file = await makeFile('x');
-  const uploads = new UploadConnections(async () => 'DIRECT');
+  const uploads = new ProxiedConnections(async () => 'DIRECT');
   const send = () => uploads.send(url, (agent) => postMultipartFile({ ...request, ...file, url, agent }));
   await expect(send()).rejects.toThrow('certificate');
   tls.setDefaultCACertificates([...trusted, companyCertificate.cert]);
@@ -125,7 +121,7 @@ test.each([
     );
   });
   const resolved = ways.replace('live', new URL(proxy).host).replace('dead', '127.0.0.1:1');
-  const uploads = new UploadConnections(async () => resolved);
+  const uploads = new ProxiedConnections(async () => resolved);
   const upload = { ...request, ...(await makeFile('x')), url };
   expect(await uploads.send(url, (agent) => postMultipartFile({ ...upload, agent }))).toEqual({
     statusCode: 204,

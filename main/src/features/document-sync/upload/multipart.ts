@@ -5,8 +5,8 @@ import { Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { AppError } from '#shared/errors/app-error.ts';
+import type { Agent } from '../../../core/net/proxied-connections.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
-import type { Agent } from './connections.ts';
 import { isUnchanged, UnsendableFile } from './file-check.ts';
 import { isSuccess } from './storage-errors.ts';
 

@@ -1,4 +1,4 @@
-import { AppError } from '#shared/errors/app-error.ts';
+import { networkCodeOf } from '../../../core/net/network-code.ts';
 
 /** What object storage says about a refusal, as far as it says it. */
 export interface StorageErrorDocument {
@@ -46,11 +46,6 @@ export function isRetryableStorageFailure(statusCode: number, errorBody: string 
 export function isPolicyExpired(statusCode: number, errorBody: string | undefined): boolean {
   const { code, message } = classifyStorageError(errorBody) ?? {};
   return statusCode === 403 && code === 'AccessDenied' && !!message?.includes('Policy expired');
-}
-
-export function networkCodeOf(error: unknown): string | undefined {
-  if (error instanceof AppError && typeof error.meta.networkCode === 'string') return error.meta.networkCode;
-  return error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined;
 }
 
 export function isRetryableNetworkCode(error: unknown): boolean {

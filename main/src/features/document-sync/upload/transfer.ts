@@ -1,15 +1,11 @@
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { pause } from '../../../core/async/pause.ts';
 import { backoffDelayMs } from '../../../core/async/retry.ts';
-import type { UploadConnections } from './connections.ts';
+import { networkCodeOf } from '../../../core/net/network-code.ts';
+import type { ProxiedConnections } from '../../../core/net/proxied-connections.ts';
 import { UnsendableFile } from './file-check.ts';
 import { type MultipartUpload, postMultipartFile, type UploadOutcome } from './multipart.ts';
-import {
-  isRetryableNetworkCode,
-  isRetryableStorageFailure,
-  isSuccess,
-  networkCodeOf,
-} from './storage-errors.ts';
+import { isRetryableNetworkCode, isRetryableStorageFailure, isSuccess } from './storage-errors.ts';
 
 const MAX_RETRIES = 3;
 const RETRY_DELAY = { initialDelayMs: 1000, maxDelayMs: 10_000 };
@@ -23,7 +19,7 @@ export interface StorageAnswer extends UploadOutcome {
 /** Uploads a file, with retries for transient errors. Throws only if the file itself can't be sent. */
 export async function transferFile(
   upload: MultipartUpload,
-  connections: UploadConnections,
+  connections: ProxiedConnections,
 ): Promise<StorageAnswer & { attempts: number }> {
   for (let attempts = 1; ; attempts++) {
     const answer = await attemptTransfer(upload, connections);
@@ -34,7 +30,7 @@ export async function transferFile(
 
 async function attemptTransfer(
   upload: MultipartUpload,
-  connections: UploadConnections,
+  connections: ProxiedConnections,
 ): Promise<StorageAnswer> {
   try {
     const outcome = await connections.send(upload.url, (agent) => postMultipartFile({ ...upload, agent }));

@@ -3,9 +3,9 @@ import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.t
 import { pause } from '../../../core/async/pause.ts';
 import { Semaphore } from '../../../core/async/semaphore.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
+import { ProxiedConnections, type ResolveProxy } from '../../../core/net/proxied-connections.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
-import { type ResolveProxy, UploadConnections } from './connections.ts';
 import { FullStorage, RefusedContents, UnstableFiles } from './cooldowns.ts';
 import { assertSendable, UnsendableFile } from './file-check.ts';
 import { AdaptiveUploadLimiter, type UploadPermit } from './pace/limiter.ts';
@@ -46,7 +46,7 @@ export interface FileUploaderOptions extends Partial<UploadOptions> {
  */
 export class FileUploader {
   readonly #stableCheckDelayMs: number;
-  readonly #connections: UploadConnections;
+  readonly #connections: ProxiedConnections;
   readonly #stabilityChecks: Semaphore;
   readonly #limiter: AdaptiveUploadLimiter;
   readonly #unstableFiles = new UnstableFiles();
@@ -54,7 +54,7 @@ export class FileUploader {
   readonly #fullStorage = new FullStorage();
 
   constructor({ resolveProxy = async () => 'DIRECT', ...options }: FileUploaderOptions = {}) {
-    this.#connections = new UploadConnections(resolveProxy);
+    this.#connections = new ProxiedConnections(resolveProxy);
     const { maxConcurrentUploads = 32 } = options;
     this.#stableCheckDelayMs = options.stableCheckDelayMs ?? limits.documentSyncUploadStableCheckDelayMs;
     this.#stabilityChecks = new Semaphore(maxConcurrentUploads);

@@ -3,6 +3,7 @@ import { AppError, type AppErrorFields } from '#shared/errors/app-error.ts';
 import { parseJson } from '#shared/json/parse-json.ts';
 import { CodeTokenAnswer } from '#shared/service-api/code.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import type { ProxiedFetch } from '../../../../core/net/proxied-fetch.ts';
 
 export interface GatewayOptions {
   settings: Pick<BuildSettings, 'apiBaseUrl' | 'codeServiceBaseUrl'>;
@@ -10,6 +11,7 @@ export interface GatewayOptions {
   env: NodeJS.ProcessEnv;
   /** Holds the sign-in. */
   sharedSession: Pick<Session, 'cookies'>;
+  fetch: ProxiedFetch;
 }
 
 const SIGN_IN_COOKIES = ['access_token', 'refresh_token'];
@@ -43,13 +45,15 @@ export class Gateway {
     const fail = (cause: unknown): never => {
       throw failure('ServiceUnreachable', { url: address, cause });
     };
-    const response = await fetch(address, {
-      method: 'POST',
-      headers: { Cookie },
-      // The cookies are for this address alone.
-      redirect: 'error',
-      signal: AbortSignal.timeout(30_000),
-    }).catch(fail);
+    const response = await this.#options
+      .fetch(address, {
+        method: 'POST',
+        headers: { Cookie },
+        // The cookies are for this address alone.
+        redirect: 'error',
+        signal: AbortSignal.timeout(30_000),
+      })
+      .catch(fail);
     const text = await response.text().catch(fail);
     if (!response.ok) throw this.#refusal(response.status, text);
     const token = CodeTokenAnswer.safeParse(parseJson(text)).data?.token;

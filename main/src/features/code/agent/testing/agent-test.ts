@@ -63,6 +63,7 @@ export async function startAgentTest(settings: TestSettings = {}) {
         accountFolder: () => join(root, 'data'),
         findBinaries: async () => binaries,
         gateway: new Gateway({
+          fetch,
           settings: { apiBaseUrl: service.address, codeServiceBaseUrl: '' },
           env: {},
           sharedSession: { cookies: signInOf(client) },
