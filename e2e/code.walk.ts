@@ -51,7 +51,9 @@ test('a page is made in a new folder, seen, committed and changed, also when the
   await expect(part(page, 'composer')).toBeFocused();
   await expect(part(page, 'side.tab.preview')).toHaveAttribute('aria-selected', 'true');
   const preview = page.locator('webview');
-  await expect.poll(() => preview.evaluate((view: WebviewTag) => view.getTitle())).toContain('Mina');
+  // Until the page has come it has no title to ask for.
+  const title = () => preview.evaluate((view: WebviewTag) => view.getTitle()).catch(() => '');
+  await expect.poll(title).toContain('Mina');
   await expect(part(page, 'message.assistant').last()).toContainText('index.html');
   await expect(part(page, 'message.user')).toHaveText(['Make a page that greets Mina']);
   expect(readFileSync(join(place, 'index.html'), 'utf8')).toContain('Mina');

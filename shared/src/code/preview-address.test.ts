@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { isLocalPreviewUrl, normalizePreviewUrl } from './preview-address.ts';
+import {
+  isLocalPreviewUrl,
+  normalizePreviewUrl,
+  splitPreviewKey,
+  withPreviewKey,
+} from './preview-address.ts';
 
 const base = 'http://127.0.0.1:4000/';
 
@@ -23,3 +28,11 @@ test.each([
 test('an empty page is local, a file is not', () => {
   expect(['about:blank', 'file:///etc/passwd', ''].map(isLocalPreviewUrl)).toEqual([true, false, false]);
 });
+
+test.each([base, `${base}a?popup`, `${base}a?b=c%20d&torvan-preview=x`])(
+  '%s is the same after its key',
+  (address) => {
+    const withKey = withPreviewKey(address, 'k3y');
+    expect(splitPreviewKey(withKey)).toEqual({ address, key: 'k3y' });
+  },
+);

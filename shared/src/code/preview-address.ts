@@ -22,3 +22,19 @@ export function normalizePreviewUrl(text: string, base: string): string | null {
     : URL.parse(/^[a-z][a-z\d+.-]*:\/\//i.test(target) ? target : `http://${target}`);
   return url && isLocalPreviewUrl(url.href) ? url.href : null;
 }
+
+const KEY = 'torvan-preview';
+const KEY_AT_END = new RegExp(`[?&]${KEY}=([^&]*)$`);
+
+/** The pages of a folder are shown to whoever brings its key with the first address. */
+export function withPreviewKey(address: string, key: string): string {
+  const url = new URL(address);
+  url.search += `${url.search ? '&' : '?'}${KEY}=${key}`;
+  return url.href;
+}
+
+/** Takes the key off an address or path. */
+export function splitPreviewKey(address: string): { address: string; key?: string } {
+  const [end = '', key] = KEY_AT_END.exec(address) ?? [];
+  return { address: address.slice(0, address.length - end.length), ...(key && { key }) };
+}

@@ -80,7 +80,7 @@ test.skipIf(process.platform === 'win32')(
     const pidFile = join(folder, 'pid');
     await expect.poll(() => existsSync(pidFile) && Number(readFileSync(pidFile, 'utf8'))).toBeGreaterThan(0);
     const pid = Number(readFileSync(pidFile, 'utf8'));
-    expect([isRunning(pid), (await fetch(preview)).status]).toEqual([true, 404]);
+    expect([isRunning(pid), (await fetch(preview)).status]).toEqual([true, 403]);
 
     window.destroy();
     await expect.poll(() => isRunning(pid)).toBe(false);

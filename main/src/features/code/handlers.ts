@@ -83,7 +83,8 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     stop: (event) => codeSessionManager.stop(ownerOf(event)),
 
     previewStatic: whereEnabled(
-      async (event, projectPath) => (await previewServers.serve(ownerOf(event), chosen(projectPath))).url,
+      async (event, projectPath) =>
+        (await previewServers.serve(ownerOf(event), chosen(projectPath))).firstUrl,
     ),
     setFolderAccess: whereEnabled((_event, projectPath, grants) =>
       options.folderAccessStore.set(chosen(projectPath), grants),

@@ -87,7 +87,7 @@ export const code = defineIpcContract('code', {
   interrupt: ipcMethod<() => void>(),
   changedFiles: ipcMethod<() => ChangedFile[]>(),
   stop: ipcMethod<() => void>(),
-  /** Answers the address of the folder's preview. */
+  /** Answers the address of the folder's preview, with its key. */
   previewStatic: ipcMethod<(projectPath: string) => string>(),
   setFolderAccess: ipcMethod<(projectPath: string, grants: FolderAccess) => void>(),
   gitStatus: ipcMethod<(projectPath: string) => GitStatus>(),

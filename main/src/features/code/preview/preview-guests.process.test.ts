@@ -37,7 +37,7 @@ test('the agent hears how its page loaded, and nothing of the one before', async
   const broken = '<title>인사</title>\n<script>\nconsole.error("bad"); missing()</script>';
   writeFileSync(join(folder, 'index.html'), broken);
   writeFileSync(join(folder, 'good.html'), 'hello');
-  await guest.loadURL(preview.url);
+  await guest.loadURL(preview.firstUrl);
   expect(await describePreviewLoad(OWNER, preview.url)).toBe(
     [
       `미리보기에 열었습니다: ${preview.url}`,
@@ -56,7 +56,7 @@ test('the agent hears how its page loaded, and nothing of the one before', async
 test('a preview stays on this machine, and in its panel', async () => {
   const guest = openGuest();
   writeFileSync(join(folder, 'index.html'), '<title>Here</title>');
-  await guest.loadURL(preview.url);
+  await guest.loadURL(preview.firstUrl);
   const refused = once(guest, 'will-navigate');
   await guest.executeJavaScript(`location.href = 'http://example.test/'; 0`);
   await refused;

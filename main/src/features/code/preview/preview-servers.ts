@@ -1,20 +1,28 @@
 import { randomBytes } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
+import { splitPreviewKey, withPreviewKey } from '#shared/code/preview-address.ts';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { listenLocally } from '../../../core/net/listen-locally.ts';
 import { assertFolder } from '../assert-folder.ts';
+import { openThere } from '../open-there.ts';
 import { contentTypeOf, resolvePreviewFile, resolvePreviewTarget, withSlash } from './preview-files.ts';
 
 const CONTROL_PATH = '/.torvan/preview';
 const MOST_TARGET_TEXT = 4096;
 const TEXT = { 'Content-Type': 'text/plain; charset=utf-8' };
+const PROTECTION = {
+  'Cache-Control': 'no-store',
+  // Pages of other programs on this machine have the same site, and with it the cookie.
+  'Cross-Origin-Resource-Policy': 'same-origin',
+};
 
 export interface PreviewServer {
   root: string;
   /** The address of the folder's own page. */
   url: string;
+  /** The same with its key, for who has not been here yet. */
+  firstUrl: string;
   /** Where the agent asks for a page to be shown, with the token. */
   controlUrl: string;
   token: string;
@@ -70,9 +78,13 @@ export function createPreviewServers({
 async function start(root: string, open: (url: string) => Promise<string>): Promise<PreviewServer> {
   await assertFolder(root);
   const token = randomBytes(24).toString('hex');
+  // Not the same: a page that learned it could not speak for the agent.
+  const key = randomBytes(24).toString('hex');
   const server = createServer();
   const host = `127.0.0.1:${await listenLocally(server)}`;
   const url = `http://${host}/`;
+  const cookie = `torvan-preview-${new URL(url).port}=${key}`;
+  const setCookie = `${cookie}; HttpOnly; SameSite=Strict; Path=/`;
   server.on('request', async (request, response) => {
     try {
       // A foreign site can have its name lead here, and would read the folder by it.
@@ -81,13 +93,27 @@ async function start(root: string, open: (url: string) => Promise<string>): Prom
         const isAgent = request.headers['x-torvan-token'] === token;
         if (isAgent) await answerAgent({ request, response, root, url, open });
         else response.writeHead(403).end();
-      } else await answerPage(request, response, root);
+      } else {
+        const { address, key: brought } = splitPreviewKey(`http://${host}${request.url}`);
+        const isKnown = request.headers.cookie?.split('; ').includes(cookie);
+        // Pages see their address and may pass it on, so the key goes out of it.
+        if (brought === key) response.writeHead(302, { Location: address, 'Set-Cookie': setCookie }).end();
+        else if (isKnown) await answerPage(request, response, root, new URL(address));
+        else response.writeHead(403).end();
+      }
     } catch {
       // The file has gone meanwhile, or the page has.
       response.destroy();
     }
   });
-  return { root, url, controlUrl: new URL(CONTROL_PATH, url).href, token, server };
+  return {
+    root,
+    url,
+    firstUrl: withPreviewKey(url, key),
+    controlUrl: new URL(CONTROL_PATH, url).href,
+    token,
+    server,
+  };
 }
 
 interface AgentRequest {
@@ -109,25 +135,30 @@ async function answerAgent({ request, response, root, url, open }: AgentRequest)
   response.writeHead(200, TEXT).end(`${answer}\n`);
 }
 
-async function answerPage(request: IncomingMessage, response: ServerResponse, root: string): Promise<void> {
+async function answerPage(
+  request: IncomingMessage,
+  response: ServerResponse,
+  root: string,
+  address: URL,
+): Promise<void> {
   if (request.method !== 'GET' && request.method !== 'HEAD') {
     response.writeHead(403).end();
     return;
   }
-  const path = URL.parse(request.url ?? '', 'http://localhost')?.pathname;
-  const found = path && (await resolvePreviewFile(root, path));
+  const found = await resolvePreviewFile(root, address.pathname);
   if (!found) {
     response.writeHead(404, TEXT).end('Not found');
     return;
   }
-  if (found.isFolder && !path.endsWith('/')) {
-    response.writeHead(302, { Location: withSlash(path) }).end();
+  if (found.isFolder && !address.pathname.endsWith('/')) {
+    address.pathname = withSlash(address.pathname);
+    response.writeHead(302, { Location: address.href }).end();
     return;
   }
-  const { file } = found;
-  response.writeHead(200, { 'Content-Type': contentTypeOf(file), 'Cache-Control': 'no-store' });
-  if (request.method === 'HEAD') response.end();
-  else await pipeline(createReadStream(file), response);
+  const file = await openThere(found.file);
+  response.writeHead(200, { 'Content-Type': contentTypeOf(found.file), ...PROTECTION });
+  if (request.method === 'HEAD') await file.close();
+  await pipeline(request.method === 'HEAD' ? [] : file.createReadStream(), response);
 }
 
 async function readBeginning(request: IncomingMessage): Promise<string> {

@@ -3,7 +3,7 @@ import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
-import { normalizePreviewUrl } from '#shared/code/preview-address.ts';
+import { normalizePreviewUrl, splitPreviewKey, withPreviewKey } from '#shared/code/preview-address.ts';
 import styles from './preview-panel.module.css';
 import { type Destination, PreviewScreen } from './preview-screen.tsx';
 
@@ -36,10 +36,11 @@ export function PreviewPanel({ projectPath, reloadKey, request }: PreviewPanelPr
       // The pages of the folder itself have an address once somebody wants to see them.
       const own = await window.torvan.code.previewStatic(projectPath);
       if (call !== latestCall.current) return;
-      const url = normalizePreviewUrl(text, own.ok ? own.data : '');
+      const { address: base, key } = splitPreviewKey(own.ok ? own.data : '');
+      const url = normalizePreviewUrl(text, base);
       if (url) {
         setTyped(url);
-        setDestination({ url });
+        setDestination({ url, address: key && url.startsWith(base) ? withPreviewKey(url, key) : url });
       }
       setTrouble(url ? undefined : url === null ? t('preview.localOnly') : own.ok ? undefined : own.error);
     },

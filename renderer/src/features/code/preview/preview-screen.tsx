@@ -6,6 +6,8 @@ import styles from './preview-panel.module.css';
 /** An address to go to; the same one may be asked for again. */
 export interface Destination {
   readonly url: string;
+  /** The same with what opens it. */
+  readonly address: string;
 }
 
 interface PreviewScreenProps extends ComponentProps<'div'> {
@@ -41,7 +43,7 @@ export function PreviewScreen({ destination, reloadKey, onNavigate, onFailure }:
   }, [onNavigate, onFailure]);
 
   useEffect(() => {
-    if (viewRef.current) viewRef.current.src = destination.url;
+    if (viewRef.current) viewRef.current.src = destination.address;
   }, [destination]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when.
   useEffect(() => {
@@ -51,7 +53,7 @@ export function PreviewScreen({ destination, reloadKey, onNavigate, onFailure }:
   if (!canShowPages()) {
     return (
       <p className={styles.elsewhere}>
-        <a href={destination.url} target="_blank" rel="noreferrer">
+        <a href={destination.address} target="_blank" rel="noreferrer">
           {destination.url}
         </a>
       </p>
