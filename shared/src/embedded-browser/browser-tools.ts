@@ -40,11 +40,15 @@ export interface BrowserPage {
 
 /** An action on a page for which the agent needs the user's consent. */
 export interface BrowserAct {
-  kind: 'open' | 'press' | 'enter' | 'type' | 'attach';
+  kind: 'open' | 'press' | 'enter' | 'erase' | 'type' | 'attach' | 'send';
   /** The name of the element, or the names of the files. */
   label: string;
-  /** The host of the page, or of the frame if that comes from another site. */
+  /** The host of the page, or of the frame if that comes from another site. For `send` and `open`, the receiver. */
   host: string;
+  /** The number of the element, since others may have the same name. */
+  element?: number;
+  /** The host that a form sends to, if that is another site. */
+  target?: string;
 }
 
 export type BrowserToolResult =

@@ -28,7 +28,8 @@ export class BrowserGuests {
   readonly #prepareFiles: PrepareFiles;
   readonly #guests = new Map<number, BrowserGuest>();
   readonly #guards = new NavigationGuards(
-    (id) => id !== undefined && this.#guests.get(id)?.automation.isBusy() === true,
+    (id) => this.#automationOf(id)?.isBusy() === true,
+    async (details) => this.#automationOf(details.webContentsId)?.maySend(details) ?? true,
   );
   #isCleared = false;
 
@@ -56,6 +57,10 @@ export class BrowserGuests {
     this.#guests.set(id, { guest, automation });
     guest.once('destroyed', () => this.#guests.delete(id));
     this.#guards.guardGuest(guest);
+  }
+
+  #automationOf(guestId: number | undefined): BrowserAutomation | undefined {
+    return guestId === undefined ? undefined : this.#guests.get(guestId)?.automation;
   }
 
   /** Finds a web view of this host only. Without `guestId` the host must have exactly one. */

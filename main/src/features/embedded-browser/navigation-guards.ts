@@ -9,18 +9,26 @@ import { filterRequests } from './request-filter.ts';
  */
 export class NavigationGuards {
   readonly #isAgentActing: (guestId: number | undefined) => boolean;
+  readonly #maySend: (details: OnBeforeRequestListenerDetails) => Promise<boolean>;
   /**
    * By web view, the URL at which its current navigation began. Requests are compared with it, because a server
    * or a service worker may have redirected them.
    */
   readonly #starts = new Map<number | undefined, string>();
 
-  constructor(isAgentActing: (guestId: number | undefined) => boolean) {
+  constructor(
+    isAgentActing: (guestId: number | undefined) => boolean,
+    maySend: (details: OnBeforeRequestListenerDetails) => Promise<boolean>,
+  ) {
     this.#isAgentActing = isAgentActing;
+    this.#maySend = maySend;
   }
 
   guardSession(session: Session): void {
-    filterRequests(session, (details) => this.#mayLoad(details, session));
+    filterRequests(
+      session,
+      async (details) => (await this.#mayLoad(details, session)) && this.#maySend(details),
+    );
   }
 
   /** Refuses what the URL alone rules out before the navigation begins, so that the current page stays open. */

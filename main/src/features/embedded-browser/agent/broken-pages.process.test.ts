@@ -18,9 +18,13 @@ vi.mock('#shared/async/within-time-limit.ts', async (importOriginal) => {
 
 withWebsites({
   'broken.example': paths({
-    '/': page('<title>Broken</title><button onclick="for (;;);">Hang</button>'),
+    '/': page('<title>Broken</title><button aria-expanded="false" onclick="for (;;);">Hang</button>'),
     '/endless': page('<title>Endless</title><h1>Here already</h1><img src="/image">'),
     '/image': () => {},
+    '/message': page(
+      `<iframe srcdoc="<form method=post action=/sent><button>Send</button></form>"></iframe>`,
+    ),
+    '/sent': page('<button>Thank you</button>'),
   }),
   'apart.example': page('<title>Sound</title>'),
 });
@@ -39,6 +43,12 @@ test('a call to a hanging page times out, and the next call can load another pag
   expect(await pressing).toMatchObject({ error: { code: 'browser_timeout' } });
   const { title } = await broken.use('browser_navigate', { url: 'http://apart.example/' });
   expect(title).toBe('Sound');
+});
+
+test('a page survives that a click loads another document in its frame', async () => {
+  const mail = await (await openEmbeddedBrowser()).open('http://broken.example/message');
+  const { snapshot } = await mail.use('browser_click', { ref: await mail.ref('Send') });
+  expect(snapshot).toContain('Thank you');
 });
 
 test('a call fails at once when the page crashes, and the next call can load another page', async () => {

@@ -28,6 +28,7 @@ function createGuest(label = 'Choose') {
       if (!isAttached) throw new Error('No target available');
       sent.push(method);
       const nodes = [{ ...button, name: { type: 'computedString', value: label } }];
+      if (method === 'Runtime.evaluate') return { result: { value: 'http://shop.example/' } };
       return method === 'Accessibility.getFullAXTree' ? { nodes } : {};
     },
   });

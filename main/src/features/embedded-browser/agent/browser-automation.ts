@@ -17,7 +17,10 @@ import {
 import { BrowserToolError, ConsentNeeded } from '../tool-error.ts';
 import { putIntoField } from './attach-files.ts';
 import { renderAxSnapshot, sliceSnapshot } from './ax-snapshot.ts';
-import { askToAttach, askToEnter, askToPress, askToType } from './consent.ts';
+import { FOLLOW } from './consent/activation.ts';
+import { askToActivate, askToAttach, askToPressKey, askToType } from './consent/consent.ts';
+import { Outgoing, type PageRequest } from './consent/outgoing.ts';
+import { callAsUser, focusedElement } from './element-calls.ts';
 import { fillIn } from './fill-in.ts';
 import { pressKey } from './keys.ts';
 import { goBack, navigate, settle } from './navigate.ts';
@@ -46,6 +49,7 @@ export class BrowserAutomation {
   readonly #guest: WebContents;
   readonly #prepareFiles: PrepareFiles;
   readonly #elements = new PageElements();
+  readonly #outgoing: Outgoing;
   /** Tells the host page that the web view no longer needs the keyboard. */
   readonly #onKeyPressed: () => void;
   /** The running call. */
@@ -55,6 +59,7 @@ export class BrowserAutomation {
     this.#guest = guest;
     this.#prepareFiles = prepareFiles;
     this.#onKeyPressed = onKeyPressed;
+    this.#outgoing = new Outgoing(guest);
     guest.on('did-navigate', () => this.#elements.forget());
   }
 
@@ -62,9 +67,16 @@ export class BrowserAutomation {
     return this.#call !== undefined;
   }
 
-  /** Aborts the running call. It does nothing further to the page. */
+  /** Aborts the running call. It does nothing further to the page, which may not send what waits for consent. */
   interrupt(): void {
+    this.#outgoing.refuse();
     this.#call?.interrupt();
+  }
+
+  /** Whether the page may send a request. If the agent has caused it, this may have to wait for the user's consent. */
+  maySend(request: PageRequest): Promise<boolean> {
+    const call = this.#call;
+    return this.#outgoing.maySend(request, call?.doing, (act) => call?.interrupt(new ConsentNeeded(act)));
   }
 
   /** `allowed` is what the user has agreed to since an earlier attempt at this call answered with `needs`. */
@@ -76,7 +88,11 @@ export class BrowserAutomation {
       this.#call = call;
       const limit = timeLimits[request.tool] ?? USUAL_TIME_LIMIT_MS;
       const toError = () => new BrowserToolError('browser_timeout');
-      const work = untilAborted(this.#dispatch(call, request), call.signal);
+      // The agent has already acted, and only what the page wanted to send had to wait.
+      const isActDone = this.#outgoing.release(allowed);
+      if (isActDone) call.doing = { watched: 'nothing', label: '' };
+      const acting = isActDone ? this.#showEffect(call) : this.#dispatch(call, request);
+      const work = untilAborted(acting, call.signal);
       return { ok: true, result: await withinTimeLimit(work, limit, toError) };
     } catch (error) {
       return failure(error);
@@ -91,6 +107,7 @@ export class BrowserAutomation {
     if (call.guest.isCrashed() && !/navigate|go_back/.test(tool)) throw new BrowserToolError('browser_error');
     switch (tool) {
       case 'browser_navigate':
+        call.doing = undefined;
         await navigate(call, String(input.url));
         break;
       case 'browser_go_back':
@@ -100,8 +117,8 @@ export class BrowserAutomation {
         return this.#page(call, toNumber(input.offset, 0));
       case 'browser_click': {
         const element = await this.#elements.find(call, input.ref);
-        await askToPress(call, element);
-        await click(call, element);
+        const url = await askToActivate(call, this.#elements, element, 'press');
+        await (url ? callAsUser(element, FOLLOW, url) : click(call, element));
         break;
       }
       case 'browser_type': {
@@ -110,15 +127,11 @@ export class BrowserAutomation {
         await fillIn(this.#elements, element, String(input.text ?? ''));
         if (input.submit !== true) break;
         // Asked only now, so that the user sees the text that would be sent. The field has the focus.
-        await askToEnter(call);
-        await pressKey(call, 'Enter');
-        this.#onKeyPressed();
+        await this.#pressKey(call, 'Enter');
         break;
       }
       case 'browser_press_key':
-        if (input.key === 'Enter') await askToEnter(call);
-        await pressKey(call, String(input.key));
-        this.#onKeyPressed();
+        await this.#pressKey(call, String(input.key));
         break;
       case 'browser_scroll':
         await scroll(call, input.direction, toNumber(input.pages, 1));
@@ -127,14 +140,24 @@ export class BrowserAutomation {
         return { ...describe(call), image_base64: await takeScreenshot(call, this.#elements) };
       case 'browser_attach_files': {
         const attached = await this.#attachFiles(call, input);
-        await settle(call);
-        return { ...(await this.#page(call)), attached };
+        return { ...(await this.#showEffect(call)), attached };
       }
       default:
         throw new BrowserToolError('browser_error');
     }
+    return this.#showEffect(call);
+  }
+
+  async #showEffect(call: ToolCall): Promise<BrowserPage> {
     await settle(call);
     return this.#page(call);
+  }
+
+  async #pressKey(call: ToolCall, key: string): Promise<void> {
+    const element = await focusedElement(call);
+    const url = element && (await askToPressKey(call, this.#elements, element, key));
+    await (url ? callAsUser(element, FOLLOW, url) : pressKey(call, key));
+    this.#onKeyPressed();
   }
 
   async #attachFiles(call: ToolCall, { ref, files }: Record<string, unknown>): Promise<AttachedFile[]> {

@@ -1,6 +1,8 @@
 import type { Protocol } from 'devtools-protocol';
 import { BrowserToolError } from '../tool-error.ts';
+import { FOCUSED_ELEMENT } from './page-functions.ts';
 import type { PageElement, PageSession } from './page-session.ts';
+import type { ToolCall } from './tool-call.ts';
 
 function failAsStale(): never {
   throw new BrowserToolError('stale_ref');
@@ -16,27 +18,43 @@ export async function objectIdOf({ session, backendNodeId }: PageElement): Promi
   return (await session.send('DOM.resolveNode', { backendNodeId }).catch(failAsStale)).object.objectId;
 }
 
-/** Calls one of the `page-functions.ts` with the element as `this`, and returns the result. */
+/** Calls one of the functions for pages, which are given as text, with the element as `this`. Returns the result. */
 export async function callOn(
   element: PageElement,
   functionDeclaration: string,
   ...args: unknown[]
 ): Promise<unknown> {
-  return callOnObject(element.session, await objectIdOf(element), functionDeclaration, ...args);
+  return call(element, { functionDeclaration, arguments: args.map((value) => ({ value })) });
 }
 
-/** Like `callOn`, for an element of which only the id for scripts is known. */
-export async function callOnObject(
-  session: PageSession,
-  objectId: string | undefined,
+/** Like `callOn`, for what a user does. Otherwise the page could not open a file chooser or a window. */
+export async function callAsUser(
+  element: PageElement,
   functionDeclaration: string,
   ...args: unknown[]
-): Promise<unknown> {
-  const { result } = await session.send('Runtime.callFunctionOn', {
+): Promise<void> {
+  const values = args.map((value) => ({ value }));
+  await call(element, { functionDeclaration, arguments: values, userGesture: true });
+}
+
+async function call(element: PageElement, params: Protocol.Runtime.CallFunctionOnRequest): Promise<unknown> {
+  const objectId = await objectIdOf(element);
+  const { result } = await element.session.send('Runtime.callFunctionOn', {
+    ...params,
     objectId,
-    functionDeclaration,
-    arguments: args.map((value) => ({ value })),
     returnByValue: true,
   });
   return result.value;
+}
+
+/** The element that receives keys. */
+export async function focusedElement(
+  call: ToolCall,
+  session: PageSession = call.page,
+): Promise<PageElement | undefined> {
+  const { result } = await session.send('Runtime.evaluate', { expression: FOCUSED_ELEMENT });
+  if (!result.objectId) return undefined;
+  const { node } = await session.send('DOM.describeNode', { objectId: result.objectId });
+  const frame = node.frameId && (await call.sessionOf(node.frameId));
+  return frame ? focusedElement(call, frame) : { session, backendNodeId: node.backendNodeId };
 }

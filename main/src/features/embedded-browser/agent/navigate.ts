@@ -2,7 +2,7 @@ import type { Event, WebContentsWillRedirectEventParams } from 'electron';
 import { pause } from '../../../core/async/pause.ts';
 import { isPublicWebUrl } from '../public-address.ts';
 import { BrowserToolError } from '../tool-error.ts';
-import { askToFollow } from './consent.ts';
+import { askToFollow } from './consent/consent.ts';
 import type { ToolCall } from './tool-call.ts';
 
 const ANSWERS_WITHIN_MS = 10_000;

@@ -49,36 +49,24 @@ export const SET_UNSEEN = `function (isUnseen) {
   if (isUnseen) this.animate({ opacity: [0, 0] }, { id, duration: 10000 });
 }`;
 
-/** Returns whether `clicked`, the topmost node at a point, is part of the element or contains it. */
+/**
+ * Returns whether a click on `clicked`, the topmost node at a point, is one on the element, and not on a button within it
+ * or around it.
+ */
 export const IS_REACHED_AT = `function (clicked) {
-  for (let node = clicked; node; node = node.assignedSlot ?? node.parentNode ?? node.host)
-    if (node === this) return true;
-  return clicked.contains(this);
+  for (let node = clicked; node; node = node.assignedSlot ?? node.parentNode ?? node.host) {
+    if (node === this || node.control === this) return true;
+    if (node.nodeType === Node.ELEMENT_NODE && node.matches('a, button, input, select, textarea, summary, [role=button]'))
+      return node.localName === 'select' && node.contains(this);
+  }
+  return false;
 }`;
 
 /** The focused element, also within shadow roots and frames. */
 export const FOCUSED_ELEMENT = `(() => {
-  let element = document.activeElement;
+  // Images and forms of the page can hide the property of the document by their names.
+  let element = Object.getOwnPropertyDescriptor(Document.prototype, 'activeElement').get.call(document);
   for (let inner = element; inner; inner = (inner.shadowRoot ?? inner.contentDocument)?.activeElement)
     element = inner;
   return element;
 })()`;
-
-/**
- * Returns whether a click on the element, or Enter in it, submits a form. Searches are left out, because they
- * need no consent.
- */
-export const SENDS_FORM = `function (byEnter) {
-  const control = this.closest('a, button, input, textarea, select, iframe, [contenteditable]');
-  if (!control || control.matches('a, select')) return false;
-  const { form, type } = control;
-  if (type === 'button' || type === 'reset') return false;
-  const isButton = type === 'submit' || type === 'image';
-  if (isButton ? !form : !byEnter) return false;
-  const place = form ?? control;
-  if (place.closest('search, [role=search]') || type === 'search' || place.querySelector('[type=search]')) return false;
-  // A form with neither action nor method is submitted by a script, which may do anything.
-  const method = control.formMethod || form?.method;
-  const isLookUp = method === 'get' && (form.hasAttribute('action') || form.hasAttribute('method'));
-  return !isLookUp || form.querySelector('[type=password]') !== null;
-}`;

@@ -1,6 +1,6 @@
 import { pause } from '../../../core/async/pause.ts';
 import { BrowserToolError } from '../tool-error.ts';
-import { objectIdOf } from './element-calls.ts';
+import { callAsUser } from './element-calls.ts';
 import { IS_REACHED_AT } from './page-functions.ts';
 import type { FramePlace, PageElement, PageSession } from './page-session.ts';
 import type { ToolCall } from './tool-call.ts';
@@ -19,24 +19,20 @@ interface Point {
 
 export async function click({ page, signal }: ToolCall, element: PageElement): Promise<void> {
   const point = await pointOn(element, signal);
+  if (point) await page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point });
+  // Only now, since the page may react to the pointer by putting another element there.
   if (!point || (await isCovered(element, point))) {
     await press(element);
     return;
   }
   const params = { ...point, button: 'left', clickCount: 1 } as const;
-  await page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point });
   await page.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...params });
   await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...params });
 }
 
 /** Clicks by script, which also works for hidden and covered elements. */
 export async function press(element: PageElement): Promise<void> {
-  await element.session.send('Runtime.callFunctionOn', {
-    objectId: await objectIdOf(element),
-    functionDeclaration: 'function () { this.click(); }',
-    // Otherwise the page could not open a file chooser or a window.
-    userGesture: true,
-  });
+  await callAsUser(element, 'function () { this.click(); }');
 }
 
 export async function scroll({ page }: ToolCall, direction: unknown, pages: number): Promise<void> {

@@ -3,6 +3,7 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d
 import type { WebContents } from 'electron';
 import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
 import { BrowserToolError } from '../tool-error.ts';
+import type { Doing } from './consent/outgoing.ts';
 import { PageSession } from './page-session.ts';
 
 type Events = ProtocolMapping.Events;
@@ -25,6 +26,8 @@ export class ToolCall {
   readonly #attaching: Promise<unknown>[] = [];
   /** What the user has agreed to. */
   readonly allowed: readonly BrowserAct[];
+  /** Decides what the page may send meanwhile. */
+  doing: Doing | undefined = { watched: 'forms', label: '' };
   /** Page dialogs dismissed during the call. */
   readonly dialogs: string[] = [];
   onFileChooser: ((chooser: FileChooser) => void) | undefined;
@@ -36,6 +39,7 @@ export class ToolCall {
     guest.debugger.on('message', this.#receive);
     guest.debugger.on('detach', this.#lose);
     guest.on('render-process-gone', this.#lose);
+    guest.on('did-navigate', this.#arrive);
     this.#enable(this.page);
   }
 
@@ -67,14 +71,15 @@ export class ToolCall {
   }
 
   /** Aborts the call: no further command reaches the page. */
-  interrupt(): void {
-    this.#life.abort(new BrowserToolError('browser_timeout'));
+  interrupt(reason = new BrowserToolError('browser_timeout')): void {
+    this.#life.abort(reason);
   }
 
   end(): void {
     this.interrupt();
     if (this.#guest.isDestroyed()) return;
     this.#guest.off('render-process-gone', this.#lose);
+    this.#guest.off('did-navigate', this.#arrive);
     const { debugger: devTools } = this.#guest;
     devTools.off('message', this.#receive);
     devTools.off('detach', this.#lose);
@@ -95,6 +100,11 @@ export class ToolCall {
     const attaching = session.send('Target.setAutoAttach', { ...frames, filter: [{ type: 'iframe' }] });
     this.#attaching.push(attaching.catch(() => {}));
   }
+
+  /** What a page sends while it loads is no effect of what the agent did before. */
+  readonly #arrive = (): void => {
+    this.doing = undefined;
+  };
 
   readonly #lose = (): void => {
     this.#life.abort(

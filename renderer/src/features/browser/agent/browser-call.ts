@@ -93,7 +93,11 @@ export class BrowserCall {
       const result = answer.data;
       // After the user has taken control, the agent must not read what the page shows.
       if (result.ok || !result.needs) return this.#stopReason() ?? result;
-      if (!(await this.#mayAct(result.needs))) return this.#stopReason() ?? refusal('user_declined');
+      if (!(await this.#mayAct(result.needs))) {
+        // The page may still wait for the answer, too.
+        this.#interrupt();
+        return this.#stopReason() ?? refusal('user_declined');
+      }
       allowed = [...allowed, result.needs];
     }
   }
@@ -183,7 +187,9 @@ export class BrowserCall {
   async #ask({ kind, ...details }: Question): Promise<boolean> {
     if (this.#stopReason()) return false;
     const { conversationId, callId, report } = this.#options;
-    const summary = i18next.t(`content:mainContent.browser.acts.${kind}`, details);
+    const isSentAway = 'target' in details && details.target !== undefined;
+    const text = isSentAway && (kind === 'press' || kind === 'enter') ? (`${kind}For` as const) : kind;
+    const summary = i18next.t(`content:mainContent.browser.acts.${text}`, { ...details });
     report('awaiting_user', 'browser_confirmation');
     const answer = confirmInBrowser(this.#tabId, { callId, summary });
     if (conversationId === pageStore.get(viewingChatIdAtom)) showToUser(this.#tabId);

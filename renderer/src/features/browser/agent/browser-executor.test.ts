@@ -194,6 +194,22 @@ test('an act that needs consent is carried out only after the user has allowed e
   const declined = call('browser_click', { ref: 'e2' });
   await decide('1', false);
   expect([await codeOf(declined), execute.mock.calls.length]).toEqual(['user_declined', 1]);
+  // The page may still wait to send something.
+  expect(window.torvan.embeddedBrowser.interrupt).toHaveBeenCalledWith(webViews()[0]?.getWebContentsId());
+});
+
+test('a question says where something is sent if that is another site', async () => {
+  await codeOf(call('browser_navigate', { url: LAB }));
+  const act = { kind: 'press', label: 'Next', host: 'lab.example.com', target: 'pay.test' } as const;
+  execute
+    .mockResolvedValueOnce(needs(act))
+    .mockResolvedValueOnce(needs({ ...act, kind: 'send', host: 'pay.test' }));
+  const pressing = call('browser_click', { ref: 'e1' });
+  expect([await decide('1', true), await decide('1', true), await codeOf(pressing)]).toEqual([
+    'Press “Next”, which sends your entries to pay.test',
+    'Send to pay.test what “Next” has started',
+    'ok',
+  ]);
 });
 
 test.each([

@@ -1,25 +1,24 @@
 import { expect, test, vi } from 'vitest';
-import { openEmbeddedBrowser, withWebsites } from '../testing/open-embedded-browser.ts';
-import { page } from '../testing/pages.ts';
+import { openEmbeddedBrowser, withWebsites } from '../../testing/open-embedded-browser.ts';
+import { page } from '../../testing/pages.ts';
 
 // These pages react at once, so the pauses after each action are skipped.
-vi.mock('../../../core/async/pause.ts', () => ({ pause: async () => {} }));
+vi.mock('../../../../core/async/pause.ts', () => ({ pause: async () => {} }));
 
 withWebsites({
-  'shop.example':
-    page(`<title>Shop</title><script>const tell = ({ target }) => { document.title = target.textContent }</script>
-    <form onsubmit="event.preventDefault()"><input aria-label="Address"><button onclick="tell(event)">Next</button></form>
-    <form role="search" onsubmit="event.preventDefault()"><input aria-label="Word"><button onclick="tell(event)">Find</button></form>
-    <form action="/" onsubmit="event.preventDefault()"><button formmethod="post" onclick="tell(event)">Go on</button></form>
-    <button type="button" onclick="tell(event)">Pay now</button>
-    <button type="button" onclick="tell(event)">Show more</button>
-    <a href="#" onclick="tell(event)">Delete entry</a>
-    <a href="javascript:document.title = '주문하기'">주문하기</a>
-    <a href="/#post-office" onclick="tell(event); event.preventDefault()">Post office</a>
-    <a href="/other" onclick="tell(event); event.preventDefault()">Order history</a>
-    <a href="/other" onclick="tell(event); event.preventDefault()">Log out</a>`),
+  'shop.example': page(`<title>Shop</title>
+    <form onsubmit="event.preventDefault(); document.title = 'Sent'"><input aria-label="Address"></form>
+    <form action="http://pay.example/"><input name="card-holder"><button>Next</button></form>
+    <button id="pay" onclick="document.title = 'Paid'">Pay now (9:59)</button><button>Pay now (9:59)</button>
+    <script>
+      let left = 599;
+      setInterval(() => {
+        left -= 1;
+        pay.textContent = 'Pay now (' + Math.floor(left / 60) + ':' + String(left % 60).padStart(2, '0') + ')';
+      }, 20);
+    </script>`),
   'covered.example': page(`<title>Covered</title><div style="height: 3000px"></div>
-    <button onclick="document.title = 'Read'">Read on</button><div style="height: 3000px"></div>
+    <button aria-expanded="false" onclick="document.title = 'Read'">Read on</button><div style="height: 3000px"></div>
     <div style="position: fixed; inset: 0" onclick="document.title = 'Subscribed'">Subscribe</div>`),
   'news.example': page(`<title>News</title><input aria-label="Own">
     <iframe src="http://apart.example/"></iframe>`),
@@ -30,26 +29,22 @@ withWebsites({
 
 const open = async (site: string) => (await openEmbeddedBrowser()).open(`http://${site}.example/`);
 
-test.each([
-  ['Next', true],
-  ['Find', false],
-  ['Go on', true],
-  ['Pay now', true],
-  ['Show more', false],
-  ['Delete entry', true],
-  ['주문하기', true],
-  ['Order history', false],
-  ['Log out', true],
-])('activating "%s", by a click or by Enter, needs consent: %s', async (name, isAsked) => {
+test('consent holds for a button that counts down meanwhile, but for no other button', async () => {
   const shop = await open('shop');
-  vi.spyOn(shop.guest, 'isFocused').mockReturnValue(true);
-  const needs = (kind: string) =>
-    isAsked ? { needs: { kind, label: name, host: 'shop.example' } } : { ok: true };
-  const element = `[...document.querySelectorAll('a, button')].find((each) => each.textContent === '${name}')`;
-  await shop.guest.executeJavaScript(`${element}.focus()`);
-  expect(await shop.ask('browser_press_key', { key: 'Enter' })).toMatchObject(needs('enter'));
-  expect(await shop.ask('browser_click', { ref: await shop.ref(`"${name}"`) })).toMatchObject(needs('press'));
-  expect(shop.guest.getTitle()).toBe(isAsked ? 'Shop' : name);
+  const [ref = '', other] = (await shop.read()).match(/(?<="Pay now .*ref=)e\d+/g) ?? [];
+  const asked = await shop.ask('browser_click', { ref });
+  const needs = 'needs' in asked && asked.needs ? [asked.needs] : [];
+  expect(needs).toMatchObject([{ kind: 'press', host: 'shop.example' }]);
+  await expect.poll(() => shop.guest.executeJavaScript('pay.textContent')).not.toBe(needs[0]?.label);
+  expect(await shop.ask('browser_click', { ref: other }, needs)).toMatchObject({ needs: { kind: 'press' } });
+  expect(await shop.ask('browser_click', { ref }, needs)).toMatchObject({ result: { title: 'Paid' } });
+});
+
+test('the question names the site to which a form sends', async () => {
+  const shop = await open('shop');
+  expect(await shop.ask('browser_click', { ref: await shop.ref('Next') })).toMatchObject({
+    needs: { label: 'Next', host: 'shop.example', target: 'pay.example' },
+  });
 });
 
 test('a click reaches a covered element, and not the one that covers it', async () => {

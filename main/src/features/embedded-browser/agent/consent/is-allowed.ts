@@ -1,0 +1,25 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
+
+/**
+ * Whether the user has agreed to this act. Labels may count down meanwhile, as "Pay now (4:57)" does, but another price
+ * needs another consent.
+ */
+export function isAllowed(act: BrowserAct, allowed: readonly BrowserAct[]): boolean {
+  return allowed.some(
+    (other) =>
+      isDeepStrictEqual({ ...act, label: '' }, { ...other, label: '' }) &&
+      hasCountedDown(other.label, act.label),
+  );
+}
+
+function hasCountedDown(from: string, to: string): boolean {
+  const [before, now] = [from, to].map((label) => label.replace(/\d{1,2}(:\d\d)+/g, '–'));
+  if (before?.replace(/\d+/g, '0') !== now?.replace(/\d+/g, '0')) return false;
+  const numbers = numbersIn(before);
+  return numbersIn(now).every((number, index) => number <= (numbers[index] ?? 0));
+}
+
+function numbersIn(label = ''): number[] {
+  return (label.match(/\d+/g) ?? []).map(Number);
+}

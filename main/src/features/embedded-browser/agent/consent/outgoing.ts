@@ -1,0 +1,132 @@
+import type { OnBeforeRequestListenerDetails, WebContents } from 'electron';
+import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
+import { isSameSite } from '../../same-site.ts';
+import { mayAct } from './activation.ts';
+import { isAllowed } from './is-allowed.ts';
+
+export type PageRequest = Pick<OnBeforeRequestListenerDetails, 'url' | 'method' | 'resourceType'>;
+
+/**
+ * What a page may not send while the agent does something that should have no effect outside of the page:
+ * - `nothing`: the user has agreed.
+ * - `forms`: forms, and pages of other sites.
+ * - `changes`: also what scripts send to the page's own site.
+ */
+export type Watched = 'nothing' | 'forms' | 'changes';
+
+/** What the agent is doing in the page, as opposed to opening it. */
+export interface Doing {
+  watched: Watched;
+  /** The name of the element that it uses. */
+  label: string;
+}
+
+/** A page that was refused to send something often tries again. Later it may be the user who sends it. */
+const REFUSED_FOR_MS = 3_000;
+const MAX_USUAL = 1000;
+
+interface Held {
+  readonly doing: Doing;
+  readonly act: BrowserAct;
+  readonly answers: ((maySend: boolean) => void)[];
+  /** The page opens another one with the request. */
+  isLeaving: boolean;
+  isRefused: boolean;
+}
+
+/** The page whose requests are judged. */
+type Page = Pick<WebContents, 'on' | 'stop' | 'isDestroyed'>;
+
+/**
+ * Holds back what a page wants to send because of something that the agent did without asking, until the user has
+ * agreed. So it does not matter how the page has described its elements.
+ */
+export class Outgoing {
+  readonly #page: Page;
+  /** `getURL()` may already return the next URL while the page is still there. */
+  #url = 'about:blank';
+  /** Where the page sends something by itself, such as statistics. */
+  readonly #usual = new Set<string>();
+  #held: Held | undefined;
+
+  constructor(page: Page) {
+    this.#page = page;
+    page.on('did-navigate', (_event, url) => {
+      this.#url = url;
+    });
+  }
+
+  /** Resolves when it is clear whether the page may send the request. `ask` ends the agent's call with a question. */
+  async maySend(
+    request: PageRequest,
+    doing: Doing | undefined,
+    ask: (act: BrowserAct) => void,
+  ): Promise<boolean> {
+    const held = this.#held;
+    const cause = held?.isRefused ? (doing ?? held.doing) : (held?.doing ?? doing);
+    const act = cause && this.#judge(request, cause);
+    if (!act) {
+      if (!cause && !isRead(request) && this.#usual.size < MAX_USUAL) this.#usual.add(placeOf(request.url));
+      return true;
+    }
+    // Sent without waiting for an answer, so the page does not miss it.
+    if ((held?.isRefused && !doing) || request.resourceType === 'ping') return false;
+    const isLeaving = request.resourceType === 'mainFrame';
+    const { promise, resolve } = Promise.withResolvers<boolean>();
+    if (held && !held.isRefused) {
+      held.answers.push(resolve);
+      held.isLeaving ||= isLeaving;
+    } else {
+      this.#held = { doing: cause, act, answers: [resolve], isLeaving, isRefused: false };
+      ask(act);
+    }
+    return promise;
+  }
+
+  /** Lets the page send what was held back, if that is among what the user has agreed to. Returns whether it is. */
+  release(allowed: readonly BrowserAct[]): boolean {
+    const held = this.#held;
+    if (!held || held.isRefused || !isAllowed(held.act, allowed)) {
+      this.refuse();
+      return false;
+    }
+    this.#held = undefined;
+    for (const answer of held.answers) answer(true);
+    return true;
+  }
+
+  refuse(): void {
+    const held = this.#held;
+    if (!held || held.isRefused) return;
+    held.isRefused = true;
+    // Otherwise an error would take the place of the page.
+    if (held.isLeaving && !this.#page.isDestroyed()) this.#page.stop();
+    for (const answer of held.answers) answer(false);
+    setTimeout(() => {
+      if (this.#held === held) this.#held = undefined;
+    }, REFUSED_FOR_MS).unref();
+  }
+
+  /** The consent that the request needs. */
+  #judge(request: PageRequest, { watched, label }: Doing): BrowserAct | undefined {
+    const { url, resourceType } = request;
+    if (watched === 'nothing' || !/^(http|ws)/.test(url)) return undefined;
+    const { host } = new URL(url);
+    const isOwnSite = isSameSite(url, this.#url);
+    const isChange = watched === 'changes' && isOwnSite && !this.#usual.has(placeOf(url));
+    if (resourceType === 'mainFrame' && isRead(request) && !isOwnSite)
+      return { kind: 'open', label: host, host };
+    if (isRead(request) && !(isChange && mayAct(url))) return undefined;
+    const isForm = resourceType === 'mainFrame' || resourceType === 'subFrame';
+    return isForm || isChange ? { kind: 'send', label: label || host, host } : undefined;
+  }
+}
+
+/** Requests that only read. */
+function isRead({ method }: PageRequest): boolean {
+  return /^(GET|HEAD|OPTIONS)$/.test(method);
+}
+
+function placeOf(url: string): string {
+  return url.replace(/[?#].*/, '');
+}
