@@ -39,6 +39,7 @@ test('a page is made in a new folder, seen, committed and changed, also when the
   await dialog.getByRole('button', { name: t('content:mainContent.changeFolderLocation') }).click();
   await expect(dialog.getByText(folder)).toBeVisible();
   await dialog.getByRole('textbox').fill('Greetings');
+  await application.shell.answerNextDialog({ button: t('code:folder.consentAllow') });
   await dialog.getByRole('button', { name: t('common:confirm') }).click();
   const place = join(folder, 'Greetings');
 

@@ -9,7 +9,7 @@ test('what the coding agent runs ends with its window', async ({ application, se
   const first = await signIn(application, service.account);
   await application.shell.answerNextDialog({ paths: [folder] });
   await first.evaluate(async () => {
-    const chosen = await window.torvan.code.pickFolder({ title: '', buttonLabel: '' });
+    const chosen = await window.torvan.code.pickFolder();
     if (chosen.ok && chosen.data !== null) await window.torvan.code.openWindow(chosen.data);
   });
   const page = await application.window('code');

@@ -2,7 +2,6 @@ import { app, session } from 'electron';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { getApplicationVersion } from '../core/application-version.ts';
-import { ChosenFolders } from '../core/chosen-folders.ts';
 import { CloseGuard } from '../core/close-guard/close-guard.ts';
 import { createWindowHandlers } from '../core/close-guard/handlers.ts';
 import { ConfigRepository } from '../core/config/config-repository.ts';
@@ -161,7 +160,6 @@ function createStore({ admission }: EarlyServices) {
       localDb,
       configService,
       i18nService: new I18nService(configService),
-      chosenFolders: new ChosenFolders(localDb, admission),
     },
     handlers: [createConfigHandlers(configService)],
     dispose: () => localDb.db.close(),
@@ -176,10 +174,9 @@ function createShell({
   shortcutScopeManager,
   i18nService: { translate },
   projectService,
-  chosenFolders,
   fetch,
 }: Foundation & { fetch: ProxiedFetch } & Pick<AppShellCommandsOptions, 'projectService'>) {
-  const folderSelectDialog = new FolderSelectDialog(translate, chosenFolders);
+  const folderSelectDialog = new FolderSelectDialog(translate);
   const notificationGate = new NotificationGate();
   const commands = new AppShellCommands({
     translate,

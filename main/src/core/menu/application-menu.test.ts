@@ -10,7 +10,6 @@ const createWindow = vi.fn();
 let windows: Partial<Record<WindowType, BrowserWindow[]>>;
 const admission = { isGranted: true };
 const show = vi.fn();
-const addChosen = vi.fn();
 const reload = vi.fn();
 
 function menuService() {
@@ -25,7 +24,6 @@ function menuService() {
     i18nService: { language: 'ko', translate: (key) => key },
     windowManager: { createWindow, getAllWindows: (type = 'workspace') => windows[type] ?? [] },
     folderSelectDialog: { show },
-    chosenFolders: { add: addChosen },
     settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
     admission,
     closeGuard: { reload },

@@ -4,7 +4,6 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import type { Admission } from '../admission.ts';
-import type { ChosenFolders } from '../chosen-folders.ts';
 import type { CloseGuard } from '../close-guard/close-guard.ts';
 import type { ConfigService } from '../config/config-service.ts';
 import type { I18nService } from '../i18n/i18n-service.ts';
@@ -21,7 +20,6 @@ export interface ApplicationMenuOptions {
   i18nService: Pick<I18nService, 'language' | 'translate'>;
   windowManager: Pick<WindowManager, 'createWindow' | 'getAllWindows'>;
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
-  chosenFolders: Pick<ChosenFolders, 'add'>;
   settings: Pick<BuildSettings, 'docsBaseUrl' | 'learnMoreMenuEnabled'>;
   admission: Pick<Admission, 'isGranted'>;
   closeGuard: Pick<CloseGuard, 'reload'>;
@@ -115,9 +113,7 @@ export class ApplicationMenuService {
 
   #openInWindow(window: BrowserWindow | null, folderPath: string): void {
     if (!window || window.isDestroyed()) return;
-    const { windowManager, chosenFolders } = this.#options;
-    // A window that shows the coding agent opens the folder for it.
-    chosenFolders.add(folderPath);
+    const { windowManager } = this.#options;
     const takesFolders = typesThatTakeFolders.some((type) =>
       windowManager.getAllWindows(type).includes(window),
     );

@@ -6,8 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FolderSelectDialog } from './folder-select-dialog.ts';
 
 let folder: string;
-const addChosen = vi.fn();
-const folderDialog = new FolderSelectDialog((key) => key, { add: addChosen });
+const folderDialog = new FolderSelectDialog((key) => key);
 
 beforeEach(() => {
   folder = mkdtempSync(path.join(tmpdir(), 'folder-dialog-'));
@@ -18,7 +17,6 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 test('answers a readable folder', async () => {
   const picker = vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([folder]);
   expect(await folderDialog.show({ buttonLabel: 'Choose' })).toBe(folder);
-  expect(addChosen).toHaveBeenCalledWith(folder);
   expect(picker.mock.lastCall?.[0]).toMatchObject({
     title: 'menu:selectFolderForCurrentWindow',
     buttonLabel: 'Choose',

@@ -1,5 +1,4 @@
 import { dialog } from 'electron';
-import type { ChosenFolders } from '../chosen-folders.ts';
 import { componentLog } from '../diagnostics/component-log.ts';
 import { logFolderAccessFailed, logFolderRootAccess } from '../diagnostics/folder-access.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
@@ -17,11 +16,9 @@ const log = componentLog('folder-open', 'folder-select-dialog');
 /** The system's folder dialog. It blocks the main process while it is open. */
 export class FolderSelectDialog {
   readonly #translate: Translate;
-  readonly #chosenFolders: Pick<ChosenFolders, 'add'>;
 
-  constructor(translate: Translate, chosenFolders: Pick<ChosenFolders, 'add'>) {
+  constructor(translate: Translate) {
     this.#translate = translate;
-    this.#chosenFolders = chosenFolders;
   }
 
   /** A folder that can be read, or null. */
@@ -41,10 +38,7 @@ export class FolderSelectDialog {
     }
     log.info('folder_select_dialog_selected', { folderPath });
     void logFolderRootAccess({ folderPath, source: 'folder_select_dialog' });
-    if (!(await this.#accept(folderPath))) return null;
-    const chosen = normalizeFolderPath(folderPath);
-    this.#chosenFolders.add(chosen);
-    return chosen;
+    return (await this.#accept(folderPath)) ? normalizeFolderPath(folderPath) : null;
   }
 
   async validateFolder(folderPath: string): Promise<FolderValidation> {

@@ -1,11 +1,13 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { code } from '#shared/ipc/namespaces/code.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
-import type { ChosenFolders } from '../../core/chosen-folders.ts';
+import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
 import type { FolderSelectDialog } from '../../core/shell/folder-select-dialog.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import type { CodeSessionManager } from './agent/sessions/session-manager.ts';
+import type { ChosenFolders } from './chosen-folders.ts';
+import type { FolderConsent } from './folder-consent.ts';
 import type { createGit } from './git/git.ts';
 import type { Owners } from './owners.ts';
 import type { PreviewServers } from './preview/preview-servers.ts';
@@ -19,6 +21,8 @@ export interface CodeHandlersOptions {
   windowManager: Pick<WindowManager, 'createWindow'>;
   folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   chosenFolders: ChosenFolders;
+  folderConsent: FolderConsent;
+  translate: I18nService['translate'];
   owners: Owners;
   codeSessionManager: CodeSessionManager;
   folderAccessStore: ReturnType<typeof createFolderAccessStore>;
@@ -28,7 +32,7 @@ export interface CodeHandlersOptions {
 }
 
 export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet {
-  const { codeSessionManager, previewServers, git, terminalManager, chosenFolders } = options;
+  const { codeSessionManager, previewServers, git, terminalManager, chosenFolders, folderConsent } = options;
   const ownerOf = options.owners.callerWindowId.bind(options.owners);
   const whereEnabled =
     <Args extends unknown[], Result>(handler: (...args: Args) => Result) =>
@@ -39,22 +43,21 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     };
 
   /** Programs run there and write there, so that a page may not name a folder by itself. */
-  const chosen = (folder: string): string => {
-    if (chosenFolders.has(folder)) return folder;
-    throw new AppError({
-      code: ['Code', 'FolderNotChosen'],
-      message: 'Nobody has chosen the folder',
-      folder,
-    });
-  };
+  const chosen = (folder: string) => folderConsent.check(folder);
 
   return bindIpcHandlers(code, {
     openWindow: whereEnabled((_event, projectPath) => {
       options.windowManager.createWindow('code', { searchParams: { projectPath: chosen(projectPath) } });
     }),
-    pickFolder: whereEnabled((_event, { title, buttonLabel }) =>
-      options.folderSelectDialog.show({ title, buttonLabel }),
-    ),
+    pickFolder: whereEnabled(async () => {
+      const { folderSelectDialog, translate } = options;
+      const folder = await folderSelectDialog.show({
+        title: translate('code:folder.pickTitle'),
+        buttonLabel: translate('code:folder.pickButton'),
+      });
+      if (folder !== null) chosenFolders.add(folder);
+      return folder;
+    }),
 
     recentFolders(_event, listedBefore = []) {
       for (const folder of listedBefore.toReversed()) {
@@ -67,9 +70,10 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     unlistFolder: (_event, projectPath) => chosenFolders.unlist(projectPath),
 
     models: () => codeSessionManager.models(),
-    start: whereEnabled((event, request) => {
-      chosenFolders.markUsed(chosen(request.projectPath));
-      return codeSessionManager.start(ownerOf(event), request);
+    start: whereEnabled(async (event, request) => {
+      const owner = ownerOf(event);
+      chosenFolders.markUsed(await folderConsent.request(request.projectPath, event.sender));
+      return codeSessionManager.start(owner, request);
     }),
     sendPrompt: (event, text) => codeSessionManager.sendPrompt(ownerOf(event), text),
     sessions: (event) => codeSessionManager.sessions(ownerOf(event)),
@@ -92,7 +96,9 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
 
     gitStatus: whereEnabled((_event, projectPath) => git.readGitStatus(chosen(projectPath))),
     gitDiff: (_event, projectPath, file) => git.gitFileDiff(chosen(projectPath), file),
-    gitInit: whereEnabled((_event, projectPath) => git.gitInit(chosen(projectPath))),
+    gitInit: whereEnabled(async ({ sender }, projectPath) =>
+      git.gitInit(await folderConsent.request(projectPath, sender)),
+    ),
     gitCommit: whereEnabled((_event, projectPath, message) => git.gitCommitAll(chosen(projectPath), message)),
     gitCreateBranch: whereEnabled((_event, projectPath, name) =>
       git.gitSwitchNewBranch(chosen(projectPath), name),

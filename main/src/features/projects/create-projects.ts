@@ -18,9 +18,7 @@ import { createScopeGroupHandlers } from './scope-groups/handlers.ts';
 import { createScopeGroupRepo } from './scope-groups/repository.ts';
 import { createScopeGroupService } from './scope-groups/service.ts';
 
-export interface ProjectsOptions
-  extends OpenWorkspaceOptions,
-    Pick<ProjectCommandsOptions, 'refreshMenus' | 'chosenFolders'> {
+export interface ProjectsOptions extends OpenWorkspaceOptions, Pick<ProjectCommandsOptions, 'refreshMenus'> {
   windowManager: OpenWorkspaceOptions['windowManager'] &
     ProjectCommandsOptions['windowManager'] &
     ProjectWindowsOptions['windowManager'];

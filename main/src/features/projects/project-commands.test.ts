@@ -32,7 +32,6 @@ test('menus show the most recently opened folder first', async () => {
   const commands = new ProjectCommands({
     projectService,
     windowManager: { mapWindowToProjectPath: () => {} },
-    chosenFolders: { add: () => {} },
     refreshMenus: async () => {
       shown = await projectService.getRecentProjects(10);
     },

@@ -5,7 +5,6 @@ import type {
   NewFolderProjectResult,
   RecentProjects,
 } from '#shared/ipc/namespaces/project.ts';
-import type { ChosenFolders } from '../../core/chosen-folders.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { summarizeFsError } from '../../core/diagnostics/fs-error.ts';
 import { userFiles } from '../../core/user-files/user-files.ts';
@@ -17,7 +16,6 @@ import type { ProjectService } from './registry/project-service.ts';
 export interface ProjectCommandsOptions {
   projectService: Pick<ProjectService, 'ensureProjectId' | 'touchProject' | 'getRecentProjects'>;
   windowManager: Pick<WindowManager, 'mapWindowToProjectPath'>;
-  chosenFolders: Pick<ChosenFolders, 'add'>;
   /** Updates the recent folders in all menus. */
   refreshMenus(): Promise<void>;
 }
@@ -32,10 +30,8 @@ export class ProjectCommands {
     this.#options = options;
   }
 
-  async createNewFolderProject(parentPath: string, folderName: string): Promise<NewFolderProjectResult> {
-    const created = await createNewFolderProject(parentPath, folderName);
-    this.#options.chosenFolders.add(created.folderPath);
-    return created;
+  createNewFolderProject(parentPath: string, folderName: string): Promise<NewFolderProjectResult> {
+    return createNewFolderProject(parentPath, folderName);
   }
 
   /** The desktop, or the home folder of who has none. */

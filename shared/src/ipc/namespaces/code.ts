@@ -62,11 +62,11 @@ export interface TerminalSize {
 
 /**
  * The coding agent. Each page works in one folder at a time; what it starts ends with its window. Folders are those
- * that the user has chosen in a dialog or menu, as the main process named them.
+ * that the user has chosen; `start` and `gitInit` ask about others.
  */
 export const code = defineIpcContract('code', {
   openWindow: ipcMethod<(projectPath: string) => void>(),
-  pickFolder: ipcMethod<(options: { title: string; buttonLabel: string }) => string | null>(),
+  pickFolder: ipcMethod<() => string | null>(),
   /**
    * The latest first. `listedBefore`: the list of earlier versions, which pages kept for all accounts. Of it stays
    * where this account's agent has worked.

@@ -1,6 +1,5 @@
 import { useAtom } from 'jotai';
 import { useEffect, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
 import { codeFolderToOpenAtom } from '#renderer/features/code/folders/folder-to-open.ts';
 import {
   addRecentCodeFolder,
@@ -22,7 +21,6 @@ interface SessionToOpen {
 
 /** The folder in which the agent works, its sessions, and the other folders of late. */
 export function useCodeFolders() {
-  const { t } = useTranslation('code', { keyPrefix: 'folder' });
   const [folders, setFolders] = useState<readonly string[]>([]);
   const [selected, setSelected] = useState(() => sessionStorage.getItem(OPEN_FOLDER_KEY));
   const [view, setView] = useState<SessionToOpen>(() => ({
@@ -74,15 +72,14 @@ export function useCodeFolders() {
     },
 
     async pickFolder(): Promise<void> {
-      const options = { title: t('pickTitle'), buttonLabel: t('pickButton') };
-      const picked = await window.torvan.code.pickFolder(options);
+      const picked = await window.torvan.code.pickFolder();
       if (picked.ok && picked.data !== null) select(picked.data);
     },
 
     /** The agent's changes can be seen and taken back from the beginning. Without git the folder opens all the same. */
     async takeNewFolder(folder: string): Promise<void> {
-      await window.torvan.code.gitInit(folder);
-      select(folder);
+      const made = await window.torvan.code.gitInit(folder);
+      if (made.ok || made.code !== 'Code:FolderNotChosen') select(folder);
     },
 
     /** The view tells which session it shows now, and that the list may be another one. */

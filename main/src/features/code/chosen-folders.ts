@@ -1,11 +1,8 @@
 import { isAbsolute } from 'node:path';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
-import type { Admission } from './admission.ts';
+import type { Admission } from '../../core/admission.ts';
 
-/**
- * The folders that the signed-in account has chosen, in a dialog or a menu of the main process. The coding agent
- * works in these alone: a page could name any other.
- */
+/** The folders that the signed-in account has opened to the coding agent. */
 export class ChosenFolders {
   readonly #admission: Pick<Admission, 'accountId'>;
   readonly #add: StatementSync;
