@@ -32,8 +32,17 @@ const harmlessNames = new Set(
 /** In these, keys write and Return goes to the next line. In others it may send what was written. */
 const editors = [
   ...['com.apple.textedit', 'com.apple.notes', 'com.apple.iwork.pages', 'com.apple.iwork.numbers'],
-  ...['com.microsoft.word', 'com.microsoft.excel', 'com.hancom.office.hwp'],
-  ...['notepad.exe', 'wordpad.exe', 'winword.exe', 'excel.exe', 'hwp.exe', 'hcell.exe', 'onenote.exe'],
+  ...['com.microsoft.word', 'com.microsoft.excel', 'com.hancom.office.hwp', 'org.libreoffice.script'],
+  ...[
+    'notepad.exe',
+    'wordpad.exe',
+    'winword.exe',
+    'excel.exe',
+    'hwp.exe',
+    'hcell.exe',
+    'onenote.exe',
+    'soffice.bin',
+  ],
 ];
 
 const arrows = ['left', 'right', 'up', 'down'];

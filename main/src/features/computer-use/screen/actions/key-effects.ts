@@ -10,12 +10,13 @@ import { requireFront } from './front-app.ts';
 import { displayKeyCombo } from './keys.ts';
 
 const OPEN_MENU_LAYER = 101;
+/** The roles that the focus has in editors which don't describe their text, and in the cells of spreadsheets. */
+const undescribedRoles = ['', 'AXGroup', 'AXUnknown', 'AXWindow', 'AXCell'];
 
 /** What receives keys at the moment. */
 interface Receiver {
   focus: FocusInfo;
-  /** The control that Return and space press. */
-  control: Control | undefined;
+  control: Control;
   /** Whether letters are written into a text. Elsewhere each may be a command. */
   isText: boolean;
 }
@@ -37,24 +38,23 @@ export async function effectOfKeys(
   action: Action,
   pressed: KeyCombo,
 ): Promise<Effect | undefined> {
-  const { driver, target } = action;
-  const { platform } = driver;
+  const { target } = action;
+  const { platform } = action.driver;
   const mode = context.access.mode();
-  const receiver = await readReceiver(context, action);
-  const { isText, focus, control } = receiver;
-  const display: Effect = { label: displayKeyCombo(platform, pressed), isKey: true };
+  const { isText, focus, control } = await readReceiver(context, action);
   const isPlain = pressed.mods.every((name) => name === 'shift');
-  if (mode === 'allow_all') return undefined;
+  const display: Effect = { label: displayKeyCombo(platform, pressed), isKey: true };
   if (isPlain && pressed.key === 'return') {
     const buttons = focus.defaultButtons.map((title) => ({ role: 'AXButton', title, desc: '' }));
-    const controls = [...buttons, ...(control ? [control] : [])];
-    for (const each of controls) context.office.requireHarmless(action, each.title);
-    const label = controls.map((each) => nameToAllow(context, action, each)).find(Boolean);
-    if (label) return { label };
+    const controls = isActing(control) ? [...buttons, control] : buttons;
+    const effect = controls.map((each) => effectOfPress(context, action, each)).find(Boolean);
     const startsLine = isText && (isEditor(target.id) || context.linedTexts.has(textId(action, focus)));
-    return controls.length > 0 || startsLine || isCalculator(target.id) ? undefined : display;
+    const isHarmless = controls.length > 0 || startsLine || isCalculator(target.id) || mode === 'allow_all';
+    return effect ?? (isHarmless ? undefined : display);
   }
-  if (isPlain && pressed.key === 'space' && control) return effectOfPress(context, action, control);
+  if (isPlain && pressed.key === 'space' && (isActing(control) || isChoosing(control))) {
+    return effectOfPress(context, action, control);
+  }
   if (isPlain && [...pressed.key].length === 1 && isText) return undefined;
   return needsConfirmation({ ...pressed, platform, isInText: isText }, mode) ? display : undefined;
 }
@@ -66,9 +66,10 @@ export async function effectOfText(
   text: string,
 ): Promise<Effect | undefined> {
   const { isText, control } = await readReceiver(context, action);
-  if ((isText && !isActingFormula(text)) || context.access.mode() === 'allow_all') return undefined;
-  const pressed = control && text.includes(' ') ? effectOfPress(context, action, control) : undefined;
-  return pressed ?? { label: text, isKey: true };
+  const pressed =
+    isActing(control) && text.includes(' ') ? effectOfPress(context, action, control) : undefined;
+  const isHarmless = (isText && !isActingFormula(text)) || context.access.mode() === 'allow_all';
+  return pressed ?? (isHarmless ? undefined : { label: text, isKey: true });
 }
 
 function effectOfPress(context: ActionContext, action: Action, control: Control): Effect | undefined {
@@ -82,12 +83,10 @@ async function readReceiver(context: ActionContext, action: Action): Promise<Rec
   const { role = '', title = '', editable } = focus;
   const menuItem = await chosenMenuItem(action);
   if (menuItem) return { focus: { ...focus, defaultButtons: [] }, control: menuItem, isText: false };
-  const focused = { role, title, desc: '' };
-  const control = isActing(focused) ? focused : undefined;
   const { id } = action.target;
-  // Some editors don't describe their text.
-  const isText = editable || (!control && (isEditor(id) || isCalculator(id)));
-  return { focus, control, isText };
+  const isUndescribed = isEditor(id) && undescribedRoles.includes(role);
+  const isText = editable || isUndescribed || isCalculator(id);
+  return { focus, control: { role, title, desc: '' }, isText };
 }
 
 /** Keys go to an open menu, although the focus may be said to be in the text below. */

@@ -45,6 +45,8 @@ interface Scene {
 
 interface Case {
   name: string;
+  /** Its identifier, which tells how it treats keys. */
+  app?: string;
   elements?: SimulatedElement[];
   platform?: ComputerPlatform;
   mode?: ComputerUseMode;
@@ -62,11 +64,11 @@ interface Case {
 }
 
 async function play(scenario: Omit<Case, 'name' | 'gets' | 'received'>) {
-  const { elements = [], platform, mode, before, answer } = scenario;
+  const { app = 'notes.app', elements = [], platform, mode, before, answer } = scenario;
   const [operation, input] = scenario.act;
   const run = new SimulatedRun({ ...(platform && { platform }), ...(mode && { mode }) });
   const inRows = elements.map((element, row) => ({ ...element, box: rowBox(element, row) }));
-  const notes = run.desktop.addApp({ id: 'notes.app', name: 'Notes' }, inRows);
+  const notes = run.desktop.addApp({ id: app, name: 'Notes' }, inRows);
   const scene = { run, notes };
   run.access.grant('turn', [notes], 'once');
   run.answer = () => answer?.(scene) ?? 'allow';
@@ -641,6 +643,35 @@ const keys: Case[] = [
     act: key('n'),
     gets: 'n를 눌렀다.',
     received: ['key n'],
+  },
+  {
+    name: 'ticks a check box with the space key without asking',
+    elements: [{ role: 'AXCheckBox', title: 'Monthly', box: [0, 0, 80, 20] }],
+    before: focusOn(0),
+    act: key('space'),
+    gets: 'space를 눌렀다.',
+    received: ['key space'],
+  },
+  {
+    name: 'asks before a key deletes what is chosen in a list, also in an editor',
+    app: 'com.apple.Notes',
+    elements: [row('Minutes of the meeting')],
+    before: focusOn(0),
+    answer: () => 'deny',
+    act: key('backspace'),
+    gets: 'approval_denied',
+    received: [],
+    asked: ['⌫'],
+  },
+  {
+    name: 'writes several lines without asking in an editor that does not describe its text',
+    app: 'hwp.exe',
+    platform: 'windows',
+    elements: [drawn('Page 1')],
+    before: focusOn(0),
+    act: type('a\nb'),
+    gets: '"a⏎b"(3자)를 입력했다. 요청한 글과 다르면 고친다.',
+    received: ['type a', 'key return', 'type b'],
   },
   {
     name: 'asks before it chooses a risky menu item with the keyboard',

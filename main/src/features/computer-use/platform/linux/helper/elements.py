@@ -71,7 +71,7 @@ def _describe(element):
     elif role == "text" and states.contains(State.MULTI_LINE):
         record["role"] = "AXTextArea"
     flags = {
-        "opens_menu": role == "menu",
+        "opens_menu": role == "menu" or role == "menu item" and element.get_child_count() > 0,
         "disabled": not states.contains(State.SENSITIVE),
         "focused": states.contains(State.FOCUSED),
         "selected": states.contains(State.SELECTED) or states.contains(State.CHECKED),
@@ -152,10 +152,11 @@ def element_at(x, y):
 
 def _path_to(element, x, y, in_menu):
     """
-    The innermost element at the point and its parents, nearest first. An open menu lies outside of its parent element.
+    The innermost element at the point and its parents, nearest first. An open menu lies outside of its parent element,
+    and a page outside of its tab.
     """
     is_inside = contains(_box_of(element), x, y)
-    if not _is_showing(element) or not (is_inside or in_menu):
+    if not _is_showing(element) or not (is_inside or in_menu or element.get_role_name() == "page tab"):
         return []
     for child in reversed(list(_children(element))):  # later ones lie above
         if path := _path_to(child, x, y, in_menu):
