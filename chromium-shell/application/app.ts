@@ -50,7 +50,8 @@ class App extends EventEmitter {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
       process.on(signal, () => this.#obeySignal());
     browserTrouble.on('failed', (reason) => {
-      console.error(reason);
+      // Programs may send their console elsewhere.
+      process.stderr.write(`${reason}\n`);
       this.exit(1);
     });
     if (this.#lock.take()) runningBrowser().catch(() => {});

@@ -166,7 +166,10 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     });
     // Holds all requests of a page until the application has decided whether it may open.
     this.devTools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }).catch(() => {});
-    const notFound = new Promise<never>((_, reject) => this.#process.once('error', reject));
+    const notFound = once(this.#process, 'error').then(([{ message }]) => {
+      throw new Error(`Chromium did not start: ${message}`);
+    });
+    notFound.catch(() => {});
     const connected = this.devTools
       .send('Target.setAutoAttach', {
         autoAttach: true,

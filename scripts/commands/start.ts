@@ -1,10 +1,10 @@
 import { once } from 'node:events';
-import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { projectRoot } from '../lib/project.ts';
 import { startService } from '../lib/service.ts';
+import { takeTurn } from '../lib/turn.ts';
 import { BUILT_PROGRAM, ensureElectron, launchApplication, runsOnElectron } from '../running/application.ts';
 import { findRunningService, leaveServiceAddress } from '../running/service-address.ts';
 import { untilNoneRuns } from '../running/until-none-runs.ts';
@@ -25,18 +25,9 @@ if (process.argv.includes('--smoke')) {
 async function start(applicationArgs: string[]): Promise<number> {
   const folder = resolve(process.env.TORVAN_DATA || join(projectRoot, '.data'));
   const userData = join(folder, 'application');
-  mkdirSync(folder, { recursive: true });
-  const running = await findRunningService(folder);
-  const starting = running ? undefined : startService(join(folder, 'service'));
-  // The service starts meanwhile.
-  await build();
-  const service = await starting;
-  const address = running ?? service?.address ?? '';
+  const { address, service } = await findOrStartService(folder);
   try {
-    if (service) {
-      leaveServiceAddress(folder, address);
-      announceHeadless();
-    }
+    if (service) announceHeadless();
     const application = launchApplication({
       userData,
       settings: {
@@ -50,12 +41,33 @@ async function start(applicationArgs: string[]): Promise<number> {
     });
     const stopping = endAsked();
     stopping.addEventListener('abort', () => application.kill('SIGTERM'));
-    const [code] = await once(application, 'exit');
-    if (service && runsOnElectron()) await untilNoneRuns(userData, stopping);
+    const ended = once(application, 'exit');
+    try {
+      await Promise.race([service?.ready, ended]);
+    } catch (error) {
+      // Its window would open on nothing.
+      application.kill('SIGTERM');
+      await ended;
+      throw error;
+    }
+    const [code] = await ended;
+    // A second start may have been faster with its application, which needs this one's service.
+    if (service) await untilNoneRuns(userData, stopping);
     return stopping.aborted ? 0 : (code ?? 1);
   } finally {
     await service?.stop();
   }
+}
+
+/** Only one of two starts at the same time starts the service, and answers with it. */
+async function findOrStartService(folder: string) {
+  using _turn = takeTurn(join(folder, 'start.lock'));
+  const running = await findRunningService(folder);
+  // The service starts while the application is built.
+  const [service] = await Promise.all([running ? undefined : startService(join(folder, 'service')), build()]);
+  const address = running ?? service?.address ?? '';
+  if (service) leaveServiceAddress(folder, address);
+  return { address, service };
 }
 
 /** From here on who asks for the end lets the application end in order; before, everything just stops. */

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { dirname, join, relative } from 'node:path';
 import type { InlineConfig } from 'vite';
 import { developmentPagesFolder, projectRoot } from './project.ts';
+import { takeTurn } from './turn.ts';
 
 /** Files, or folders with all that lies in them. */
 const preloadSources = [
@@ -44,13 +45,14 @@ const developmentPages: Part = {
  * when its sources have changed.
  */
 export async function build({ withDevelopmentPages = false } = {}): Promise<void> {
+  const wanted = withDevelopmentPages ? [...parts, developmentPages] : parts;
+  if (outdatedAmong(wanted).length === 0) return;
+  using _turn = takeTurn(join(projectRoot, 'out/build.lock'));
+  const outdated = outdatedAmong(wanted);
+  if (outdated.length > 0) console.error('Building…');
   const { NODE_ENV } = process.env;
-  const changed = [...parts, ...(withDevelopmentPages ? [developmentPages] : [])]
-    .map((part) => ({ ...part, stamp: join(projectRoot, part.stamp), state: stateOf(part.sources) }))
-    .filter(({ stamp, state }) => readIfThere(stamp) !== state);
-  if (changed.length > 0) console.error('Building…');
   await Promise.all(
-    changed.map(async ({ stamp, state, run }) => {
+    outdated.map(async ({ stamp, state, run }) => {
       await run();
       mkdirSync(dirname(stamp), { recursive: true });
       writeFileSync(stamp, state);
@@ -59,6 +61,12 @@ export async function build({ withDevelopmentPages = false } = {}): Promise<void
   // Vite leaves "production" there, and tests that are started from here would load the pages' libraries without
   // their test helpers.
   if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+}
+
+function outdatedAmong(wanted: Part[]) {
+  return wanted
+    .map((part) => ({ ...part, stamp: join(projectRoot, part.stamp), state: stateOf(part.sources) }))
+    .filter(({ stamp, state }) => readIfThere(stamp) !== state);
 }
 
 /** Most starts build nothing, and then do without the bundler, which takes a while to load. */

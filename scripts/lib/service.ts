@@ -2,11 +2,14 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
+import { Obstacle } from './obstacle.ts';
 import { projectRoot } from './project.ts';
 
 interface RunningService {
   /** Whoever asks there waits until the service has started. */
   address: string;
+  /** Fails if the service ends before. */
+  ready: Promise<unknown>;
   stop(): Promise<void>;
   /** Ends it without a chance to tidy up. */
   kill(): Promise<void>;
@@ -39,9 +42,11 @@ export async function startService(
     await exited;
   };
   const notStarted = exited.then(() => {
-    throw new Error('The local service did not start.');
+    throw new Obstacle('The local service did not start.');
   });
   notStarted.catch(() => {});
   const [address] = await Promise.race([once(child, 'message'), notStarted]);
-  return { address, stop: () => end('SIGTERM'), kill: () => end('SIGKILL') };
+  const ready = Promise.race([once(child, 'message'), notStarted]);
+  ready.catch(() => {});
+  return { address, ready, stop: () => end('SIGTERM'), kill: () => end('SIGKILL') };
 }

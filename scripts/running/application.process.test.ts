@@ -2,6 +2,8 @@ import { once } from 'node:events';
 import { globSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { launchApplication, runsOnElectron } from './application.ts';
 
@@ -21,4 +23,16 @@ onChromium("no other program reaches into a developer's application", async () =
     await exit;
     rmSync(userData, { recursive: true, force: true, maxRetries: 10 });
   }
+});
+
+onChromium('a browser that does not start is explained where the application was started', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'torvan-application-'));
+  const settings = { apiBaseUrl: 'http://127.0.0.1:9', autoUpdateEnabled: false };
+  const env = { TORVAN_CHROMIUM: join(userData, 'missing') };
+  const application = launchApplication({ userData, settings, env, stdio: 'pipe' });
+  const exit = once(application, 'exit');
+  const errors = await text(application.stderr as Readable);
+  expect(errors).toMatch(/^Chromium did not start: .*missing/m);
+  expect(await exit).toEqual([1, null]);
+  rmSync(userData, { recursive: true, force: true, maxRetries: 10 });
 });

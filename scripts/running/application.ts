@@ -2,6 +2,7 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { Obstacle } from '../lib/obstacle.ts';
 import { projectRoot } from '../lib/project.ts';
 
 export interface LaunchOptions {
@@ -39,7 +40,7 @@ export function ensureElectron(): string {
   if (!existsSync(pathFile)) {
     console.error('Downloading Electron…');
     const { status } = spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'inherit' });
-    if (status !== 0) throw new Error('Electron could not be downloaded.');
+    if (status !== 0) throw new Obstacle('Electron could not be downloaded.');
   }
   return join(folder, 'dist', readFileSync(pathFile, 'utf8'));
 }

@@ -12,11 +12,12 @@ if (!values.data || !values.port) {
 const server = await openServer(Number(values.port));
 // Told first, since reading the program keeps this process busy. Who has gone meanwhile is heard of by the disconnection.
 process.send?.(server.address, undefined, undefined, () => {});
-const starting = start(values.data);
+const starting = start(values.data).catch(endFailedStart);
 for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, close);
 // Whoever started the service over a channel takes it along, also when it ends without a word.
 process.once('disconnect', close);
 const { firstAccount, developerCode } = await starting;
+process.send?.('ready', undefined, undefined, () => {});
 console.log(`Torvan service ready at ${server.address}, sign in as ${firstAccount}`);
 if (values.dev) console.log(`Developer code for mails and Google sign-in: ${developerCode}`);
 
@@ -27,6 +28,13 @@ async function start(folder: string) {
   const settings = readSettings();
   const options = { folder, server, isDevelopment: values.dev, settings, print: console.log };
   return { ...(await startService(options)), developerCode: settings.developerCode };
+}
+
+/** What a disk or a damaged database keeps from working is no fault of the program, and needs no trace. */
+function endFailedStart(error: Error): never {
+  const isFromOutside = 'syscall' in error || 'errcode' in error;
+  console.error(`The service can't work in ${values.data}:`, isFromOutside ? error.message : error);
+  process.exit(1);
 }
 
 async function close(): Promise<void> {
