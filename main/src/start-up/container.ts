@@ -68,7 +68,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
   const account = features.attach(
     createAccount({
       ...foundation,
-      ...features.attach(createEmbeddedBrowser(early)),
+      ...features.attach(createEmbeddedBrowser({ ...early, translate: i18nService.translate })),
       setReportedUser: (user) => errorReporter.setUser(user),
     }),
   );

@@ -311,6 +311,15 @@ test('the open page answers what the documents do not', async () => {
   expect((await ask('What are the opening hours?')).message.content).toContain('from 8 am to 4 pm');
 });
 
+test('a summary of "this page" is that of the page on view, or of the documents if there is none', async () => {
+  browser.onTool = () => 'browser_unavailable';
+  expect((await ask('Summarise this page')).message.content).not.toContain('lab.example.com');
+  browser.onTool = () => undefined;
+  browser.go('https://lab.example.com');
+  for (const question of ['Summarise this page', '이 페이지 요약해 줘'])
+    expect((await ask(question)).message.content).toContain('for homes and companies');
+});
+
 test('a question that the page does not answer is answered from the documents', async () => {
   await ask('Open lab.example.com');
   expect((await ask('How long do the results take there?')).message.content).toContain('five working days');

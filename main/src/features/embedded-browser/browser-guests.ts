@@ -6,10 +6,12 @@ import type {
   BrowserToolResult,
 } from '#shared/embedded-browser/browser-tools.ts';
 import { pause } from '../../core/async/pause.ts';
+import type { Translate } from '../../core/i18n/i18n-service.ts';
 import { createSender } from '../../core/ipc/senders.ts';
 import { BrowserAutomation, type PrepareFiles } from './agent/browser-automation.ts';
 import { getBrowserSession, hardenBrowserSession } from './browser-session.ts';
 import { NavigationGuards } from './navigation-guards.ts';
+import { askBeforeLeaving, hasUnsavedInput } from './unsaved-input.ts';
 
 const NOT_READY: BrowserToolResult = {
   ok: false,
@@ -26,6 +28,7 @@ interface BrowserGuest {
 /** The web views of the embedded browser. The application page that shows one is its host. */
 export class BrowserGuests {
   readonly #prepareFiles: PrepareFiles;
+  readonly #translate: Translate;
   readonly #guests = new Map<number, BrowserGuest>();
   readonly #guards = new NavigationGuards(
     (id) => this.#automationOf(id)?.isBusy() === true,
@@ -33,8 +36,9 @@ export class BrowserGuests {
   );
   #isCleared = false;
 
-  constructor(prepareFiles: PrepareFiles) {
+  constructor(prepareFiles: PrepareFiles, translate: Translate) {
     this.#prepareFiles = prepareFiles;
+    this.#translate = translate;
   }
 
   /** False after signing out, until the application restarts: a new page could store cookies again. */
@@ -57,17 +61,22 @@ export class BrowserGuests {
     this.#guests.set(id, { guest, automation });
     guest.once('destroyed', () => this.#guests.delete(id));
     this.#guards.guardGuest(guest);
+    askBeforeLeaving(guest, () => automation.isBusy(), this.#translate);
   }
 
   #automationOf(guestId: number | undefined): BrowserAutomation | undefined {
     return guestId === undefined ? undefined : this.#guests.get(guestId)?.automation;
   }
 
-  /** Finds a web view of this host only. Without `guestId` the host must have exactly one. */
   findBrowserAutomation(hostId: number, guestId?: number): BrowserAutomation | null {
+    return this.#find(hostId, guestId)?.automation ?? null;
+  }
+
+  /** Finds a web view of this host only. Without `guestId` the host must have exactly one. */
+  #find(hostId: number, guestId?: number): BrowserGuest | undefined {
     const own = [...this.#guests.values()].filter(({ guest }) => guest.hostWebContents?.id === hostId);
     const found = guestId === undefined ? own : own.filter(({ guest }) => guest.id === guestId);
-    return found.length === 1 ? (found[0]?.automation ?? null) : null;
+    return found.length === 1 ? found[0] : undefined;
   }
 
   async execute(
@@ -80,6 +89,11 @@ export class BrowserGuests {
 
   interrupt(hostId: number, guestId: number): void {
     this.findBrowserAutomation(hostId, guestId)?.interrupt();
+  }
+
+  async hasUnsavedInput(hostId: number, guestId: number): Promise<boolean> {
+    const found = this.#find(hostId, guestId);
+    return found !== undefined && hasUnsavedInput(found.guest);
   }
 
   /** Deletes all data of websites. Open pages end first, since they could store cookies again. */

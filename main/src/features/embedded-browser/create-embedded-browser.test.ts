@@ -14,7 +14,10 @@ afterEach(() => {
 
 test('the page that shows a web view can interrupt the agent there, and no other page can', async () => {
   const admit = vi.fn<WebViews['admit']>();
-  const [{ handlers }] = createEmbeddedBrowser({ windowManager: { webViews: { admit } as never } }).handlers;
+  const [{ handlers }] = createEmbeddedBrowser({
+    windowManager: { webViews: { admit } as never },
+    translate: (key) => key,
+  }).handlers;
   const { execute, interrupt } = handlers as {
     execute(event: IpcMainInvokeEvent, request: object, options: object): Promise<unknown>;
     interrupt(event: IpcMainInvokeEvent, guestId: number): void;

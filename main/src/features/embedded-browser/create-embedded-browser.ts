@@ -1,6 +1,7 @@
 import { BROWSER_PARTITION, isBrowsableUrl } from '#shared/embedded-browser/browser-tools.ts';
 import { embeddedBrowser } from '#shared/ipc/namespaces/embedded-browser.ts';
 import type { Feature } from '../../core/feature.ts';
+import type { Translate } from '../../core/i18n/i18n-service.ts';
 import { bindIpcHandlers } from '../../core/ipc/bind-handlers.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { createAttachEnvironment, removeUploads } from './attachments/attach-environment.ts';
@@ -8,12 +9,18 @@ import { type AttachEnvironment, prepareAttachFiles } from './attachments/prepar
 import { BrowserGuests } from './browser-guests.ts';
 
 /** The browser beside the chat, which the user and the service's agent share. */
-export function createEmbeddedBrowser({ windowManager }: { windowManager: Pick<WindowManager, 'webViews'> }) {
+export function createEmbeddedBrowser({
+  windowManager,
+  translate,
+}: {
+  windowManager: Pick<WindowManager, 'webViews'>;
+  translate: Translate;
+}) {
   let environment: AttachEnvironment | undefined;
   const guests = new BrowserGuests((files, signal) => {
     environment ??= createAttachEnvironment();
     return prepareAttachFiles(files, environment, signal);
-  });
+  }, translate);
   windowManager.webViews.admit(BROWSER_PARTITION, {
     admits: (url) => guests.mayOpen && isBrowsableUrl(url),
     guardSession: (session) => guests.guardSession(session),
@@ -22,6 +29,7 @@ export function createEmbeddedBrowser({ windowManager }: { windowManager: Pick<W
   const handlers = bindIpcHandlers(embeddedBrowser, {
     execute: ({ sender }, request, options) => guests.execute(sender.id, request, options),
     interrupt: ({ sender }, guestId) => guests.interrupt(sender.id, guestId),
+    hasUnsavedInput: ({ sender }, guestId) => guests.hasUnsavedInput(sender.id, guestId),
   });
   return {
     services: {

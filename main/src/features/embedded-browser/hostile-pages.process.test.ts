@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import { session, type WebContents } from 'electron';
+import { dialog, session, type WebContents } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { listenLocally } from '../../core/net/listen-locally.ts';
 import { getBrowserSession } from './browser-session.ts';
@@ -173,15 +173,15 @@ test('a very long URL of a page is cut for the agent', async () => {
   expect((await evil.use('browser_snapshot')).url.length).toBeLessThan(5000);
 });
 
-test('a page can prevent being left, but only once', async () => {
+test('a page with unsaved input is left only if the user agrees', async () => {
   const browser = await openEmbeddedBrowser();
   const { guest } = await browser.open('http://evil.example/');
   // `beforeunload` only has an effect after a user gesture, which the second argument simulates.
   await guest.executeJavaScript(`onbeforeunload = (event) => event.preventDefault(); 0`, true);
-  const objection = once(guest, 'will-prevent-unload');
+  const ask = vi.spyOn(dialog, 'showMessageBoxSync').mockReturnValueOnce(1).mockReturnValueOnce(0);
   const leave = `document.querySelector('webview').src = 'http://good.example/'`;
   await browser.host.executeJavaScript(leave);
-  await objection;
+  await expect.poll(() => ask).toHaveBeenCalledTimes(1);
   await isThrough(guest);
   expect(guest.getURL()).toBe('http://evil.example/');
   await browser.host.executeJavaScript(leave);

@@ -49,7 +49,6 @@ export class NavigationGuards {
       if (!isBrowsableUrl(details.url) || (isActing() && !isPublicWebUrl(details.url)))
         details.preventDefault();
     });
-    limitObjections(guest, isActing);
     // By default Electron sends the user's first client certificate to any website that asks for one.
     guest.on('select-client-certificate', (event, _url, _certificates, answer) => {
       event.preventDefault();
@@ -90,21 +89,6 @@ export class NavigationGuards {
 
 function withoutHash(url: string): string {
   return url.replace(/#.*/, '');
-}
-
-/**
- * A page with unsaved input can prevent the user from leaving it (`beforeunload`), but only once, and the agent
- * never.
- */
-function limitObjections(guest: WebContents, isAgentActing: () => boolean): void {
-  let hasObjected = false;
-  guest.on('did-navigate', () => {
-    hasObjected = false;
-  });
-  guest.on('will-prevent-unload', (event) => {
-    if (hasObjected || isAgentActing()) event.preventDefault();
-    hasObjected = true;
-  });
 }
 
 /** False for the origin `null`, since such a page may come from anywhere. */

@@ -20,6 +20,9 @@ export interface Command {
 
 const web =
   /\b(?:web ?page|web ?site|site|browser|link|this page|the page|that page|home ?page)\b|페이지|사이트|브라우저|링크/i;
+/** The page on view in the browser, also if no answer has used it yet. */
+const thisPage =
+  /\b(?:this|the open|the current) (?:web ?)?(?:page|site|tab)\b|(?:이|지금|현재|열린|열려 있는) ?(?:웹 ?)?(?:페이지|사이트)/i;
 /** Words for the page or window that is open. */
 const pointing: Record<Family, RegExp> = {
   browser:
@@ -89,6 +92,7 @@ export function readCommand(
   );
   if (app === 'known' || (app && !isAsking)) return commandFor('computer', isPlain || isQuoted);
   if (isAsking) {
+    if (thisPage.test(text)) return commandFor('browser', false);
     if (latest && pointing[latest.family].test(text)) return commandFor(latest.family, false);
     // Looking at another application needs the user's consent, which nobody expects to be asked for here.
     const command = latest?.family === 'browser' && commandFor('browser', false);

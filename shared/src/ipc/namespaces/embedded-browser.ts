@@ -16,6 +16,8 @@ export const embeddedBrowser = defineIpcContract('embeddedBrowser', {
     >(),
   /** Aborts the agent's running tool call in the web view. */
   interrupt: ipcMethod<(guestId: number) => void>(),
+  /** Whether the page has entries that would be lost with it. */
+  hasUnsavedInput: ipcMethod<(guestId: number) => boolean>(),
   /** The agent has pressed a key in the web view. The page that shows it can take the focus back. */
   keyPressed: ipcEvent<[guestId: number]>(),
 });

@@ -14,6 +14,7 @@ import { hostOfUrl } from '../tabs/address.ts';
 import {
   activateBrowserTab,
   activeBrowserTabAtom,
+  BROWSER_TAB_LIMIT,
   type BrowserTab,
   browserSlotRectAtom,
   browserTab,
@@ -22,6 +23,7 @@ import {
   declineConfirmation,
   openBrowserTab,
   updateBrowserTab,
+  wakeBrowserTab,
 } from '../tabs/browser-tab-store.ts';
 import { guestIdOf, withFocus } from '../tabs/tab-pages.ts';
 import { isSiteNamed } from './is-site-named.ts';
@@ -42,6 +44,8 @@ interface BrowserCallOptions {
   tool: BrowserToolName;
   input: Record<string, unknown>;
   use: BrowserUse;
+  /** Whether a conversation is using its tab at the moment. */
+  isInUse(conversationId: string): boolean;
   report: Parameters<ToolExecutor['run']>[1];
 }
 
@@ -62,11 +66,12 @@ export class BrowserCall {
   async run(): Promise<BrowserToolResult> {
     const { conversationId, use } = this.#options;
     const tab = this.#findTab();
-    if (!tab) return refusal('browser_unavailable');
+    if (!tab) return refusal(this.#options.tool === 'browser_navigate' ? 'tabs_full' : 'browser_unavailable');
     if (tab.userInControl) return refusal('user_in_control');
     this.#tabId = tab.id;
     if (!use.isShown && conversationId === pageStore.get(viewingChatIdAtom)) showToUser(tab.id);
     use.isShown = true;
+    wakeBrowserTab(tab.id);
     this.#guestId = await guestIdOf(tab.id);
     const isAllowed = (await this.#mayUsePage(tab)) && (await this.#mayOpen());
     return isAllowed ? this.#execute() : (this.#stopReason() ?? refusal('user_declined'));
@@ -132,30 +137,45 @@ export class BrowserCall {
   }
 
   /**
-   * The tab of the conversation. If it has none, a page is opened in a new tab or in the active blank one; the other tools
-   * use the active tab if it is visible and belongs to no conversation.
+   * The tab of the conversation. But when the user has just asked for something, "this page" is the one on view. If there
+   * is neither, a page is opened in a new tab or in the active blank one.
    */
   #findTab(): BrowserTab | undefined {
-    const { conversationId, tool } = this.#options;
+    const { conversationId, tool, use } = this.#options;
     const own = tabOfConversation(conversationId);
-    if (own) return own;
-    const active = pageStore.get(activeBrowserTabAtom);
-    const isFree = active?.conversationId === null && !active.userInControl && !active.confirmation;
-    const free = isFree ? active : undefined;
-    if (tool !== 'browser_navigate')
-      return free?.url && pageStore.get(browserSlotRectAtom) ? free : undefined;
     const isOnView = conversationId === pageStore.get(viewingChatIdAtom);
-    const { id } = free?.url === '' ? free : openBrowserTab(null, isOnView);
+    const free = this.#freeTab();
+    const mayMeanOther = !own || (isOnView && !use.isShown);
+    if (tool !== 'browser_navigate')
+      return mayMeanOther && free?.url && pageStore.get(browserSlotRectAtom) ? free : own;
+    if (own) return own;
+    const isBlank = free?.url === '' && free.conversationId === null;
+    if (!isBlank && pageStore.get(browserTabsAtom).length >= BROWSER_TAB_LIMIT) return undefined;
+    const { id } = isBlank ? free : openBrowserTab(null, isOnView);
     updateBrowserTab(id, { conversationId });
     return browserTab(id);
   }
 
-  /** Pages that the user has opened may be private, so the agent needs consent to read them. */
+  /** The active tab, if neither the user nor another conversation is using it. */
+  #freeTab(): BrowserTab | undefined {
+    const active = pageStore.get(activeBrowserTabAtom);
+    const isFree =
+      active && !active.userInControl && !active.confirmation && !this.#isInUse(active.conversationId);
+    return isFree ? active : undefined;
+  }
+
+  #isInUse(conversationId: string | null): boolean {
+    return conversationId !== null && this.#options.isInUse(conversationId);
+  }
+
+  /** Pages that the user or another conversation has opened may be private, so the agent needs consent to read them. */
   async #mayUsePage({ id, url, title, conversationId }: BrowserTab): Promise<boolean> {
     const host = hostOfUrl(url);
-    if (conversationId !== null) return true;
+    if (conversationId === this.#options.conversationId) return true;
     if (!(await this.#ask({ kind: 'read', label: title || host, host }))) return false;
     this.#options.use.sites.add(host);
+    const earlier = tabOfConversation(this.#options.conversationId);
+    if (earlier) updateBrowserTab(earlier.id, { conversationId: null });
     updateBrowserTab(id, { conversationId: this.#options.conversationId });
     return true;
   }

@@ -12,10 +12,13 @@ import {
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
+import type { WebView } from '#renderer/shared/web-view.ts';
 import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
 import { startBrowser } from '../start-browser.ts';
 import {
+  activateBrowserTab,
   activeBrowserTabAtom,
+  BROWSER_TAB_LIMIT,
   type BrowserTab,
   browserSlotRectAtom,
   browserTabsAtom,
@@ -277,6 +280,57 @@ test('the agent needs consent to read a page that the user has opened', async ()
   const second = call('browser_snapshot');
   resolveBrowserConfirmation((await vi.waitUntil(() => tabs()[0]?.confirmation)).callId, true);
   expect([await codeOf(second), tabOf('1')?.id]).toEqual(['ok', own.id]);
+});
+
+test('a question about "this page" means the page on view, also if another conversation has opened it', async () => {
+  await codeOf(call('browser_navigate', { url: LAB }));
+  browserExecutor.release('1', true);
+  ask('2', 'Open shop.example');
+  await codeOf(call('browser_navigate', { url: 'https://shop.example/' }, 2));
+  const shop = tabOf('2');
+  updateBrowserTab(shop?.id ?? '', { url: 'https://shop.example/', title: 'Shop' });
+  activateBrowserTab(shop?.id ?? '');
+  // The other conversation still works there.
+  expect(await codeOf(call('browser_snapshot'))).toBe('ok');
+  expect(tabOf('1')?.id).not.toBe(shop?.id);
+  for (const id of ['1', '2']) browserExecutor.release(id, true);
+
+  activateBrowserTab(shop?.id ?? '');
+  const summary = call('browser_snapshot');
+  const { callId } = await vi.waitUntil(() => tabOf('2')?.confirmation);
+  resolveBrowserConfirmation(callId, true);
+  expect([await codeOf(summary), tabOf('1')?.id]).toEqual(['ok', shop?.id]);
+  // It goes on there, whatever the user looks at meanwhile.
+  openBrowserTab('https://bank.example/', true);
+  expect([await codeOf(call('browser_snapshot')), tabOf('1')?.id]).toEqual(['ok', shop?.id]);
+});
+
+test('tabs of ended conversations sleep unless something was entered there, and wake when they are used', async () => {
+  const isUsed = vi.mocked(window.torvan.embeddedBrowser.hasUnsavedInput);
+  isUsed.mockImplementation(async (guestId) => ({
+    ok: true,
+    data: guestId === views[0]?.getWebContentsId(),
+  }));
+  openBrowserTab('https://own.example/', true);
+  const views: WebView[] = [];
+  const conversations = ['11', '12', '13', '14', '15'];
+  for (const id of conversations) {
+    ask(id, 'Open lab.example.com');
+    await codeOf(call('browser_navigate', { url: LAB }, Number(id)));
+    views.push(webViews().at(-1) as WebView);
+  }
+  for (const id of conversations) browserExecutor.release(id, true);
+  await vi.waitUntil(() => tabOf('12')?.isAsleep);
+  expect(views.map(({ isConnected }) => isConnected)).toEqual([true, false, true, true, true]);
+  // The web view reports its end only now.
+  firePageEvent(views[1], 'destroyed');
+  expect(await codeOf(call('browser_snapshot', {}, 12))).toBe('ok');
+  expect([tabOf('12')?.isAsleep, webViews().length]).toEqual([false, 6]);
+});
+
+test('the agent opens no more tabs than there may be', async () => {
+  while (tabs().length < BROWSER_TAB_LIMIT) openBrowserTab('https://own.example/', true);
+  expect(await codeOf(call('browser_navigate', { url: LAB }))).toBe('tabs_full');
 });
 
 test('a question of another conversation is shown when the user opens that conversation', async () => {

@@ -1,10 +1,11 @@
 import type { ToolExecutor } from '#renderer/features/chat/run/tool-executors.ts';
 import { canShowPages } from '#renderer/shared/web-view.ts';
 import { browserToolNames } from '#shared/embedded-browser/browser-tools.ts';
-import { BrowserCall, type BrowserUse } from './browser-call.ts';
+import { BrowserCall, type BrowserUse, tabOfConversation } from './browser-call.ts';
+import { putTabsToSleep } from './put-tabs-to-sleep.ts';
 import { refusal } from './refusals.ts';
 
-/** By the id of the conversation. */
+/** By the id of the conversation. Those that have used the browser last are at the end. */
 const uses = new Map<string, BrowserUse>();
 
 /** Runs the browser tools of the service's agent. Each conversation has its own tab. */
@@ -24,6 +25,7 @@ export const browserExecutor: ToolExecutor = {
       tool,
       input: call.input,
       use,
+      isInUse: (id) => uses.get(id)?.isShown === true,
       report,
     });
     try {
@@ -38,5 +40,9 @@ export const browserExecutor: ToolExecutor = {
     if (!use) return;
     use.isShown = false;
     use.call?.stop();
+    uses.delete(conversationId);
+    uses.set(conversationId, use);
+    const unused = [...uses].filter(([, { isShown }]) => !isShown).map(([id]) => tabOfConversation(id));
+    void putTabsToSleep(unused.filter((tab) => tab !== undefined));
   },
 };

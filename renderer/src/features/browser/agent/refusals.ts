@@ -4,6 +4,7 @@ import type { BrowserToolResult } from '#shared/embedded-browser/browser-tools.t
 const messages = {
   unknown_tool: '그런 브라우저 도구는 없습니다.',
   browser_unavailable: '이 대화에서 연 브라우저 탭이 없습니다. browser_navigate로 페이지를 먼저 여세요.',
+  tabs_full: '브라우저 탭이 가득 차서 새로 열지 못했습니다. 사용자에게 탭을 닫아 달라고 하세요.',
   browser_busy: '이전 브라우저 조작이 아직 끝나지 않았습니다.',
   browser_error: '브라우저 조작에 실패했습니다.',
   user_in_control:

@@ -21,6 +21,7 @@ export function TabStrip() {
   const stripRef = useRef<HTMLDivElement>(null);
   const tabs = useAtomValue(browserTabsAtom);
   const active = useAtomValue(activeBrowserTabAtom);
+  const isFull = tabs.length >= BROWSER_TAB_LIMIT;
   useActiveTabInView(stripRef, active?.id);
   return (
     <div className={styles.tabs}>
@@ -41,9 +42,9 @@ export function TabStrip() {
       </div>
       <IconButton
         data-ui="embedded-browser.new-tab"
-        label={t('newTab')}
+        label={isFull ? t('tabsFull', { count: tabs.length }) : t('newTab')}
         icon={<Plus size={16} />}
-        disabled={tabs.length >= BROWSER_TAB_LIMIT}
+        disabled={isFull}
         onClick={() => openBrowserTab(null, true)}
       />
       {active?.agentActing && (

@@ -28,6 +28,8 @@ export interface BrowserTab {
   readonly confirmation: BrowserConfirmation | null;
   /** The conversation that uses the tab. */
   readonly conversationId: string | null;
+  /** It has no page at the moment, to save memory. The page is loaded again when the tab is used. */
+  readonly isAsleep: boolean;
 }
 
 export const CRASHED = 'crashed';
@@ -43,6 +45,7 @@ const blankTab: Omit<BrowserTab, 'id'> = {
   agentActing: false,
   confirmation: null,
   conversationId: null,
+  isAsleep: false,
 };
 
 const activeTabIdAtom = atom<string | null>(null);
@@ -75,6 +78,11 @@ export function openBrowserTab(url: string | null, activate: boolean): BrowserTa
 
 export function activateBrowserTab(id: string): void {
   pageStore.set(activeTabIdAtom, id);
+  wakeBrowserTab(id);
+}
+
+export function wakeBrowserTab(id: string): void {
+  if (browserTab(id)?.isAsleep) updateBrowserTab(id, { isAsleep: false });
 }
 
 /** Activates the next tab if the active one is closed, or the last one if there is none behind it. */
@@ -87,6 +95,7 @@ export function closeBrowserTab(id: string): void {
   if (pageStore.get(activeTabIdAtom) === id)
     pageStore.set(activeTabIdAtom, (others[index] ?? others.at(-1))?.id ?? null);
   pageStore.set(browserTabsAtom, others);
+  wakeBrowserTab(pageStore.get(activeTabIdAtom) ?? '');
 }
 
 /** Taking control also declines the question that the agent asks in this tab. */

@@ -35,8 +35,9 @@ const pages = new Map<string, TabPage>();
 export function startTabPages(): () => void {
   const arrange = () => {
     const tabs = pageStore.get(browserTabsAtom);
-    for (const id of pages.keys()) if (!tabs.some((tab) => tab.id === id)) removePage(id);
-    for (const tab of tabs) positionPage(tab, pages.get(tab.id) ?? addPage(tab));
+    const awake = tabs.filter(({ isAsleep }) => !isAsleep);
+    for (const id of pages.keys()) if (!awake.some((tab) => tab.id === id)) removePage(id);
+    for (const tab of awake) positionPage(tab, pages.get(tab.id) ?? addPage(tab));
   };
   const values = [browserTabsAtom, activeBrowserTabAtom, browserSlotRectAtom, browserMouseEventsAtom];
   const stops = [trackFocus(), ...values.map((value) => pageStore.sub(value, arrange))];
@@ -163,7 +164,10 @@ function trackPage(id: string, { view, guestId }: TabPage): void {
     if (isPageMissing(load)) update({ url: load.validatedURL, title: '', failure: load.errorDescription });
   });
   listenTo(view, 'render-process-gone', () => update({ failure: CRASHED, isLoading: false }));
-  listenTo(view, 'destroyed', () => closeBrowserTab(id));
+  listenTo(view, 'destroyed', () => {
+    // Not if the tab was only put to sleep.
+    if (pages.get(id)?.view === view) closeBrowserTab(id);
+  });
 
   view.addEventListener('focus', () => receiveFocus(id), { capture: true });
 }
