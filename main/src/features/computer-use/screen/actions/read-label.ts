@@ -1,5 +1,5 @@
 import { actionRisk } from '../../access/risky-actions.ts';
-import type { Point } from '../../driver/computer-driver.ts';
+import { HelperError, type Point } from '../../driver/computer-driver.ts';
 import { captureApps } from '../capture-apps.ts';
 import type { Action } from './action.ts';
 import type { ActionContext } from './action-context.ts';
@@ -27,7 +27,11 @@ export async function readLabelAt(
   at: Point,
 ): Promise<DrawnLabel | undefined> {
   const display = displays.nearest(at);
-  const { ocr = [] } = await captureApps(driver, display, [target], true);
+  const { ocr = [] } = await captureApps(driver, display, [target], true).catch((error) => {
+    // Without a picture the user is asked about a place without a name.
+    if (error instanceof HelperError && error.code !== 'screen_unavailable') return { ocr: [] };
+    throw error;
+  });
   const { x, y, width, height } = display.bounds;
   const near = ocr
     .filter(({ text, conf }) => conf >= LOWEST_CONFIDENCE && word.test(text))

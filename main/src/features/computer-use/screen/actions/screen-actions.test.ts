@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { ComputerPlatform, ComputerUseMode } from '#shared/computer-use/apps.ts';
 import { type FileStatus, userFiles } from '../../../../core/user-files/user-files.ts';
-import type { Box } from '../../driver/computer-driver.ts';
+import { type Box, HelperError } from '../../driver/computer-driver.ts';
 import type { PanelAnswer } from '../../overlay/overlay.ts';
 import type { SimulatedApp, SimulatedElement, SimulatedWindow } from '../../testing/simulated-desktop.ts';
 import { SimulatedRun, withoutWaiting, withSimulatedTime } from '../../testing/simulated-run.ts';
@@ -331,6 +331,19 @@ const clicks: Case[] = [
       asked: ['computerUse:overlay.unnamed'],
     }),
   ),
+  {
+    name: 'asks before a click if no picture can be taken',
+    elements: [drawn('Next')],
+    before: async ({ run }) => {
+      const failure = new HelperError('failed', 'no picture');
+      vi.spyOn(await run.context.driver(), 'capture').mockRejectedValue(failure);
+    },
+    answer: () => 'deny',
+    act: click({ x: 120, y: 120 }),
+    gets: 'approval_denied',
+    received: [],
+    asked: ['computerUse:overlay.unnamed'],
+  },
   {
     name: 'reads what is drawn on a button that the application gives no name',
     elements: [button(''), { ...drawn('Send'), box: [0, 0, 80, 20] }],
