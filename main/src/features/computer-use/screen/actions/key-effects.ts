@@ -1,4 +1,4 @@
-import { isActingFormula, isEditor, needsConfirmation } from '../../access/harmless-actions.ts';
+import { isEditor, isHarmlessText, needsConfirmation } from '../../access/harmless-actions.ts';
 import { isCalculator } from '../../access/risky-actions.ts';
 import type { FocusInfo } from '../../driver/computer-driver.ts';
 import type { KeyCombo } from '../../format/key-combos.ts';
@@ -55,8 +55,11 @@ export async function effectOfKeys(
   if (isPlain && pressed.key === 'space' && (isActing(control) || isChoosing(control))) {
     return effectOfPress(context, action, control);
   }
-  if (isPlain && [...pressed.key].length === 1 && isText) return undefined;
-  return needsConfirmation({ ...pressed, platform, isInText: isText }, mode) ? display : undefined;
+  const isCharacter = isPlain && [...pressed.key].length === 1;
+  const isHarmless = isCharacter
+    ? isText && isHarmlessText({ text: pressed.key, platform, role: focus.role })
+    : !needsConfirmation({ ...pressed, platform, isInText: isText }, mode);
+  return isHarmless || mode === 'allow_all' ? undefined : display;
 }
 
 /** The same for a text without line breaks and tabs. */
@@ -65,10 +68,12 @@ export async function effectOfText(
   action: Action,
   text: string,
 ): Promise<Effect | undefined> {
-  const { isText, control } = await readReceiver(context, action);
+  const { isText, focus, control } = await readReceiver(context, action);
+  const { platform } = action.driver;
   const pressed =
     isActing(control) && text.includes(' ') ? effectOfPress(context, action, control) : undefined;
-  const isHarmless = (isText && !isActingFormula(text)) || context.access.mode() === 'allow_all';
+  const isHarmless =
+    (isText && isHarmlessText({ text, platform, role: focus.role })) || context.access.mode() === 'allow_all';
   return pressed ?? (isHarmless ? undefined : { label: text, isKey: true });
 }
 
