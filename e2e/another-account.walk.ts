@@ -26,6 +26,15 @@ test('whoever signs in next finds nothing of the account before', async ({
   await page.getByRole('treeitem').last().click();
   await expect(page.getByRole('tab')).toHaveCount(1);
 
+  await application.shell.answerNextDialog({ paths: [folder] });
+  const allow = () => window.torvan.config.set('computerUse.mode', 'allow_all');
+  await page.evaluate(allow);
+  await page.getByRole('button', { name: t('code:mode.code'), exact: true }).click();
+  await page.locator('[data-ui="code.folder.open"]').first().click();
+  await expect(page.locator('[data-ui="code.root"]')).toHaveAttribute('data-status', 'ready');
+  await page.locator('[data-ui="code.composer"]').fill('Tell nobody');
+  await page.getByRole('button', { name: t('code:mode.chat'), exact: true }).click();
+
   // In the middle of the uploads.
   await page.locator('[data-ui="user-menu.button"]').click();
   await page.getByRole('menuitem', { name: t('common:logout') }).click();
@@ -38,6 +47,17 @@ test('whoever signs in next finds nothing of the account before', async ({
   page = await application.window('workspace');
   await expect(page.getByText(person.email)).toBeVisible();
   await expect(page).not.toHaveTitle('Contracts');
+  const found = await page.evaluate(
+    async (place) => [
+      await window.torvan.config.get('computerUse.mode'),
+      await window.torvan.code.recentFolders([place]),
+      (await window.torvan.code.terminalOpen({ projectPath: place, cols: 80, rows: 24 })).ok,
+      Object.keys(sessionStorage).filter((key) => key.startsWith('torvan.code')),
+    ],
+    folder,
+  );
+  expect(await browserFilesHolding(application.userData, ['Tell nobody'])).toEqual([]);
+  expect(found).toEqual([{ ok: true, data: 'off' }, { ok: true, data: [] }, false, []]);
 
   await application.shell.answerNextDialog({ paths: [join(folder, 'Contracts')] });
   await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();

@@ -21,7 +21,9 @@ async function allFilesHolding(userData: string, texts: readonly string[]): Prom
     .map(({ parentPath, name }) => join(parentPath, name));
   // A running browser removes some of its own meanwhile.
   const contents = await Promise.all(files.map((file) => readFile(file).catch(() => Buffer.alloc(0))));
-  return files.filter((_file, index) => texts.some((text) => contents[index]?.includes(text)));
+  // Browsers store some texts with two bytes for each character.
+  const forms = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, 'utf16le')]);
+  return files.filter((_file, index) => forms.some((form) => contents[index]?.includes(form)));
 }
 
 function isOfBrowser(userData: string, file: string): boolean {

@@ -10,6 +10,9 @@ type Messages = IpcNamespace | { [Name in IpcNamespace]: `${Name}.${MethodOf<Nam
 /** What pages with a signed-in user need to stay signed in and to sign out. */
 const session: readonly Messages[] = ['auth.tryReauth', 'auth.clearTokenAndRestart', 'window.prepareQuit'];
 
+/** For what they store of what was typed. */
+const encryption: readonly Messages[] = ['auth.sealText', 'auth.unsealText'];
+
 /**
  * The messages of each type of window. A page that was taken over can do no more than this: the sign-in window,
  * for instance, starts no programs, and a workspace can't sign in to another account.
@@ -17,9 +20,8 @@ const session: readonly Messages[] = ['auth.tryReauth', 'auth.clearTokenAndResta
 export const windowMessages: Record<WindowType, readonly Messages[]> = {
   workspace: [
     ...session,
+    ...encryption,
     'app',
-    'auth.sealText',
-    'auth.unsealText',
     'code',
     'computerUse',
     'config',
@@ -41,7 +43,7 @@ export const windowMessages: Record<WindowType, readonly Messages[]> = {
     'project.openWorkspaceWindow',
   ],
   'app-update': ['app.openExternal', 'config', 'updater', 'window.forceQuitAll'],
-  code: [...session, 'app.setCloseActivePanelShortcutEnabled', 'code', 'config'],
+  code: [...session, ...encryption, 'app.setCloseActivePanelShortcutEnabled', 'code', 'config'],
   'team-admin': [...session, 'config'],
 };
 

@@ -1,9 +1,16 @@
 import { ArrowUp, Square } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import styles from './code-composer.module.css';
-import { draftOf, keepDraft } from './drafts.ts';
+import { draftOf, keepDraft, restoreDraft } from './drafts.ts';
 
 interface CodeComposerProps {
   fieldRef: RefObject<HTMLTextAreaElement | null>;
@@ -32,6 +39,9 @@ export function CodeComposer({
 }: CodeComposerProps) {
   const { t } = useTranslation('code', { keyPrefix: 'composer' });
   const [text, setText] = useState(() => draftOf(projectPath));
+  useEffect(() => {
+    void restoreDraft(projectPath).then((kept) => setText((typed) => typed || kept));
+  }, [projectPath]);
   // Who comes back goes on where they stopped.
   useLayoutEffect(() => fieldRef.current?.setSelectionRange(-1, -1), [fieldRef]);
   const canSend = isReady && text.trim() !== '';
