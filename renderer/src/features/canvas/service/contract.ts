@@ -40,7 +40,7 @@ export interface RevisionSelection {
 
 export interface CanonicalSave {
   ok: boolean;
-  /** The version that an export takes. */
+  /** With `forExport` it holds what was saved. */
   version: number | null;
   /** Edits that can't be saved before a conflict is resolved. */
   hasPendingEdits: boolean;
@@ -62,8 +62,13 @@ export interface CanvasService extends CanvasEvents {
   /** Opens the canvas, or loads its latest version if it is open. */
   loadCanvas(canvas: OwnCanvas): Promise<boolean>;
   saveCanvas(canvas: Canvas): Promise<boolean>;
-  /** Saves now. `isForced`: also without edits, for the service to give each block its id. */
-  saveCanvasWithCanonicalContent(canvas: Canvas & { isForced?: boolean }): Promise<CanonicalSave>;
+  /**
+   * Saves now. `isForced`: also without edits, for the service to give each block its id. `forExport`: and keeps what
+   * was saved as a version.
+   */
+  saveCanvasWithCanonicalContent(
+    canvas: Canvas & { isForced?: boolean; forExport?: boolean },
+  ): Promise<CanonicalSave>;
   prepareRevisionContext(
     request: Canvas & { selection: RevisionSelection },
   ): Promise<{ status: 'ok'; context: CanvasContext } | { status: 'save_failed' }>;

@@ -139,6 +139,21 @@ test.each([
   },
 );
 
+test('the version for an export holds what was on view, also after a reload, and nothing typed later', async () => {
+  const keep = () => canvases.saveCanvasWithCanonicalContent({ canvasId: 7, forExport: true });
+  const contentOf = (version: number | null) =>
+    htmlOf(stored.versions[(version ?? 0) - 1] as typeof stored.content);
+  editor().commands.insertContentAt(4, ' first');
+  await canvases.saveCanvas(canvas);
+  await openNextPage();
+  expect(contentOf((await keep()).version)).toContain('one first');
+  editor().commands.insertContentAt(4, ' second');
+  const kept = keep();
+  editor().commands.insertContentAt(4, ' third');
+  const { version } = await kept;
+  expect(contentOf(version)).toContain('one second first');
+});
+
 test('a failed save is said, and tried again by itself', async () => {
   gate = Promise.reject(new Error('away'));
   gate.catch(() => {});

@@ -33,9 +33,12 @@ export class PageCanvases implements CanvasService {
   async saveCanvasWithCanonicalContent(request: {
     canvasId: number;
     isForced?: boolean;
+    forExport?: boolean;
   }): Promise<CanonicalSave> {
-    const session = this.#sessions.get(request.canvasId);
-    const ok = (await session?.call({ to: 'save', isForced: request.isForced })) ?? false;
+    const { canvasId, isForced, forExport = false } = request;
+    const session = this.#sessions.get(canvasId);
+    const isSaved = (await session?.call({ to: 'save', isForced })) ?? false;
+    const ok = isSaved && (!forExport || (await session?.call({ to: 'snapshot', isOfSaved: true })) === true);
     const { base = null, isInConflict = false } = session?.sync ?? {};
     return { ok, version: base?.current_version ?? null, hasPendingEdits: isInConflict };
   }

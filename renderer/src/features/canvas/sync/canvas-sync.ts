@@ -23,7 +23,8 @@ export type Call =
   | { to: 'load'; isWritten?: boolean }
   /** `isForced`: also without edits, for the ids that the service gives. */
   | { to: 'save'; isForced?: boolean }
-  | { to: 'snapshot' }
+  /** `isOfSaved`: of what is saved by now; more may have been typed since. */
+  | { to: 'snapshot'; isOfSaved?: boolean }
   | { to: 'restore'; version: number; expectedVersion: number }
   /** Where both changed the same words: mine stay, or all becomes as the service has it. */
   | { to: 'resolve'; keepMine: boolean };
@@ -240,9 +241,8 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
     state.keptRevision = canvas.revision;
     state.hasUserEditSinceSnapshot = isDirty(state);
   }
-  // A snapshot is over when there is nothing left to keep.
   const [call] = state.calls;
-  if (!call || call.to !== request.to || call.to === 'snapshot') return;
+  if (!call || call.to !== request.to || isUntilAllIsKept(call)) return;
   if (type === 'answered' || call.to === 'restore') finish(state, call, type === 'answered', effects);
 }
 
@@ -326,7 +326,7 @@ function show(state: Changing, content: Node, effects: Effect[], isUndoStep = fa
 /** Does the next thing that somebody waits for, and sees to it that edits are saved some day. */
 function proceed(state: Changing, effects: Effect[]): void {
   const isKept = !isDirty(state) && !state.hasUserEditSinceSnapshot;
-  for (const call of state.calls) if (call.to === 'snapshot' && isKept) finish(state, call, true, effects);
+  for (const call of state.calls) if (isUntilAllIsKept(call) && isKept) finish(state, call, true, effects);
   while (!state.request && state.calls[0]) {
     const step = stepTowards(state.calls[0], state, effects);
     if (step === null) return;
@@ -357,6 +357,9 @@ function stepTowards(call: Call, state: Changing, effects: Effect[]): Request | 
     return true;
   }
   if (latest) return false;
+  if (call.to === 'snapshot' && call.isOfSaved) {
+    return state.keptRevision === base.revision || { to: 'snapshot', base };
+  }
   if (isDirty(state) || (call.to === 'save' && call.isForced)) return nextSave(state, draft, base);
   if (call.to === 'save') return true;
   if (call.to === 'snapshot' || state.keptRevision !== base.revision) return { to: 'snapshot', base };
@@ -381,6 +384,10 @@ function resolve(state: Changing, keepMine: boolean, effects: Effect[]): void {
   // One undo brings back what was typed here, and takes nothing from the others.
   if (!keepMine) show(state, latest.content, effects, true);
   Object.assign(state, { base: latest, latest: null, unanswered: [], isInConflict: false });
+}
+
+function isUntilAllIsKept(call: Call): boolean {
+  return call.to === 'snapshot' && !call.isOfSaved;
 }
 
 function finish(state: Changing, call: Call, isOk: boolean, effects: Effect[]): void {

@@ -36,6 +36,7 @@ const others: Record<string, [weight: number, act: Act]> = {
   event: [5, (window) => window.listen()],
   load: [1, (window) => window.call({ to: 'load' })],
   snapshot: [1, (window) => window.call({ to: 'snapshot' })],
+  export: [1, (window) => window.call({ to: 'snapshot', isOfSaved: true })],
 };
 
 const namesOf = (acts: typeof people) =>

@@ -29,7 +29,7 @@ export function CanvasExportMenu({ view }: { view: CanvasViewState }) {
   const run = async ({ kind, name }: Format) => {
     setIsRunning(true);
     try {
-      const saved = await openCanvases()?.saveCanvasWithCanonicalContent({ canvasId });
+      const saved = await openCanvases()?.saveCanvasWithCanonicalContent({ canvasId, forExport: true });
       if (!saved?.ok) {
         toast.error(t('canvas.saveFailed'));
         return;

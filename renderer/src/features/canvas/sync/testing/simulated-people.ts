@@ -263,7 +263,7 @@ export class PersonAtWindow {
       }
       case 'finished': {
         this.calls.delete(effect.call);
-        const isClosed = effect.call.to === 'snapshot' && effect.isOk;
+        const isClosed = effect.call.to === 'snapshot' && !effect.call.isOfSaved && effect.isOk;
         assert(!isClosed || !isDirty(this.state), 'closed with unsaved edits');
         return;
       }
