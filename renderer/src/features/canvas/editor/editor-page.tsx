@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import { useLayoutEffect, useRef } from 'react';
+import { type MouseEvent, useLayoutEffect, useRef } from 'react';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import page from '../page/canvas-page.module.css';
 
@@ -8,15 +8,17 @@ export function EditorPage({ editor }: { editor: Editor }) {
   const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const { dom } = editor.view;
+    const paper = ref.current;
     const home = document.createElement('div');
-    ref.current?.append(dom);
-    dom.addEventListener('click', openClickedLink, { capture: true });
+    paper?.append(dom);
     return () => {
-      dom.removeEventListener('click', openClickedLink, { capture: true });
-      home.append(dom);
+      // The other pane may have taken it in by now.
+      if (paper?.contains(dom)) home.append(dom);
     };
   }, [editor]);
-  return <div ref={ref} className={page.page} data-ui="canvas-editor.page" />;
+  return (
+    <div ref={ref} className={page.page} data-ui="canvas-editor.page" onClickCapture={openClickedLink} />
+  );
 }
 
 function openClickedLink(event: MouseEvent): void {

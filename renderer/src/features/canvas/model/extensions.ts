@@ -4,6 +4,8 @@ import { Image } from '@tiptap/extension-image';
 import { TaskItem, TaskList } from '@tiptap/extension-list';
 import StarterKit from '@tiptap/starter-kit';
 import { canvasSearch } from '../find/search-plugin.ts';
+import { writingSpace } from '../page/writing-space.ts';
+import { tableRoom } from '../table/table-room.ts';
 import { canvasTabShortcut, tableSelectAllShortcut } from './keyboard.ts';
 import { canvasNidAttributes } from './node-ids.ts';
 import { pastedContent } from './pasted-content.ts';
@@ -32,6 +34,8 @@ export const canvasExtensions: Extensions = [
   canvasTableCell,
   tableClipboardStyle,
   pastedContent,
+  tableRoom,
+  writingSpace,
   tableSelectAllShortcut,
   canvasTabShortcut,
 ];

@@ -7,6 +7,7 @@ import type { CanvasViewState } from '../service/contract.ts';
 import { VersionHistoryButton } from '../versions/version-history.tsx';
 import { CanvasExportMenu } from './canvas-export-menu.tsx';
 import { copyCanvasContent } from './copy-canvas-content.ts';
+import { DragScrollStrip } from './drag-scroll-strip.tsx';
 import styles from './editor-toolbar.module.css';
 import { FormattingToolbar } from './formatting-toolbar.tsx';
 import { SaveIndicator } from './save-indicator.tsx';
@@ -25,10 +26,10 @@ export function EditorToolbar({ view, zoom, onOpenFind }: Props) {
   const state = useToolbarState(editor);
   return (
     <Toolbar.Root className={styles.toolbar} aria-label={t('canvas.sectionTitle')}>
-      <div className={styles.tools}>
+      <DragScrollStrip contentClassName={styles.tools}>
         <FormattingToolbar editor={editor} state={state} />
-      </div>
-      <div className={styles.tools}>
+      </DragScrollStrip>
+      <DragScrollStrip anchor="end" className={styles.ofDocument} contentClassName={styles.tools}>
         <ToolbarButton
           icon={<Undo2 size={16} />}
           tooltip={t('menu:undo')}
@@ -75,7 +76,7 @@ export function EditorToolbar({ view, zoom, onOpenFind }: Props) {
         />
         <hr />
         <SaveIndicator view={view} />
-      </div>
+      </DragScrollStrip>
     </Toolbar.Root>
   );
 }

@@ -14,7 +14,7 @@ import {
 } from 'lucide-react';
 import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
-import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
+import { ToolSelect } from '#renderer/shared/components/controls/tool-button.tsx';
 import styles from './editor-toolbar.module.css';
 import { LinkButton } from './link-button.tsx';
 import { ToolbarButton } from './toolbar-button.tsx';
@@ -66,7 +66,7 @@ export function FormattingToolbar({ editor, state }: Props) {
   const levels = ['paragraph', 'h1', 'h2', 'h3'] as const;
   return (
     <Fragment>
-      <CompactSelect
+      <ToolSelect
         ariaLabel={t('canvas.heading.paragraph')}
         className={styles.blockType}
         options={levels.map((level, index) => ({ value: `${index}`, label: t(`canvas.heading.${level}`) }))}

@@ -1,4 +1,5 @@
 import { History } from 'lucide-react';
+import { Toolbar } from 'radix-ui';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
@@ -17,17 +18,19 @@ export function VersionHistoryButton({ view }: { view: CanvasViewState }) {
   };
   return (
     <>
-      <Button
-        variant="ghost"
-        size="small"
-        aria-label={t('canvas.versionHistory')}
-        data-ui="canvas-version-history.trigger-button"
-        disabled={isBusy && !isOpen}
-        onClick={open}
-      >
-        <History size={16} aria-hidden="true" />
-        {t('canvas.versionHistoryButton')}
-      </Button>
+      <Toolbar.Button asChild>
+        <Button
+          variant="ghost"
+          size="small"
+          aria-label={t('canvas.versionHistory')}
+          data-ui="canvas-version-history.trigger-button"
+          disabled={isBusy && !isOpen}
+          onClick={open}
+        >
+          <History size={16} aria-hidden="true" />
+          {t('canvas.versionHistoryButton')}
+        </Button>
+      </Toolbar.Button>
       {isOpen && <VersionHistoryDialog view={view} isBusy={isBusy} onClose={() => setIsOpen(false)} />}
     </>
   );

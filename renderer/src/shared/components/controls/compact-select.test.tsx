@@ -28,20 +28,18 @@ test('an unknown value shows the first option', () => {
   expect(show('z').button.textContent).toBe('First');
 });
 
-test('the keyboard opens, closes and chooses', async () => {
+test('the keyboard opens the list, walks through it, chooses and comes back', async () => {
   const { onChange, user, button } = show('a');
   button.focus();
   for (const key of ['{ArrowDown}', '{Enter}', ' ']) {
     await user.keyboard(key);
-    expect(isOpen()).toBe(true);
-    await user.keyboard(key);
-    expect(isOpen()).toBe(false);
+    expect(document.activeElement).toBe(screen.getByRole('option', { name: 'First' }));
+    await user.keyboard('{Escape}');
+    expect([isOpen(), document.activeElement]).toEqual([false, button]);
   }
-
-  await user.keyboard('{Enter}{Tab}{ArrowDown}{Enter}');
+  await user.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   expect(onChange).toHaveBeenCalledExactlyOnceWith('b');
-  expect(isOpen()).toBe(false);
-  expect(document.activeElement).toBe(button);
+  expect([isOpen(), document.activeElement]).toEqual([false, button]);
 });
 
 test('Escape and a press elsewhere close without choosing; the current value can be chosen again', async () => {

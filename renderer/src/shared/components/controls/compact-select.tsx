@@ -1,5 +1,14 @@
 import { ChevronDown } from 'lucide-react';
-import { type FocusEvent, type KeyboardEvent, useId, useRef, useState } from 'react';
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type ReactElement,
+  type ReactNode,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { useDismissableLayer } from '../../layers/use-dismissable-layer.ts';
 import styles from './compact-select.module.css';
 import { OptionList, type SelectOption } from './option-list.tsx';
@@ -13,6 +22,8 @@ interface CompactSelectProps<Value extends string> {
   disabled?: boolean;
   className?: string;
   'data-ui'?: string;
+  /** Puts the button into whatever leads the keys to it. */
+  wrapButton?: (button: ReactElement) => ReactNode;
 }
 
 export function CompactSelect<Value extends string>({
@@ -22,12 +33,14 @@ export function CompactSelect<Value extends string>({
   onChange,
   disabled,
   className = '',
+  wrapButton = (button) => button,
   ...rest
 }: CompactSelectProps<Value>) {
   const id = useId();
   const [isOpen, setIsOpen] = useState(false);
   const rootRef = useRef<HTMLDivElement>(null);
   const buttonRef = useRef<HTMLButtonElement>(null);
+  const isOpenedByKeyRef = useRef(false);
   const current = options.find((option) => option.value === value) ?? options[0];
 
   const close = () => {
@@ -40,8 +53,16 @@ export function CompactSelect<Value extends string>({
     if (event.key === 'Escape') close();
     if (!['Enter', ' ', 'ArrowDown'].includes(event.key)) return;
     event.preventDefault();
+    isOpenedByKeyRef.current = true;
     setIsOpen(!isOpen);
   };
+  // The keys go on in the list.
+  useLayoutEffect(() => {
+    if (!isOpen) isOpenedByKeyRef.current = false;
+    else if (isOpenedByKeyRef.current) {
+      rootRef.current?.querySelector<HTMLElement>('[role="option"][aria-selected="true"]')?.focus();
+    }
+  }, [isOpen]);
   const closeWhenLeft = (event: FocusEvent) => {
     if (event.relatedTarget && !event.currentTarget.contains(event.relatedTarget)) setIsOpen(false);
   };
@@ -49,24 +70,26 @@ export function CompactSelect<Value extends string>({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that the focus leaves its children.
     <div {...rest} ref={rootRef} className={`${styles.select} ${className}`} onBlur={closeWhenLeft}>
-      <button
-        ref={buttonRef}
-        id={`${id}button`}
-        type="button"
-        className={styles.button}
-        disabled={disabled}
-        aria-label={ariaLabel}
-        // The name stands in for what the button shows, which would not be read otherwise.
-        aria-description={current?.label}
-        aria-haspopup="listbox"
-        aria-expanded={isOpen}
-        aria-controls={isOpen ? `${id}list` : undefined}
-        onClick={() => setIsOpen(!isOpen)}
-        onKeyDown={handleButtonKey}
-      >
-        <span className={styles.current}>{current?.label ?? value}</span>
-        <ChevronDown size={14} aria-hidden="true" />
-      </button>
+      {wrapButton(
+        <button
+          ref={buttonRef}
+          id={`${id}button`}
+          type="button"
+          className={styles.button}
+          disabled={disabled}
+          aria-label={ariaLabel}
+          // The name stands in for what the button shows, which would not be read otherwise.
+          aria-description={current?.label}
+          aria-haspopup="listbox"
+          aria-expanded={isOpen}
+          aria-controls={isOpen ? `${id}list` : undefined}
+          onClick={() => setIsOpen(!isOpen)}
+          onKeyDown={handleButtonKey}
+        >
+          <span className={styles.current}>{current?.label ?? value}</span>
+          <ChevronDown size={14} aria-hidden="true" />
+        </button>,
+      )}
       {isOpen && (
         <OptionList
           id={`${id}list`}

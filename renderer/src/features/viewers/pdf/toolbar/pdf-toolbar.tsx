@@ -3,8 +3,7 @@ import { Toolbar } from 'radix-ui';
 import { useContext, useEffect, useState, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
-import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
-import { ToolButton } from '#renderer/shared/components/controls/tool-button.tsx';
+import { ToolButton, ToolSelect } from '#renderer/shared/components/controls/tool-button.tsx';
 import { listenToFindKeys } from '../../find-keys.ts';
 import { PathLineEnd } from '../../path-line-end.ts';
 import { ToolsMenu, type ToolsMenuProps } from '../menu/tools-menu.tsx';
@@ -57,7 +56,7 @@ export function PdfToolbar({ showsThumbnails, onToggleThumbnails, ...file }: Pdf
         />
         <ToolButton label={t('imageZoomOut')} icon={<Minus size={16} />} onClick={() => view.zoom(-1)} />
         <ToolButton label={t('imageZoomIn')} icon={<Plus size={16} />} onClick={() => view.zoom(1)} />
-        <CompactSelect
+        <ToolSelect
           ariaLabel={t('pdf.zoom')}
           className={styles.zoom}
           options={isListed ? zooms : [{ ...percentOf(scale), value: scaleValue }, ...zooms]}

@@ -1,0 +1,80 @@
+import { expect, test } from './fixtures.ts';
+import { textsIn } from './steps/texts.ts';
+import { writeCanvas } from './steps/write-canvas.ts';
+
+const t = textsIn('en');
+
+test('people write wherever they press, see each line they type, and reach everything by keys', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const { page, canvas } = await writeCanvas(
+    { application, service, folder },
+    'The purifier goes on sale soon.',
+  );
+  const press = async (keys: string, times = 1) => {
+    for (let count = 0; count < times; count += 1) await page.keyboard.press(keys);
+  };
+  const paper = await canvas.boundingBox();
+  if (!paper) throw new Error('No paper');
+
+  // On the white paper below the text.
+  await page.mouse.click(paper.x + 60, paper.y + paper.height - 20);
+  await page.keyboard.type(' Tell everybody.');
+  await expect(canvas.getByText('goes on sale soon. Tell everybody.')).toBeVisible();
+
+  // On the line above a table that has just been worked on, right above its column.
+  await press('Enter');
+  await page.getByRole('button', { name: t('common:canvas.insertTable') }).click();
+  const column = page.getByRole('button', { name: t('common:canvas.table.deleteColumn') });
+  await expect(column).toBeVisible();
+  const bar = await column.boundingBox();
+  const line = await canvas.getByText('Tell everybody.').boundingBox();
+  expect((line?.y ?? 0) + (line?.height ?? 0)).toBeLessThanOrEqual(bar?.y ?? 0);
+
+  // At the end of a long text.
+  await press('Control+End');
+  await press('Enter', 40);
+  await page.keyboard.type('Sincerely');
+  const desk = await canvas.locator('..').boundingBox();
+  const roomBelow = async () => {
+    const last = await canvas.getByText('Sincerely').boundingBox();
+    return (desk?.y ?? 0) + (desk?.height ?? 0) - (last?.y ?? 0) - (last?.height ?? 0);
+  };
+  // The line is a little higher than the caret.
+  await expect.poll(roomBelow).toBeGreaterThan(150);
+
+  await press('Shift+Home');
+  const ask = page.getByRole('button', { name: t('common:canvas.askTorvan') });
+  await expect(ask).toBeVisible();
+  await press('Escape');
+  await press('Tab');
+  await expect(ask).toBeFocused();
+  await press('Shift+Tab', 2);
+  const kind = page.getByRole('button', { name: t('common:canvas.heading.paragraph') });
+  await expect(kind).toBeFocused();
+  await press('ArrowDown', 3);
+  await press('Enter');
+  await expect(canvas.getByRole('heading', { level: 2, name: 'Sincerely' })).toBeVisible();
+});
+
+test('a canvas that is moved to the other half goes on as it was', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const { page, canvas } = await writeCanvas(
+    { application, service, folder },
+    'The purifier goes on sale soon.',
+  );
+  await page.getByText('Launch meeting.txt').first().dblclick();
+  await expect(page.getByRole('tab')).toHaveCount(2);
+  await page.getByRole('tab', { name: /^Notice/ }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: t('menu:contextMenu.splitRight') }).click();
+  await expect(page.locator('[data-workspace-pane="sub"]').getByText('soon.')).toBeVisible();
+  await canvas.getByText('soon.').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' Tell everybody.');
+  await expect(canvas.getByText('soon. Tell everybody.')).toBeVisible();
+});
