@@ -51,7 +51,7 @@ test('people write wherever they press, see each line they type, and reach every
   await press('Escape');
   await press('Tab');
   await expect(ask).toBeFocused();
-  await press('Shift+Tab', 2);
+  for (const key of ['Shift+Tab', 'Escape', 'Shift+Tab', 'Home']) await press(key);
   const kind = page.getByRole('button', { name: t('common:canvas.heading.paragraph') });
   await expect(kind).toBeFocused();
   await press('ArrowDown', 3);

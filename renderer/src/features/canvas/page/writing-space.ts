@@ -23,8 +23,11 @@ export const writingSpace = Extension.create({
   ],
   addKeyboardShortcuts: () => ({
     // The Tab key belongs to the text. From outside it leads to what stands around the text.
-    Escape({ editor }) {
-      editor.view.dom.blur();
+    Escape({ editor: { view } }) {
+      view.dom.blur();
+      // The key begins at what was pressed or focused last, which may have been a button.
+      view.dom.focus({ preventScroll: true });
+      view.dom.blur();
       return true;
     },
   }),
