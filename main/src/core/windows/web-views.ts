@@ -2,8 +2,8 @@ import { type Session, session, type WebContents, type WebPreferences } from 'el
 import { guardPermissions } from '../protocol/permissions.ts';
 
 export interface WebViewRules {
-  /** Whether a web view may open with this address. */
-  admits(url: string): boolean;
+  /** Whether a web view may open with this address in the page. */
+  admits(url: string, host: WebContents): boolean;
   /** Restricts the session before a web view opens. Default: the permissions of the application's pages. */
   guardSession?(session: Session): void;
   /** Gets every web view of the partition, to restrict where it may go later. */
@@ -38,7 +38,7 @@ export class WebViews {
   guard(page: WebContents): void {
     page.on('will-attach-webview', (event, webPreferences, { partition = '', src }) => {
       const rules = this.#rules.get(partition);
-      if (!rules?.admits(src || 'about:blank')) {
+      if (!rules?.admits(src || 'about:blank', page)) {
         event.preventDefault();
         return;
       }

@@ -34,16 +34,17 @@ export class BrowserGuests {
     (id) => this.#automationOf(id)?.isBusy() === true,
     async (details) => this.#automationOf(details.webContentsId)?.maySend(details) ?? true,
   );
-  #isCleared = false;
+  /** The windows whose user has signed out. */
+  #closed = new WeakSet<WebContents>();
 
   constructor(prepareFiles: PrepareFiles, translate: Translate) {
     this.#prepareFiles = prepareFiles;
     this.#translate = translate;
   }
 
-  /** False after signing out, until the application restarts: a new page could store cookies again. */
-  get mayOpen(): boolean {
-    return !this.#isCleared;
+  /** False for windows from before the data was cleared, since a new page in them could store cookies again. */
+  mayOpenIn(host: WebContents): boolean {
+    return !this.#closed.has(host);
   }
 
   guardSession(session: Session): void {
@@ -98,7 +99,7 @@ export class BrowserGuests {
 
   /** Deletes all data of websites. Open pages end first, since they could store cookies again. */
   async clearEmbeddedBrowserStorage(): Promise<void> {
-    this.#isCleared = true;
+    this.#closed = new WeakSet(BrowserWindow.getAllWindows().map(({ webContents }) => webContents));
     await Promise.all([...this.#guests.values()].map(({ guest }) => end(guest)));
     const browserSession = getBrowserSession();
     await browserSession.closeAllConnections();

@@ -22,7 +22,7 @@ export function createEmbeddedBrowser({
     return prepareAttachFiles(files, environment, signal);
   }, translate);
   windowManager.webViews.admit(BROWSER_PARTITION, {
-    admits: (url) => guests.mayOpen && isBrowsableUrl(url),
+    admits: (url, host) => guests.mayOpenIn(host) && isBrowsableUrl(url),
     guardSession: (session) => guests.guardSession(session),
     onAttached: (guest) => guests.attach(guest),
   });

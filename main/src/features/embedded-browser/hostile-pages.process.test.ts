@@ -207,7 +207,7 @@ test('opening a site that redirects to another one needs consent for that one', 
   expect(told).toEqual(['/told?secret']);
 });
 
-test('signing out deletes all cookies, also those set while a page closes, and lets no page open', async () => {
+test('signing out deletes all cookies, also those set while a page closes, and lets no page open there', async () => {
   const browser = await openEmbeddedBrowser();
   const { guest } = await browser.open('http://evil.example/leaving');
   const { cookies } = getBrowserSession();
@@ -218,4 +218,7 @@ test('signing out deletes all cookies, also those set while a page closes, and l
   await browser.tryToOpen('http://evil.example/leaving');
   expect(await asked).toMatchObject([{ defaultPrevented: true }, {}, {}]);
   expect(await cookies.get({})).toEqual([]);
+  // The next user has a window of their own.
+  const next = await (await openEmbeddedBrowser(browser.feature)).open('http://good.example/');
+  expect(next.guest.getTitle()).toBe('Good');
 });
