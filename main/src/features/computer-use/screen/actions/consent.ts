@@ -29,7 +29,8 @@ export class Consent {
   }
 
   async askFor(action: Action, { label, isKey = false }: Effect): Promise<void> {
-    await this.#ask(action, { kind: 'confirm', label, key: isKey }, label, deniedAction(label));
+    const question = { kind: 'confirm' as const, label: asWritten(label), key: isKey };
+    await this.#ask(action, question, label, deniedAction(label));
   }
 
   /**
@@ -68,7 +69,7 @@ export class Consent {
     const file = document.split(/[\\/]/).at(-1) ?? document;
     const refusal =
       '사용자가 이 파일을 고치는 것을 거부했다. 새 문서에서 작업하거나, 고치지 말고 사용자에게 알린다.';
-    await this.#ask(action, { kind: 'edit', file }, `파일 편집: ${file}`, refusal);
+    await this.#ask(action, { kind: 'edit', file: asWritten(file) }, `파일 편집: ${file}`, refusal);
     this.#documents.set(turnId, allowed.add(document));
   }
 
@@ -113,6 +114,11 @@ export class Consent {
       return false;
     }
   }
+}
+
+/** Some characters reverse what follows, so that a name would be shown as another one: "fdp.exe" as "exe.pdf". */
+function asWritten(name: string): string {
+  return name.replaceAll(/\p{Bidi_Control}/gu, '');
 }
 
 function deniedAction(label: string): string {

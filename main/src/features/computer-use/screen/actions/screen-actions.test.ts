@@ -385,12 +385,13 @@ const clicks: Case[] = [
   },
   {
     name: 'asks before a double click opens what a click only chooses',
-    elements: [row('invoice.exe')],
+    // A character in it reverses what follows, so that it would look like "invoice exe.pdf".
+    elements: [row('invoice \u202efdp.exe')],
     answer: () => 'deny',
     act: click({ x: 120, y: 120, double: true }),
     gets: 'approval_denied',
     received: [],
-    asked: ['invoice.exe'],
+    asked: ['invoice fdp.exe'],
   },
   {
     name: 'does not use the Apple menu',
