@@ -795,7 +795,9 @@ enum Elements {
         answer["role"] = details.role
         answer["title"] = focused.text("AXTitle")
         answer["secure"] = details.isPassword
-        answer["editable"] = (details.hasText || details.isPassword) && isSettable.boolValue
+        // Texts in pages of Chromium and WebKit may be changed by keys alone.
+        let isEditable = isSettable.boolValue || focused.attribute("AXEditableAncestor") != nil
+        answer["editable"] = (details.hasText || details.isPassword) && isEditable
         answer["value_len"] = details.hasText ? focused.textLength() : 0
         if focused.text("AXIdentifier") == "saveAsNameTextField" { answer["file_name_field"] = true }
         return answer
