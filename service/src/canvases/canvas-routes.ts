@@ -28,6 +28,9 @@ interface Needs {
   artifacts: Artifacts;
 }
 
+/** Editors let them grow to 10 MiB; written as JSON they are longer. */
+const MAX_CANVAS_BYTES = 20 * 1024 * 1024;
+
 const path = '/core/conversations/:conversation/canvases/:canvas';
 
 export function canvasRoutes({ sessions, conversations, canvases, artifacts }: Needs) {
@@ -64,7 +67,7 @@ export function canvasRoutes({ sessions, conversations, canvases, artifacts }: N
     .get(path, signedIn(sessions), (c) => reply(c, Canvas, withSaves(ownCanvas(c))))
 
     .put(path, signedIn(sessions), async (c) => {
-      const { content, base_revision, save_id } = await readBody(c, SaveCanvasRequest);
+      const { content, base_revision, save_id } = await readBody(c, SaveCanvasRequest, MAX_CANVAS_BYTES);
       const canvas = ownCanvas(c);
       assertUnchanged(canvas.revision === base_revision, canvas);
       const saved = canvases.take(canvas.canvas_id, content, save_id);

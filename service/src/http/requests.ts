@@ -7,15 +7,15 @@ import { parseJson } from '#shared/json/parse-json.ts';
 const MAX_BODY_BYTES = 10 * 1024 * 1024;
 
 /** Reads the body; answers 413 if it is too large. */
-export async function readBytes(c: Context): Promise<Buffer> {
+export async function readBytes(c: Context, maxBytes = MAX_BODY_BYTES): Promise<Buffer> {
   const chunks: Uint8Array[] = [];
   let length = 0;
   for await (const chunk of c.req.raw.body ?? []) {
     length += chunk.length;
-    if (length <= MAX_BODY_BYTES) chunks.push(chunk);
+    if (length <= maxBytes) chunks.push(chunk);
   }
   // Reads the rest as well, because clients only read the answer after sending everything.
-  if (length > MAX_BODY_BYTES) throw new HTTPException(413, { message: 'The request is too large' });
+  if (length > maxBytes) throw new HTTPException(413, { message: 'The request is too large' });
   return Buffer.concat(chunks);
 }
 
@@ -23,8 +23,9 @@ export async function readBytes(c: Context): Promise<Buffer> {
 export async function readBody<Schema extends z.ZodType>(
   c: Context,
   schema: Schema,
+  maxBytes?: number,
 ): Promise<z.output<Schema>> {
-  const result = schema.safeParse(parseJson(`${await readBytes(c)}`));
+  const result = schema.safeParse(parseJson(`${await readBytes(c, maxBytes)}`));
   if (!result.success) throw new HTTPException(422, { message: z.prettifyError(result.error) });
   return result.data;
 }

@@ -1,52 +1,16 @@
 import { ClipboardItem, clipboard, nativeImage } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
-import { readBeginning } from '#shared/http/read-beginning.ts';
 import type { ProxiedFetch } from '../net/proxied-fetch.ts';
-
-const TIME_LIMIT_MS = 30_000;
-const MAX_IMAGE_BYTES = 50 * 1024 * 1024;
+import { fetchImage } from './fetch-image.ts';
 
 export async function copyImageFromUrl(url: string, fetch: ProxiedFetch): Promise<void> {
-  const download = new AbortController();
-  try {
-    const response = await fetch(url, {
-      signal: AbortSignal.any([download.signal, AbortSignal.timeout(TIME_LIMIT_MS)]),
-    });
-    checkImageResponse(response);
-    const image = nativeImage.createFromBuffer(await readImage(response));
-    if (image.isEmpty()) {
-      throw new AppError({
-        code: ['AppShell', 'InvalidImageBuffer'],
-        message: '클립보드에 복사할 수 없는 이미지입니다.',
-      });
-    }
-    const picture = new Blob([new Uint8Array(image.toPNG())]);
-    await clipboard.write([new ClipboardItem({ 'image/png': picture })]);
-  } finally {
-    download.abort();
-  }
-}
-
-function checkImageResponse({ ok, status, headers }: Response): void {
-  if (!ok) {
+  const image = nativeImage.createFromBuffer(await fetchImage(url, fetch));
+  if (image.isEmpty()) {
     throw new AppError({
-      code: ['AppShell', 'ImageDownloadFailed'],
-      message: `이미지 다운로드에 실패했습니다: ${status}`,
+      code: ['AppShell', 'InvalidImageBuffer'],
+      message: '클립보드에 복사할 수 없는 이미지입니다.',
     });
   }
-  const contentType = headers.get('content-type');
-  if (contentType !== null && !contentType.toLowerCase().startsWith('image/')) {
-    throw new AppError({
-      code: ['AppShell', 'InvalidImageContentType'],
-      message: `이미지 응답이 아닙니다: ${contentType}`,
-    });
-  }
-}
-
-async function readImage({ body }: Response): Promise<Buffer> {
-  const bytes = Buffer.concat(body ? await readBeginning(body, MAX_IMAGE_BYTES + 1) : []);
-  if (bytes.length > MAX_IMAGE_BYTES) {
-    throw new AppError({ code: ['AppShell', 'ImageTooLarge'], message: '이미지가 너무 큽니다.' });
-  }
-  return bytes;
+  const picture = new Blob([new Uint8Array(image.toPNG())]);
+  await clipboard.write([new ClipboardItem({ 'image/png': picture })]);
 }

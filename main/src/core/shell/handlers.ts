@@ -5,6 +5,7 @@ import type { ProxiedFetch } from '../net/proxied-fetch.ts';
 import type { ShortcutScopeManager } from '../shortcuts/scope-manager.ts';
 import type { AppShellCommands } from './commands.ts';
 import { copyImageFromUrl } from './copy-image-from-url.ts';
+import { fetchImage } from './fetch-image.ts';
 
 export function createAppHandlers(
   commands: AppShellCommands,
@@ -16,6 +17,7 @@ export function createAppHandlers(
     openThirdPartyNotices: () => commands.openThirdPartyNotices(),
     downloadUrl: (event, url) => commands.downloadUrl(url, callingPage(event)),
     copyImageFromUrl: (_event, url) => copyImageFromUrl(url, fetch),
+    readImageFromUrl: async (_event, url) => (await fetchImage(url, fetch)).toString('base64'),
     openInFinder: (_event, itemPath) => commands.openInFinder(itemPath),
     openFolderPath: (_event, folderPath) => commands.openFolderPath(folderPath),
     openFolderSelectDialog: () => commands.openFolderSelectDialog(),

@@ -18,6 +18,7 @@ HTMLElement.prototype.showPopover ??= function (this: HTMLElement) {
 Element.prototype.checkVisibility ??= () => true;
 Range.prototype.getClientRects ??= () => document.createElement('i').getClientRects();
 Range.prototype.getBoundingClientRect ??= () => new DOMRect();
+globalThis.ClipboardEvent ??= Event as never;
 
 // Tests need not wait for movements.
 globalThis.matchMedia ??= (media) =>

@@ -14,6 +14,7 @@ const LINE_HEIGHT = 1.45;
 const BLOCK_GAP = 7;
 const INDENT = 18;
 const CELL_PADDING = 5;
+const POINTS_A_PIXEL = 72 / 96;
 const colours = { text: '#1d1e21', line: '#bbbbbb', link: '#2f5fd0', code: '#f3f3f4' };
 
 interface Column {
@@ -249,7 +250,7 @@ class Typesetter {
   }
 
   #setPicture({ bytes, name, source }: Extract<Inline, { kind: 'picture' }>, column: Column): void {
-    const size = bytes && pictureSize(bytes, column.width);
+    const size = bytes && pictureSize(bytes, column.width / POINTS_A_PIXEL);
     // The library reads no others.
     if (!size || size.type === 'gif') {
       this.#setText([{ kind: 'text', text: `[${name || source.slice(0, 200)}]` }], column, {
@@ -258,7 +259,7 @@ class Typesetter {
       return;
     }
     const most = this.#pdf.page.height - 2 * MARGIN;
-    const scale = Math.min(1, most / size.height);
+    const scale = Math.min(POINTS_A_PIXEL, most / size.height);
     const [width, height] = [size.width * scale, size.height * scale];
     this.#makeRoom(height);
     this.#draw((pdf) => pdf.image(bytes as Buffer, column.x, pdf.y, { width, height }));

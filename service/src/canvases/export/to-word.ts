@@ -8,6 +8,7 @@ import {
   type INumberingOptions,
   type IParagraphOptions,
   LevelFormat,
+  LineRuleType,
   Packer,
   Paragraph,
   type ParagraphChild,
@@ -24,8 +25,8 @@ const TWIPS_A_POINT = 20;
 /** Between the margins of a sheet of A4, an inch each. */
 const TEXT_WIDTH = 9026;
 const INDENT = 18 * TWIPS_A_POINT;
-/** Pixels that a picture may be wide, at 96 an inch. */
-const PICTURE_WIDTH = 640;
+/** As many pixels as the text is wide, at 96 an inch. */
+const PICTURE_WIDTH = Math.floor((TEXT_WIDTH / TWIPS_A_POINT / 72) * 96);
 const DEEPEST_LEVEL = 8;
 
 const headings = [
@@ -55,7 +56,7 @@ export function toWord(blocks: readonly RichBlock[]): Promise<Buffer> {
       default: {
         document: {
           run: { font, size: 22 },
-          paragraph: { spacing: { after: 8 * TWIPS_A_POINT, line: 300 } },
+          paragraph: { spacing: { after: 8 * TWIPS_A_POINT, line: 300, lineRule: LineRuleType.AUTO } },
         },
         heading1: headingStyle(24),
         heading2: headingStyle(18),

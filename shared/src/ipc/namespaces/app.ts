@@ -24,6 +24,8 @@ export const app = defineIpcContract('app', {
   openThirdPartyNotices: ipcMethod<() => void>(),
   downloadUrl: ipcMethod<(url: string) => void>(),
   copyImageFromUrl: ipcMethod<(url: string) => void>(),
+  /** Returns its bytes, in base64: pages load nothing from the web themselves. */
+  readImageFromUrl: ipcMethod<(url: string) => string>(),
   openInFinder: ipcMethod<(path: string) => boolean>(),
   openFolderPath: ipcMethod<(folderPath: string) => boolean>(),
   openFolderSelectDialog: ipcMethod<() => string | null>(),

@@ -5,6 +5,7 @@ import { TaskItem, TaskList } from '@tiptap/extension-list';
 import StarterKit from '@tiptap/starter-kit';
 import { canvasSearch } from '../find/search-plugin.ts';
 import { writingSpace } from '../page/writing-space.ts';
+import { incomingPictures } from '../pictures/incoming-pictures.ts';
 import { tableRoom } from '../table/table-room.ts';
 import { canvasTabShortcut, tableSelectAllShortcut } from './keyboard.ts';
 import { canvasNidAttributes } from './node-ids.ts';
@@ -34,6 +35,7 @@ export const canvasExtensions: Extensions = [
   canvasTableCell,
   tableClipboardStyle,
   pastedContent,
+  incomingPictures,
   tableRoom,
   writingSpace,
   tableSelectAllShortcut,

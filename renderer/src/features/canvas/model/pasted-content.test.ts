@@ -84,6 +84,32 @@ test.each([
   expect(held()).toBe('<p></p>');
 });
 
+/** As the clipboard brings it, with less of what says nothing. */
+const itemFromWord = (place: string, sign: string, text: string) =>
+  `<p class=MsoListParagraphCxSpMiddle style='margin-left:36.0pt;text-indent:-18.0pt;mso-list:${place} lfo1'><![if !supportLists]><span
+style='font-family:Symbol'><span style='mso-list:Ignore'>${sign}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span></span><![endif]><span
+lang=EN-GB>${text}<o:p></o:p></span></p>`;
+
+test('bullets and numbers of a word processor are lists', () => {
+  open('<p></p>', 1);
+  paste(
+    [
+      '<p class=MsoNormal>Before</p>',
+      itemFromWord('l0 level1', '·', 'one'),
+      itemFromWord('l0 level2', 'o', 'below'),
+      itemFromWord('l0 level1', '·', 'two'),
+      itemFromWord('l1 level1', '3.', 'third'),
+      itemFromWord('l1 level1', '4.', 'fourth'),
+      '<p class=MsoNormal>After</p>',
+      itemFromWord('l1 level1', '5.', 'fifth'),
+    ].join('\n'),
+  );
+  expect(held()).toBe(
+    '<p>Before</p><ul><li><p>one</p><ul><li><p>below</p></li></ul></li><li><p>two</p></li></ul>' +
+      '<ol start="3"><li><p>third</p></li><li><p>fourth</p></li></ol><p>After</p><ol start="5"><li><p>fifth</p></li></ol>',
+  );
+});
+
 test('cells go into the cells that are there, and the table grows where they are more', () => {
   open('<table data-canvas-col-widths="1,3"><tr><td>a</td><td>b</td></tr></table>', 9);
   const { doc } = editor.state;

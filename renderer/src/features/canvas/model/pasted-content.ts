@@ -3,6 +3,7 @@ import { Fragment, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state';
 import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 import { unstyleTables } from './table-clipboard.ts';
+import { readWordLists } from './word-lists.ts';
 
 /** What other programs have copied is read as a canvas is, so that it doesn't look different after the next save. */
 export const pastedContent = Extension.create({
@@ -15,6 +16,7 @@ export const pastedContent = Extension.create({
           const template = document.createElement('template');
           template.innerHTML = html;
           unstyleTables(template.content);
+          readWordLists(template.content);
           prepareTables(template.content);
           return template.innerHTML;
         },

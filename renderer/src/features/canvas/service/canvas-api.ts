@@ -17,6 +17,10 @@ export interface CanvasAddress {
   canvasId: number;
 }
 
+const SAVE_WITHIN_MS = 30_000;
+/** With pictures a canvas may be large, and the way to the service slow. */
+const SLOWEST_BYTES_A_MS = 50;
+
 const pathOf = ({ conversationId, canvasId }: CanvasAddress) =>
   `/core/conversations/${conversationId}/canvases/${canvasId}`;
 
@@ -28,7 +32,7 @@ export const canvasApi = {
     rendererApiClient.put<SaveCanvasAnswer>(
       pathOf(canvas),
       { content, base_revision, save_id },
-      { sendOnce: true },
+      { sendOnce: true, timeLimitMs: SAVE_WITHIN_MS + content.length / SLOWEST_BYTES_A_MS },
     ),
 
   keepVersion: (canvas: CanvasAddress, base_revision: number) =>

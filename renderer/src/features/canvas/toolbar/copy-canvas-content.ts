@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
 import i18next from 'i18next';
 import { toast } from 'sonner';
 
@@ -6,7 +7,8 @@ import { toast } from 'sonner';
 export async function copyCanvasContent({ view, state: { doc } }: Editor): Promise<void> {
   try {
     const { dom } = view.serializeForClipboard(doc.slice(0, doc.content.size));
-    const text = doc.textBetween(0, doc.content.size, '\n\n').replaceAll('\u00a0', ' ');
+    const textOf = (leaf: Node) => (leaf.type.name === 'hardBreak' ? '\n' : '');
+    const text = doc.textBetween(0, doc.content.size, '\n\n', textOf).replaceAll('\u00a0', ' ');
     const blobOf = (content: string, type: string) => new Blob([content], { type });
     await navigator.clipboard.write([
       new ClipboardItem({

@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { fitPicture } from './fit-picture.ts';
+
+/** The head of a picture is enough where it is not drawn. */
+function png(width: number, height: number): Blob {
+  const head = new DataView(new ArrayBuffer(33));
+  for (const [index, byte] of [0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10].entries()) head.setUint8(index, byte);
+  head.setUint32(8, 13);
+  head.setUint32(12, 0x49484452);
+  head.setUint32(16, width);
+  head.setUint32(20, height);
+  return new Blob([head.buffer]);
+}
+
+test.each([
+  ['a picture of any size', png(8000, 4001), 'imageResolutionTooLarge'],
+  ['a large file', new Blob([new Uint8Array(32 * 1024 * 1024 + 1)]), 'imageInputTooLarge'],
+  [
+    'SVG',
+    new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>']),
+    'imageFormatUnsupported',
+  ],
+  ['a broken file', new Blob(['GIF']), 'imageInsertFailed'],
+])('%s is refused before it is drawn', async (_case, file, fault) => {
+  await expect(fitPicture(file)).rejects.toMatchObject({ fault });
+});
+
+test('a picture that fits stays as it is', async () => {
+  expect(await fitPicture(png(1286, 900))).toMatch(/^data:image\/png;base64,iVBORw0KGgo/);
+});

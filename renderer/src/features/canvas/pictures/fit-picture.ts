@@ -1,0 +1,89 @@
+import { imageSize } from 'image-size';
+
+const MAX_INPUT_BYTES = 32 * 1024 * 1024;
+const MAX_PIXELS = 32_000_000;
+/** Twice as large as on the paper, for sharp screens and for print. */
+const LARGEST = { width: 1286, height: 1942 };
+/** Smaller files stay as they are. Moving pictures stand still afterwards, so they may be larger. */
+const KEPT_BYTES = { jpg: 1024 * 1024, png: 1024 * 1024, gif: 4 * 1024 * 1024 };
+
+/** Each has its text, under `common:canvas`. */
+export type PictureFault =
+  | 'imageFormatUnsupported'
+  | 'imageInputTooLarge'
+  | 'imageResolutionTooLarge'
+  | 'imageInsertFailed'
+  | 'imageCanvasTooLarge';
+
+export class PictureError extends Error {
+  readonly fault: PictureFault;
+
+  constructor(fault: PictureFault) {
+    super(fault);
+    this.fault = fault;
+  }
+}
+
+/** The picture as it is kept in a canvas: a data URL, no larger than of use there, in a format that exports know. */
+export async function fitPicture(file: Blob): Promise<string> {
+  if (file.size > MAX_INPUT_BYTES) throw new PictureError('imageInputTooLarge');
+  const { type, width, height } = await measure(file);
+  if (width * height > MAX_PIXELS) throw new PictureError('imageResolutionTooLarge');
+  const isFitting = width <= LARGEST.width && height <= LARGEST.height;
+  const isKept = type !== 'webp' && (isFitting || type === 'gif') && file.size <= KEPT_BYTES[type];
+  return toDataUrl(isKept ? new Blob([file], { type: mimeTypes[type] }) : await redraw(file, type));
+}
+
+const mimeTypes = { jpg: 'image/jpeg', png: 'image/png', gif: 'image/gif', webp: 'image/webp' };
+
+interface Measures {
+  type: keyof typeof mimeTypes;
+  width: number;
+  height: number;
+}
+
+/** Reads its head alone: drawn, a small file may fill the memory. */
+async function measure(file: Blob): Promise<Measures> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  let size: ReturnType<typeof imageSize>;
+  try {
+    size = imageSize(bytes);
+  } catch {
+    throw new PictureError('imageInsertFailed');
+  }
+  if (!Object.hasOwn(mimeTypes, size.type ?? '')) throw new PictureError('imageFormatUnsupported');
+  return size as Measures;
+}
+
+async function redraw(file: Blob, type: Measures['type']): Promise<Blob> {
+  const picture = await createImageBitmap(file).catch(() => {
+    throw new PictureError('imageInsertFailed');
+  });
+  const scale = Math.min(1, LARGEST.width / picture.width, LARGEST.height / picture.height);
+  const canvas = new OffscreenCanvas(
+    Math.max(1, Math.round(picture.width * scale)),
+    Math.max(1, Math.round(picture.height * scale)),
+  );
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  picture.close();
+  if (type !== 'jpg') {
+    const exact = await canvas.convertToBlob({ type: 'image/png' });
+    if (exact.size <= KEPT_BYTES.png) return exact;
+  }
+  // What can be seen through is seen on white paper.
+  context.globalCompositeOperation = 'destination-over';
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
+}
+
+function toDataUrl(file: Blob): Promise<string> {
+  const { promise, resolve, reject } = Promise.withResolvers<string>();
+  const reader = new FileReader();
+  reader.onload = () => resolve(reader.result as string);
+  reader.onerror = () => reject(reader.error);
+  reader.readAsDataURL(file);
+  return promise;
+}
