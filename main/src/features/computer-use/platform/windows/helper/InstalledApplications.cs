@@ -20,8 +20,8 @@ namespace Torvan.ComputerUse
         };
     }
 
-    /// <summary>The applications in the start menu, and programs of Windows that have no shortcut
-    /// there.</summary>
+    /// <summary>The applications in the start menu, programs of Windows that have no shortcut there, and those of
+    /// the Store.</summary>
     static class InstalledApplications
     {
         const int ToOpen = 20_000, ToHandOver = 3_000;
@@ -81,13 +81,19 @@ namespace Torvan.ComputerUse
             }
         }
 
-        public static Fields List(Request request) =>
-            new Fields { ["apps"] = Find().Select(app => app.Describe()).ToList() };
+        public static Fields List(Request request)
+        {
+            var found = Find();
+            // Some are known already, by another program that opens them.
+            var more = StoreApplications.Find().Where(store => !found.Exists(app =>
+                app.Id == store.Id || app.Name == store.Name || app.OtherName == store.Name));
+            return new Fields { ["apps"] = found.Concat(more).Select(app => app.Describe()).ToList() };
+        }
 
         public static Fields Launch(Request request)
         {
             var id = request.Text("bundle_id").ToLowerInvariant();
-            var app = Find().Find(each => each.Id == id);
+            var app = Find().Find(each => each.Id == id) ?? StoreApplications.Find().Find(each => each.Id == id);
             if (app == null) throw new HelperError("failed", id + " is not installed");
             var before = WindowList.All().Select(window => window.Handle).ToList();
             // Started by the desktop, not as a child process, so that it stays open when this program ends.
