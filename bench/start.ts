@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -58,7 +59,7 @@ try {
   if (Object.values(results).some((result) => result.times >= result['limit times'])) process.exitCode = 1;
 } finally {
   await service.stop();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 }
 
 async function openEmptyPage(): Promise<number> {

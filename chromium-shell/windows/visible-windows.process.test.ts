@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Browser, Page } from 'playwright-core';
@@ -33,10 +34,10 @@ beforeEach(() => {
   if (application) application.told.length = 0;
 });
 
-afterAll(() => {
+afterAll(async () => {
   application?.process.kill('SIGKILL');
   display?.stop();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
 onDisplay('every key that is typed arrives, in its order', async () => {

@@ -17,6 +17,7 @@ import { packageNotice } from './third-party-notices.ts';
 
 const packages = join(projectRoot, 'packaging/code-harness');
 const LOCK_FILE = 'package-lock.json';
+const SCANNED_WITHIN_MS = 60_000;
 
 interface Wanted {
   folder?: string;
@@ -43,7 +44,7 @@ export function ensureCodeHarness({
     const programs = globSync('node_modules/@*/*/bin/{opencode,rg}{,.exe}', { cwd: fresh });
     if (!isInstalled || programs.length !== 2) throw new Obstacle('The coding agent could not be fetched.');
     for (const program of programs)
-      renameSync(join(fresh, program), join(fresh, program.replace(/.*[\\/]/, '')));
+      renameFresh(join(fresh, program), join(fresh, program.replace(/.*[\\/]/, '')));
     writeFileSync(join(fresh, 'THIRD_PARTY_NOTICES.txt'), noticesOf(fresh));
     rmSync(join(fresh, 'node_modules'), { recursive: true });
     putInPlace(fresh, folder);
@@ -63,11 +64,27 @@ function noticesOf(folder: string): string {
 function putInPlace(fresh: string, folder: string): void {
   if (isCurrent(folder)) return;
   rmSync(folder, { recursive: true, force: true });
-  try {
-    renameSync(fresh, folder);
-  } catch (error) {
-    if (!isCurrent(folder)) throw error;
+  renameFresh(fresh, folder, () => isCurrent(folder));
+}
+
+/** On Windows a virus scanner holds new programs until it has read them. */
+function renameFresh(from: string, to: string, isDone = () => false): void {
+  const end = performance.now() + SCANNED_WITHIN_MS;
+  while (!isDone()) {
+    try {
+      renameSync(from, to);
+      return;
+    } catch (error) {
+      if (isDone()) return;
+      const isHeld = process.platform === 'win32' && /EPERM|EBUSY|EACCES/.test(String(error));
+      if (!isHeld || performance.now() > end) throw error;
+      sleep(SCANNED_WITHIN_MS / 200);
+    }
   }
+}
+
+function sleep(ms: number): void {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
 }
 
 function isCurrent(folder: string): boolean {

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
-import { globSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { globSync, mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -21,7 +22,7 @@ onChromium("no other program reaches into a developer's application", async () =
   } finally {
     application.kill('SIGTERM');
     await exit;
-    rmSync(userData, { recursive: true, force: true, maxRetries: 10 });
+    await rm(userData, { recursive: true, force: true, maxRetries: 10 });
   }
 });
 
@@ -34,5 +35,5 @@ onChromium('a browser that does not start is explained where the application was
   const errors = await text(application.stderr as Readable);
   expect(errors).toMatch(/^Chromium did not start: .*missing/m);
   expect(await exit).toEqual([1, null]);
-  rmSync(userData, { recursive: true, force: true, maxRetries: 10 });
+  await rm(userData, { recursive: true, force: true, maxRetries: 10 });
 });

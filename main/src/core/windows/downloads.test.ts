@@ -44,7 +44,7 @@ function watchedPage(): FakePage {
 
 test('documents are opened, other files are only shown in their folder', () => {
   const page = watchedPage();
-  const documents = ['/d/report.pdf', '/d/견적서.HWPX', '/d/chart.svg'];
+  const documents = ['/d/report.pdf', '/d/견적서.HWPX', '/d/chart.png'];
   const others = [
     'setup.exe',
     'a.pdf.lnk',
@@ -56,6 +56,8 @@ test('documents are opened, other files are only shown in their folder', () => {
     'prices.XLS',
     'talk.ppt',
     'q.iqy',
+    'page.html',
+    'chart.svg',
     'README',
   ];
   const otherPaths = others.map((name) => `/d/${name}`);

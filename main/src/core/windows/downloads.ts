@@ -4,12 +4,13 @@ import type { DownloadEnd } from '#shared/ipc/namespaces/app.ts';
 
 /**
  * Types that are safe to open. Everything else might run code, install, mount or redirect, and is only shown
- * in its folder; that includes formats with macros such as .doc, .xls and .ppt.
+ * in its folder; that includes formats with macros such as .doc, .xls and .ppt, and those with scripts such as .html
+ * and .svg, which a browser would run as a file of this computer.
  */
 const DOCUMENT_EXTENSIONS = new Set(
-  `pdf txt md markdown csv tsv json log html htm epub
+  `pdf txt md markdown csv tsv json log epub
    docx xlsx pptx odt ods odp rtf hwp hwpx pages numbers key
-   png jpg jpeg gif webp bmp tif tiff heic avif svg
+   png jpg jpeg gif webp bmp tif tiff heic avif
    mp3 m4a wav ogg flac mp4 m4v mov webm avi mkv`.split(/\s+/),
 );
 
