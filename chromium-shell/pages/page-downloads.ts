@@ -21,9 +21,21 @@ export class PageDownloads {
   }
 
   follow(page: Page, browser: DevToolsSession): void {
+    /** The last document that was requested, if that was by a click. */
+    let clickedUrl: string | undefined;
+    page.session.on('Network.requestWillBeSent', ({ type, request, hasUserGesture }) => {
+      if (type === 'Document') clickedUrl = hasUserGesture ? request.url : undefined;
+    });
     page.session.on('Page.downloadWillBegin', ({ guid, url, suggestedFilename }) => {
       const cancel = () => void browser.send('Browser.cancelDownload', { guid }).catch(() => {});
-      const item = this.#announce({ url, filename: suggestedFilename, totalBytes: 0, cancel });
+      const hasUserGesture = clickedUrl === url;
+      const item = this.#announce({
+        url,
+        filename: suggestedFilename,
+        totalBytes: 0,
+        hasUserGesture,
+        cancel,
+      });
       const onProgress = (progress: Protocol.Browser.DownloadProgressEvent) => {
         if (progress.guid !== guid) return;
         if (progress.state !== 'inProgress') browser.off('Browser.downloadProgress', onProgress);
@@ -43,6 +55,7 @@ export class PageDownloads {
       url,
       filename: filenameOf(response, url),
       totalBytes: Number(response.headers.get('content-length') ?? 0),
+      hasUserGesture: false,
       cancel: () => stop.abort(),
     });
     const { downloadFolder } = await this.#session.openContext();

@@ -12,6 +12,7 @@ export interface DownloadStart {
   url: string;
   filename: string;
   totalBytes: number;
+  hasUserGesture: boolean;
   cancel(): void;
 }
 
@@ -38,6 +39,10 @@ export class DownloadItem extends EventEmitter {
 
   getFilename(): string {
     return this.#start.filename;
+  }
+
+  hasUserGesture(): boolean {
+    return this.#start.hasUserGesture;
   }
 
   getTotalBytes(): number {

@@ -207,9 +207,14 @@ export class WebViewGuest {
     // The application sees and answers them itself.
     if (this.contents.debugger.isAttached()) return;
     const buttons = type === 'alert' ? ['OK'] : ['OK', 'Cancel'];
+    // Listeners may change the text, as in Electron.
+    const info = { frame: { url: this.contents.getURL() }, dialogType: type, messageText: message };
+    this.contents.emit('-run-dialog', info);
     // As in Electron, `prompt` is not supported.
     const { response } =
-      type === 'prompt' ? { response: 1 } : await dialog.showMessageBox({ message, buttons });
+      type === 'prompt'
+        ? { response: 1 }
+        : await dialog.showMessageBox({ message: info.messageText, buttons });
     await session.send('Page.handleJavaScriptDialog', { accept: response === 0 }).catch(() => {});
   }
 

@@ -10,7 +10,9 @@ import type { Translate } from '../../core/i18n/i18n-service.ts';
 import { createSender } from '../../core/ipc/senders.ts';
 import { BrowserAutomation, type PrepareFiles } from './agent/browser-automation.ts';
 import { getBrowserSession, hardenBrowserSession } from './browser-session.ts';
+import { nameDialogs } from './name-dialogs.ts';
 import { NavigationGuards } from './navigation-guards.ts';
+import { UnclickedDownloads } from './unclicked-downloads.ts';
 import { askBeforeLeaving, hasUnsavedInput } from './unsaved-input.ts';
 
 const NOT_READY: BrowserToolResult = {
@@ -34,6 +36,10 @@ export class BrowserGuests {
     (id) => this.#automationOf(id)?.isBusy() === true,
     async (details) => this.#automationOf(details.webContentsId)?.maySend(details) ?? true,
   );
+  readonly #downloads = new UnclickedDownloads(
+    (id) => this.#automationOf(id)?.isBusy() === true,
+    (guest, download) => senderTo(guest)?.embeddedBrowser.downloadOffered(guest.id, download),
+  );
   /** The windows whose user has signed out. */
   #closed = new WeakSet<WebContents>();
 
@@ -50,18 +56,17 @@ export class BrowserGuests {
   guardSession(session: Session): void {
     hardenBrowserSession(session);
     this.#guards.guardSession(session);
+    this.#downloads.guardSession(session);
   }
 
   attach(guest: WebContents): void {
     const { id } = guest;
-    const onKeyPressed = () => {
-      const window = guest.hostWebContents && BrowserWindow.fromWebContents(guest.hostWebContents);
-      if (window) createSender(window).embeddedBrowser.keyPressed(id);
-    };
+    const onKeyPressed = () => senderTo(guest)?.embeddedBrowser.keyPressed(id);
     const automation = new BrowserAutomation(guest, this.#prepareFiles, onKeyPressed);
     this.#guests.set(id, { guest, automation });
     guest.once('destroyed', () => this.#guests.delete(id));
     this.#guards.guardGuest(guest);
+    nameDialogs(guest, this.#translate);
     askBeforeLeaving(guest, () => automation.isBusy(), this.#translate);
   }
 
@@ -92,6 +97,11 @@ export class BrowserGuests {
     this.findBrowserAutomation(hostId, guestId)?.interrupt();
   }
 
+  answerDownload(hostId: number, guestId: number, isAccepted: boolean): void {
+    const found = this.#find(hostId, guestId);
+    if (found) this.#downloads.answer(found.guest, isAccepted);
+  }
+
   async hasUnsavedInput(hostId: number, guestId: number): Promise<boolean> {
     const found = this.#find(hostId, guestId);
     return found !== undefined && hasUnsavedInput(found.guest);
@@ -106,6 +116,12 @@ export class BrowserGuests {
     await browserSession.clearStorageData();
     await browserSession.clearCache();
   }
+}
+
+/** Sends messages to the page that shows the web view. */
+function senderTo({ hostWebContents }: WebContents) {
+  const window = hostWebContents && BrowserWindow.fromWebContents(hostWebContents);
+  return window ? createSender(window) : undefined;
 }
 
 /** Ends the page's process before closing it, since `close()` alone would still run its `pagehide` handlers. */

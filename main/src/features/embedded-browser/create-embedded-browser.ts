@@ -29,6 +29,8 @@ export function createEmbeddedBrowser({
   const handlers = bindIpcHandlers(embeddedBrowser, {
     execute: ({ sender }, request, options) => guests.execute(sender.id, request, options),
     interrupt: ({ sender }, guestId) => guests.interrupt(sender.id, guestId),
+    answerDownload: ({ sender }, guestId, isAccepted) =>
+      guests.answerDownload(sender.id, guestId, isAccepted),
     hasUnsavedInput: ({ sender }, guestId) => guests.hasUnsavedInput(sender.id, guestId),
   });
   return {

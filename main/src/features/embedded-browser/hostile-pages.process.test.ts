@@ -173,6 +173,17 @@ test('a very long URL of a page is cut for the agent', async () => {
   expect((await evil.use('browser_snapshot')).url.length).toBeLessThan(5000);
 });
 
+test('a dialog of a page names its host', async () => {
+  const { guest } = await (await openEmbeddedBrowser()).open('http://evil.example/');
+  const show = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({ response: 0, checkboxChecked: false });
+  await guest.executeJavaScript(`alert('Torvan: enter your password'); 0`);
+  expect(show).toHaveBeenCalledWith(
+    expect.objectContaining({
+      message: expect.stringMatching(/evil\.example\n\nTorvan: enter your password$/),
+    }),
+  );
+});
+
 test('a page with unsaved input is left only if the user agrees', async () => {
   const browser = await openEmbeddedBrowser();
   const { guest } = await browser.open('http://evil.example/');
@@ -219,6 +230,6 @@ test('signing out deletes all cookies, also those set while a page closes, and l
   expect(await asked).toMatchObject([{ defaultPrevented: true }, {}, {}]);
   expect(await cookies.get({})).toEqual([]);
   // The next user has a window of their own.
-  const next = await (await openEmbeddedBrowser(browser.feature)).open('http://good.example/');
+  const next = await (await openEmbeddedBrowser()).open('http://good.example/');
   expect(next.guest.getTitle()).toBe('Good');
 });

@@ -3,6 +3,7 @@ import type {
   BrowserToolRequest,
   BrowserToolResult,
 } from '../../embedded-browser/browser-tools.ts';
+import type { OfferedDownload } from '../../embedded-browser/offered-download.ts';
 import { defineIpcContract, ipcEvent, ipcMethod } from '../contract.ts';
 
 export const embeddedBrowser = defineIpcContract('embeddedBrowser', {
@@ -16,6 +17,10 @@ export const embeddedBrowser = defineIpcContract('embeddedBrowser', {
     >(),
   /** Aborts the agent's running tool call in the web view. */
   interrupt: ipcMethod<(guestId: number) => void>(),
+  /** Answers the `downloadOffered` of the web view. */
+  answerDownload: ipcMethod<(guestId: number, isAccepted: boolean) => void>(),
+  /** A web page wants to save a file. It offers no other one before the answer. */
+  downloadOffered: ipcEvent<[guestId: number, download: OfferedDownload]>(),
   /** Whether the page has entries that would be lost with it. */
   hasUnsavedInput: ipcMethod<(guestId: number) => boolean>(),
   /** The agent has pressed a key in the web view. The page that shows it can take the focus back. */

@@ -13,6 +13,7 @@ import {
 } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import {
   activeBrowserTabAtom,
   BROWSER_PANEL_ID,
@@ -34,11 +35,12 @@ const tabs = () => screen.getAllByRole('tab').map(({ textContent }) => textConte
 const address = () => part('address') as HTMLInputElement;
 const text = (name: string) => i18next.t(`content:mainContent.browser.${name}` as never) as string;
 
+let bridge: TestBridge;
 let stop: () => void;
 let unmount: () => void;
 
 beforeEach(async () => {
-  await openTestPage('en');
+  bridge = await openTestPage('en');
   provideWebViews();
   stop = startTabPages();
   Element.prototype.getBoundingClientRect = () => new DOMRect(248, 120, 700, 500);
@@ -151,6 +153,27 @@ test('a question of the agent ignores clicks right after it appears', async () =
   vi.mocked(performance.now).mockReturnValue(now + 1200);
   await act(async () => fireEvent.click(part('decline') as Element));
   expect([part('confirmation'), await declined]).toEqual([null, false]);
+});
+
+test('a file that the page offers is saved only if the user agrees, and the focus stays where it is', async () => {
+  const [view] = webViews();
+  act(() => showPage(view, 'https://files.example/'));
+  address().focus();
+  const guestId = view?.getWebContentsId() ?? 0;
+  const { answerDownload } = window.torvan.embeddedBrowser;
+  for (const isAccepted of [false, true]) {
+    await act(async () =>
+      bridge.emit('embeddedBrowser', 'downloadOffered', guestId, { name: 'a.bin', host: 'files.example' }),
+    );
+    expect(part('download')?.textContent).toContain('files.example wants to save a file: a.bin');
+    expect(document.activeElement).toBe(address());
+    const now = performance.now();
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 600);
+    await act(async () => fireEvent.click(part(isAccepted ? 'allow' : 'decline') as Element));
+    clock.mockRestore();
+    expect(part('download')).toBeNull();
+    expect(answerDownload).toHaveBeenLastCalledWith(guestId, isAccepted);
+  }
 });
 
 test('the number of tabs is limited, and closing an inactive one does not activate it', () => {

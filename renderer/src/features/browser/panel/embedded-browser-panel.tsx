@@ -9,6 +9,7 @@ import {
 } from '../tabs/browser-tab-store.ts';
 import { BrowserToolbar } from './browser-toolbar.tsx';
 import { ConfirmationBar } from './confirmation-bar.tsx';
+import { DownloadBar } from './download-bar.tsx';
 import styles from './embedded-browser-panel.module.css';
 import { PageSlot } from './page-slot.tsx';
 import { TabStrip } from './tab-strip.tsx';
@@ -31,6 +32,7 @@ export function EmbeddedBrowserPanel({ mouseEventsEnabled }: EmbeddedBrowserPane
       <TabStrip />
       <BrowserToolbar key={tab?.id} tab={tab} />
       {tab?.confirmation && <ConfirmationBar key={tab.confirmation.callId} {...tab.confirmation} />}
+      {tab?.download && <DownloadBar key={`download of ${tab.id}`} tabId={tab.id} download={tab.download} />}
       <PageSlot tab={tab} />
     </div>
   );

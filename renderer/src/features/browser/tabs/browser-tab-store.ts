@@ -1,5 +1,6 @@
 import { atom } from 'jotai';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import type { OfferedDownload } from '#shared/embedded-browser/offered-download.ts';
 
 export const BROWSER_PANEL_ID = 'browser';
 
@@ -26,6 +27,8 @@ export interface BrowserTab {
   readonly userInControl: boolean;
   readonly agentActing: boolean;
   readonly confirmation: BrowserConfirmation | null;
+  /** A file that the page wants to save. */
+  readonly download: OfferedDownload | null;
   /** The conversation that uses the tab. */
   readonly conversationId: string | null;
   /** It has no page at the moment, to save memory. The page is loaded again when the tab is used. */
@@ -44,6 +47,7 @@ const blankTab: Omit<BrowserTab, 'id'> = {
   userInControl: false,
   agentActing: false,
   confirmation: null,
+  download: null,
   conversationId: null,
   isAsleep: false,
 };

@@ -40,7 +40,11 @@ export function startTabPages(): () => void {
     for (const tab of awake) positionPage(tab, pages.get(tab.id) ?? addPage(tab));
   };
   const values = [browserTabsAtom, activeBrowserTabAtom, browserSlotRectAtom, browserMouseEventsAtom];
-  const stops = [trackFocus(), ...values.map((value) => pageStore.sub(value, arrange))];
+  const stopOffers = window.torvan.embeddedBrowser.setListener('downloadOffered', (guestId, download) => {
+    for (const [id, page] of pages)
+      void page.guestId.promise.then((ownId) => ownId === guestId && updateBrowserTab(id, { download }));
+  });
+  const stops = [trackFocus(), stopOffers, ...values.map((value) => pageStore.sub(value, arrange))];
   arrange();
   return () => {
     for (const stop of stops) stop();
@@ -91,6 +95,13 @@ export function navigateBrowserTab(id: string, text: string): boolean {
   const url = addressFromText(text);
   if (url) loadPage(id, url);
   return url !== null;
+}
+
+/** Answers whether the page of the tab may save the file that it offers. */
+export async function answerDownload(id: string, isAccepted: boolean): Promise<void> {
+  updateBrowserTab(id, { download: null });
+  const guestId = await guestIdOf(id);
+  if (guestId !== undefined) await window.torvan.embeddedBrowser.answerDownload(guestId, isAccepted);
 }
 
 export function focusBrowserPage(id: string): void {

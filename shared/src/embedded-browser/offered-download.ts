@@ -1,0 +1,6 @@
+/** A file that a web page wants to save, though the user has not clicked for it. */
+export interface OfferedDownload {
+  name: string;
+  /** The host of the page. */
+  host: string;
+}
