@@ -6,6 +6,7 @@ import type { ApprovalDecision, ApprovalKind } from '#shared/code/events.ts';
 import { PatchView } from '../patch/patch-view.tsx';
 import type { ApprovalEntry } from '../session/transcript-entries.ts';
 import styles from './code-approval-card.module.css';
+import { TargetText } from './target-text.tsx';
 
 const icons: Record<ApprovalKind, typeof Check> = {
   command: SquareTerminal,
@@ -95,11 +96,7 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
       {patch ? (
         <PatchView patch={patch} title={targets.join(' · ')} />
       ) : (
-        targets.map((target) => (
-          <code key={target} className={styles.target}>
-            {target}
-          </code>
-        ))
+        targets.map((target) => <TargetText key={target} text={target} />)
       )}
       {folder !== undefined && (
         <p data-ui="code.approval.folder" className={styles.scope}>

@@ -147,6 +147,7 @@ export const scenes: Record<string, Scene> = {
         requestId: 'a1',
         kind: 'command',
         targets: ['python -m pip install --requirement requirements-for-the-label-printer.txt'],
+        folder,
         sessionPatterns: ['python -m pip *'],
         hosts: ['packages.example.com'],
       },

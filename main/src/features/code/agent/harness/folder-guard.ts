@@ -40,19 +40,14 @@ export class FolderGuard {
   }
 
   /** Where the files of a request really lie. For a command it is the folder in which it runs. */
-  async placesOf({
-    action,
-    resources = [],
-    metadata,
-    workdir = '.',
-  }: ServerEvent['data']): Promise<string[]> {
+  async placesOf({ action, resources = [], metadata, input }: ServerEvent['data']): Promise<string[]> {
     const { folder } = this.#options;
     const named: Record<string, string[]> = {
       read: resources,
       edit: resources,
       glob: [metadata?.path ?? '.'],
       grep: [metadata?.path ?? '.'],
-      shell: [workdir],
+      shell: [input?.workdir ?? '.'],
     };
     const paths = (named[action] ?? []).map((path) => resolve(folder, path));
     // Before it reads where a name openly leads out of the folder, the server itself has asked.
@@ -61,11 +56,11 @@ export class FolderGuard {
   }
 
   /** Of other actions than those with files the user is asked as the server asks. */
-  async judge(
-    { action, resources = [] }: ServerEvent['data'],
-    places: readonly string[],
-  ): Promise<Judgement> {
-    if (action === 'shell') return { folder: places[0] };
+  async judge(request: ServerEvent['data'], places: readonly string[]): Promise<Judgement> {
+    const { action, resources = [], input } = request;
+    // The server names the programs in it, and leaves out what else decides about them, such as `PATH=.;`.
+    if (action === 'shell') return { ...(input && { targets: [input.command] }), folder: places[0] };
+    if (action === 'webfetch') return describeFetch(request);
     if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
     const root = await userFiles.realpath(this.#options.folder);
     const touched = action === 'read' ? [...places, ...(await instructionsOnTheWay(root, places))] : places;
@@ -103,6 +98,19 @@ export class FolderGuard {
     const { stdout } = await processes.run(ripgrep, [...args, '-e', pattern, '--', ...places]);
     return stdout.split('\n').filter(Boolean);
   }
+}
+
+/** A program of the agent can also send what it has read, which the address does not tell. */
+function describeFetch({ resources = [], metadata, input }: ServerEvent['data']): Judgement {
+  const { method = 'GET' } = metadata ?? {};
+  return {
+    ...(input?.code && { targets: [`${method} ${resources.join(' ')}`, input.code] }),
+    sessionPatterns: /^(GET|HEAD)$/i.test(method) ? sitesOf(resources) : [],
+  };
+}
+
+export function sitesOf(urls: readonly string[]): string[] {
+  return urls.map((url) => URL.parse(url)?.host ?? url);
 }
 
 /** With a file the server also reads what the folders around it say to agents. */

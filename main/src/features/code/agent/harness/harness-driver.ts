@@ -15,7 +15,7 @@ import { modelReference } from '../service/models.ts';
 import { AgentEvents, type ServerEvent } from './agent-events.ts';
 import { prepareAgentHome } from './agent-home.ts';
 import type { HarnessBinaries } from './binaries.ts';
-import { FolderGuard, type Judgement } from './folder-guard.ts';
+import { FolderGuard, type Judgement, sitesOf } from './folder-guard.ts';
 import type { HarnessConfig } from './harness-config.ts';
 import { pathOf, RequestError, ServerApi } from './server-api.ts';
 import { StoredSessions } from './stored-sessions.ts';
@@ -29,7 +29,8 @@ const LONGEST_SILENCE_MS = 40_000;
 const KEPT_ERROR_OUTPUT = 4000;
 /** Less is of no use to the agent server's database. */
 const LEAST_SPACE = 100_000;
-const GUARDED = ['read', 'edit', 'glob', 'grep'];
+/** Of these the server would remember too much: it sees neither where links lead, nor where a site ends. */
+const ASKED_EACH_TIME = ['read', 'edit', 'glob', 'grep', 'webfetch'];
 /** Under which the server keeps what the folder says to agents. */
 const INSTRUCTIONS_KEY = 'agents.md';
 
@@ -74,14 +75,14 @@ export class HarnessDriver {
   readonly #stopping = new AbortController();
   /** Sessions that have their environment and model from this process. */
   readonly #prepared = new Set<string>();
-  /** Sessions whose turn has not ended yet. */
-  readonly #running = new Set<string>();
-  /** Those of them that did not run when they were last looked at. */
-  readonly #quiet = new Set<string>();
+  /** Sessions whose turn has not ended yet, with a sign of that turn. */
+  readonly #running = new Map<string, symbol>();
+  /** The turns that did not run when they were last looked at. */
+  #quiet = new Set<symbol>();
   /** Requests for approval that were dealt with. */
   readonly #asked = new Map<string, AskedRequest>();
-  /** Sessions in which the user lets the agent edit the folder's files. */
-  readonly #editable = new Set<string>();
+  /** What the user lets the agent do for a whole session. */
+  readonly #allowed = new Set<string>();
   /** What the folder said to agents when each session heard of it. */
   readonly #instructions = new Map<string, string | undefined>();
   readonly #guard: FolderGuard;
@@ -172,7 +173,7 @@ export class HarnessDriver {
   async sendPrompt(sessionId: string, text: string): Promise<void> {
     await this.#prepare(sessionId);
     await this.#handOnInstructions(sessionId);
-    this.#running.add(sessionId);
+    this.#running.set(sessionId, Symbol());
     try {
       await this.#api.request('POST', pathOf(sessionId, 'prompt'), { text });
     } catch (error) {
@@ -186,11 +187,11 @@ export class HarnessDriver {
     const asked = this.#asked.get(requestId);
     if (decision !== 'reject' && asked) await this.#assertSame(sessionId, requestId, asked);
     const action = asked?.request.action ?? '';
-    if (decision === 'session' && action === 'edit') this.#editable.add(sessionId);
+    const scope = asked && scopeOf(asked.request);
+    if (decision === 'session' && scope) this.#allowed.add(scope);
     const reply = {
       once: { decision: 'once' },
-      // The server must go on asking about files: it does not see where links lead.
-      session: { decision: GUARDED.includes(action) ? 'once' : 'always' },
+      session: { decision: ASKED_EACH_TIME.includes(action) ? 'once' : 'always' },
       // With a reason the turn goes on, and the agent can say or do something else.
       reject: { decision: 'reject', message: '사용자가 허락하지 않았습니다.' },
     }[decision];
@@ -326,22 +327,24 @@ export class HarnessDriver {
 
   /** What was not heard: approvals that wait, and turns that have ended. */
   async #catchUp(): Promise<void> {
+    const running = [...this.#running];
     const { data: active } = await this.#api.request('GET', '/api/session/active');
-    for (const sessionId of this.#running) {
+    // One that was just sent has not begun yet.
+    const quiet = running.filter(([sessionId]) => !(sessionId in active));
+    const before = this.#quiet;
+    this.#quiet = new Set(quiet.map(([, turn]) => turn));
+    for (const [sessionId] of running) {
       const { data: waiting } = await this.#api.request('GET', pathOf(sessionId, 'permission'));
       for (const request of waiting) this.#tell({ type: 'permission.asked', data: request });
-      // A turn that was just sent has not begun yet.
-      if (sessionId in active) this.#quiet.delete(sessionId);
-      else if (!this.#quiet.has(sessionId)) this.#quiet.add(sessionId);
-      else await this.#tellEnd(sessionId);
     }
+    for (const [sessionId, turn] of quiet) if (before.has(turn)) await this.#tellEnd(sessionId, turn);
   }
 
-  async #tellEnd(sessionId: string): Promise<void> {
+  async #tellEnd(sessionId: string, turn: symbol): Promise<void> {
     const last = (await this.#stored.messages(sessionId)).at(-1);
     const isFull = await hasNoSpace(this.#options.home);
     // The end may have been heard meanwhile.
-    if (!this.#running.has(sessionId)) return;
+    if (this.#running.get(sessionId) !== turn) return;
     const type = `session.execution.${(last?.type === 'idle' && last.outcome) || 'failed'}`;
     const { textOf = messageOf } = this.#options;
     const error = { message: isFull ? textOf(new NoSpaceError()) : this.#errorOutput };
@@ -355,14 +358,15 @@ export class HarnessDriver {
       return;
     }
     // A command in the background that ends begins a turn by itself.
-    if (type === 'session.step.started') this.#running.add(data.sessionID);
+    if (type === 'session.step.started' && !this.#running.has(data.sessionID))
+      this.#running.set(data.sessionID, Symbol());
     if (type === 'session.execution.failed' && data.error?.status === 401) this.#isTokenRefused = true;
     for (const told of this.#events.of(event)) this.#emit(data.sessionID, told);
   }
 
   /** Only what needs the user reaches them. */
   async #weigh(data: ServerEvent['data']): Promise<void> {
-    const { sessionID, id, action } = data;
+    const { sessionID, id } = data;
     if (this.#asked.has(id)) return;
     const asked: AskedRequest = { request: data };
     this.#asked.set(id, asked);
@@ -370,8 +374,7 @@ export class HarnessDriver {
       console.warn('[CODE] 요청한 경로를 확인하지 못했습니다', error);
       return { kind: 'other' };
     });
-    const isAllowed =
-      judgement === 'allow' || (action === 'edit' && !judgement.kind && this.#editable.has(sessionID));
+    const isAllowed = judgement === 'allow' || (!judgement.kind && this.#allowed.has(scopeOf(data) ?? ''));
     if (isAllowed && (await this.respondApproval(sessionID, id, 'once').catch(() => false))) return;
     // The turn may have ended meanwhile.
     if (!this.#running.has(sessionID)) return;
@@ -381,26 +384,24 @@ export class HarnessDriver {
 
   async #judge(asked: AskedRequest): Promise<Judgement> {
     const { sessionID, action, source } = asked.request;
-    if (action === 'shell') {
+    if (action === 'shell' || action === 'webfetch') {
+      // The request holds less than what the tool was called with.
       const input = await this.#stored.inputOf(sessionID, source.messageID, source.id);
-      asked.request = { ...asked.request, workdir: input?.workdir };
+      asked.request = { ...asked.request, input };
     }
     asked.places = await this.#guard.placesOf(asked.request);
     return await this.#guard.judge(asked.request, asked.places);
   }
 
   #emit(sessionId: string, event: CodeAgentEvent): void {
-    if (event.type === 'turn_ended') {
-      this.#running.delete(sessionId);
-      this.#quiet.delete(sessionId);
-    }
+    if (event.type === 'turn_ended') this.#running.delete(sessionId);
     for (const listener of this.#listeners) listener(sessionId, event);
   }
 
   #endRunningTurns(): void {
     const { textOf = messageOf } = this.#options;
     const error = textOf(this.#failure('HarnessEnded')).trim();
-    for (const sessionId of this.#running)
+    for (const sessionId of this.#running.keys())
       this.#emit(sessionId, { type: 'turn_ended', reason: 'failed', error });
   }
 
@@ -430,6 +431,13 @@ export class HarnessDriver {
       console.warn('[CODE] 하네스 양식에 답하지 못했습니다', error);
     }
   }
+}
+
+/** What else is allowed with this request when it is for the session: all edits, or whatever is read from the same site. */
+function scopeOf({ sessionID, action, resources = [], metadata }: ServerEvent['data']): string | undefined {
+  if (action === 'edit') return `${sessionID} edit`;
+  const isReading = action === 'webfetch' && /^(GET|HEAD)$/i.test(metadata?.method ?? 'GET');
+  return isReading ? `${sessionID} ${sitesOf(resources).join(' ')}` : undefined;
 }
 
 /** Like the file system's own, which the agent server keeps to itself. */

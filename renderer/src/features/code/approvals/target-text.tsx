@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import styles from './code-approval-card.module.css';
+
+const FIRST_LINES = 20;
+/** They turn the order of letters round, or take no place. */
+const UNSEEN = /[\p{Cc}\p{Cf}\u2028\u2029]/gu;
+
+/** What the agent wants to run or open, so that nothing of it can be overlooked. */
+export function TargetText({ text }: { text: string }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'approval' });
+  const [showsAll, setShowsAll] = useState(false);
+  const lines = text.trim().split(/\r?\n/);
+  const shown = showsAll ? lines : lines.slice(0, FIRST_LINES);
+  return (
+    <>
+      <code className={styles.target}>{shown.map(withUnseen).join('\n')}</code>
+      {shown.length < lines.length && (
+        <button type="button" className={styles.more} onClick={() => setShowsAll(true)}>
+          {t('showAll', { count: lines.length })}
+        </button>
+      )}
+    </>
+  );
+}
+
+function withUnseen(line: string): string {
+  return line.replace(UNSEEN, (character) =>
+    character === '\t' ? character : `\\u{${character.codePointAt(0)?.toString(16)}}`,
+  );
+}
