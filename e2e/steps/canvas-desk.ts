@@ -137,7 +137,9 @@ export class CanvasDesk {
           .then(write),
       () =>
         keyboard
-          .press(['Control+Alt+1', 'Control+Alt+0', 'Control+Shift+8', 'Control+Shift+7'][choice % 4] as string)
+          .press(
+            ['Control+Alt+1', 'Control+Alt+0', 'Control+Shift+8', 'Control+Shift+7'][choice % 4] as string,
+          )
           .then(write),
       () => this.#watched(seat, 'Control+z', 1 + (choice % 3)),
       () => this.#watched(seat, 'Control+Shift+z', 1 + (choice % 3)),

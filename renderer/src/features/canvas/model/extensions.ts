@@ -7,7 +7,7 @@ import { canvasSearch } from '../find/search-plugin.ts';
 import { writingSpace } from '../page/writing-space.ts';
 import { incomingPictures } from '../pictures/incoming-pictures.ts';
 import { tableRoom } from '../table/table-room.ts';
-import { canvasTabShortcut, tableSelectAllShortcut } from './keyboard.ts';
+import { besideTableShortcut, canvasTabShortcut, tableSelectAllShortcut } from './keyboard.ts';
 import { canvasNidAttributes } from './node-ids.ts';
 import { pastedContent } from './pasted-content.ts';
 import { tableClipboardStyle } from './table-clipboard.ts';
@@ -39,6 +39,7 @@ export const canvasExtensions: Extensions = [
   tableRoom,
   writingSpace,
   tableSelectAllShortcut,
+  besideTableShortcut,
   canvasTabShortcut,
 ];
 

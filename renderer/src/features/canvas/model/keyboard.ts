@@ -1,5 +1,5 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { TextSelection } from '@tiptap/pm/state';
+import { Selection, TextSelection } from '@tiptap/pm/state';
 import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables';
 
 /** Pressed again and again it selects the cell, its table and the document. */
@@ -22,6 +22,32 @@ function selectMoreOfTable({ state, view }: Editor): boolean {
   const all = CellSelection.create(state.doc, start + (map[0] ?? 0), start + (map[width * height - 1] ?? 0));
   if (all.ranges.length === selection.ranges.length) return false;
   view.dispatch(tr.setSelection(all).scrollIntoView());
+  return true;
+}
+
+/**
+ * Backspace behind a table, and Delete before one, would select all of it: the next letter would take the place of every
+ * text in it. The caret goes into the table instead.
+ */
+export const besideTableShortcut = Extension.create({
+  name: 'besideTableShortcut',
+  addKeyboardShortcuts: () => ({
+    Backspace: ({ editor }) => enterTable(editor, -1),
+    Delete: ({ editor }) => enterTable(editor, 1),
+  }),
+});
+
+function enterTable({ state, view }: Editor, direction: -1 | 1): boolean {
+  const { selection, doc, tr } = state;
+  const { $from, empty } = selection;
+  const isAtEdge = $from.parentOffset === (direction < 0 ? 0 : $from.parent.content.size);
+  if (!empty || !isAtEdge || $from.depth === 0) return false;
+  const $edge = doc.resolve(direction < 0 ? $from.before() : $from.after());
+  const beside = direction < 0 ? $edge.nodeBefore : $edge.nodeAfter;
+  if (beside?.type.name !== 'table') return false;
+  if ($from.parent.content.size === 0) tr.delete($from.before(), $from.after());
+  const target = Selection.findFrom(tr.doc.resolve(tr.mapping.map($edge.pos)), direction, true);
+  view.dispatch(tr.setSelection(target as Selection).scrollIntoView());
   return true;
 }
 

@@ -19,6 +19,7 @@ import {
   type Request,
   type Served,
   unopened,
+  withLeftText,
 } from '../sync/canvas-sync.ts';
 import { changeDocument } from '../sync/change-document.ts';
 import { showDocument } from '../sync/show-document.ts';
@@ -74,6 +75,7 @@ export class CanvasSession {
   #streamTimer: ReturnType<typeof setTimeout> | undefined;
   #keepTimer: ReturnType<typeof setTimeout> | undefined;
   #isTextKept = false;
+  #recovering: Promise<void> = Promise.resolve();
   #isTextDiscarded = false;
   #isDisposed = false;
 
@@ -200,10 +202,13 @@ export class CanvasSession {
       case 'send':
         void this.#send(effect.request);
         return;
-      case 'finished':
-        this.#waiting.get(effect.call)?.(effect.isOk);
+      case 'finished': {
+        const finish = this.#waiting.get(effect.call);
         this.#waiting.delete(effect.call);
+        if (effect.call.to === 'load') void this.#recovering.then(() => finish?.(effect.isOk));
+        else finish?.(effect.isOk);
         return;
+      }
       case 'autosaveIn':
         this.#autosaveIn(effect.milliseconds);
         return;
@@ -255,23 +260,13 @@ export class CanvasSession {
     };
   }
 
-  /** Goes on with what was typed in a page that ended before the service had it. */
-  async #recoverText(): Promise<void> {
+  /** Goes on with what was typed in pages that ended before the service had it. */
+  async #recoverTexts(): Promise<void> {
     let isInTime = true;
     const take = ({ draft, base, unanswered }: UnsavedText) => {
-      if (
-        !isInTime ||
-        this.#isDisposed ||
-        this.isDirty ||
-        this.#isComposing ||
-        this.#sync.streamingContent !== null
-      ) {
-        return false;
-      }
-      this.#isTextKept = true;
+      if (!isInTime || this.#isDisposed || this.#isComposing) return false;
       const read = (html: string) => readDocument(this.#schema, html);
-      this.#tell({
-        type: 'recovered',
+      const recovered = withLeftText(this.#sync, {
         draft: read(draft),
         base: this.#served(base),
         // Texts of earlier versions have no ids.
@@ -279,6 +274,10 @@ export class CanvasSession {
           .filter(({ id }) => id)
           .map(({ id, content }) => ({ id, content: read(content) })),
       });
+      if (!recovered) return false;
+      this.#isTextKept = true;
+      this.#tell({ type: 'recovered', ...recovered });
+      void this.#keepText();
       return true;
     };
     try {
@@ -292,9 +291,12 @@ export class CanvasSession {
   async #send(request: Request): Promise<void> {
     try {
       const canvas = await this.#answerTo(request);
-      // Not before the service has shown the canvas to whoever is signed in.
-      if (request.to === 'load' && !request.isCheck) await this.#recoverText();
+      const { promise, resolve } = Promise.withResolvers<void>();
+      if (request.to === 'load') this.#recovering = promise;
       this.#tell({ type: 'answered', request, canvas });
+      // Not before the service has shown the canvas to whoever is signed in.
+      if (request.to === 'load') await this.#recoverTexts();
+      resolve();
     } catch (error) {
       const status = error instanceof APIError ? error.status : null;
       const changed = status === 409 ? ((error as APIError).details as CanvasState) : null;

@@ -20,6 +20,8 @@ let canvases: PageCanvases;
 let gate: Promise<void>;
 /** What a page that has ended left behind. */
 let leftBehind: UnsavedText | null;
+/** By another window that ended at the same time. */
+let alsoLeftBehind: UnsavedText | null;
 /** The canvas belongs to another account than the one that is signed in. */
 let isOthers: boolean;
 let isDiskSilent: boolean;
@@ -39,6 +41,7 @@ beforeEach(async () => {
   stored = new StoredCanvas(readDocument(canvasSchema, '<p>one</p><p>two</p>'));
   gate = Promise.resolve();
   leftBehind = null;
+  alsoLeftBehind = null;
   isOthers = false;
   isDiskSilent = false;
   canvases = openPage();
@@ -77,7 +80,7 @@ function openPage(): PageCanvases {
     async written() {},
     async takeOver(take) {
       if (isDiskSilent) await new Promise(() => {});
-      if (leftBehind) take(leftBehind);
+      for (const text of [leftBehind, alsoLeftBehind]) if (text) take(text);
     },
     async release() {},
   }));
@@ -232,6 +235,26 @@ test('what was typed while the service was away is there in the next page, besid
   expect(view()).toMatchObject({ isDirty: true, conflict: false });
   await vi.advanceTimersByTimeAsync(3000);
   expect(html()).toMatch(/one!.*three/);
+  expect([view()?.isDirty, leftBehind]).toEqual([false, null]);
+});
+
+test('what was typed in two windows that ended is there once, also where one of them had saved it', async () => {
+  const base = state();
+  editor().commands.insertContentAt(4, ' saved');
+  await canvases.saveCanvas(canvas);
+  alsoLeftBehind = { draft: html().replace('two', 'two more'), base: state(), unanswered: [] };
+  const sent = html().replace('one saved', 'one unheard saved');
+  const id = { editor: 'former', number: 3 };
+  stored.save(readDocument(canvasSchema, sent), id);
+  leftBehind = {
+    draft: sent.replace('unheard', 'unheard typed'),
+    base: { ...base, revision: stored.revision - 1, content: alsoLeftBehind.base.content },
+    unanswered: [{ id, content: sent }],
+  };
+  await openNextPage();
+  expect(editor().getText()).toBe('one unheard typed saved\n\ntwo more');
+  alsoLeftBehind = null;
+  await vi.advanceTimersByTimeAsync(3000);
   expect([view()?.isDirty, leftBehind]).toEqual([false, null]);
 });
 

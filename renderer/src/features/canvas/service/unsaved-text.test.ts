@@ -6,11 +6,14 @@ import { StoredTextKeeper, type UnsavedText } from './unsaved-text.ts';
 /** Stands in for the browser's database. */
 const disk = vi.hoisted(() => new Map<string, string>());
 vi.mock('idb-keyval', () => ({
-  createStore: () => disk,
+  createStore: () => async (_mode: string, use: (texts: object) => unknown) =>
+    use({
+      put: (text: string, key: string) => disk.set(key, text),
+      delete: (key: string) => disk.delete(key),
+    }),
+  promisifyRequest: async () => {},
   keys: async () => [...disk.keys()],
   get: async (key: string) => disk.get(key),
-  set: async (key: string, text: string) => void disk.set(key, text),
-  del: async (key: string) => void disk.delete(key),
 }));
 
 const textOf = (draft: string): UnsavedText => ({
@@ -58,6 +61,19 @@ test('unsaved text is encrypted, and recovered after its page has closed', async
   expect(await recoveredBy(next)).toBe('Dear Mina');
   await next.write(null);
   expect(disk.size).toBe(0);
+});
+
+test('texts of several pages are recovered, and stay until one text that contains them is stored', async () => {
+  const former = [new StoredTextKeeper(7), new StoredTextKeeper(7)];
+  for (const [index, keeper] of former.entries()) await keeper.write(textOf(`Text ${index}`));
+  for (const keeper of former) await keeper.release();
+  const next = new StoredTextKeeper(7);
+  const drafts: string[] = [];
+  await next.takeOver(({ draft }) => drafts.push(draft) > 0);
+  expect([drafts.sort(), disk.size]).toEqual([['Text 0', 'Text 1'], 2]);
+  expect(await recoveredBy(new StoredTextKeeper(7))).toBe(undefined);
+  await next.write(textOf('Text 0 Text 1'));
+  expect(disk.size).toBe(1);
 });
 
 test('text that is saved while it is still being stored is deleted', async () => {

@@ -1,4 +1,4 @@
-import { createStore, del, get, keys, set } from 'idb-keyval';
+import { createStore, get, keys, promisifyRequest } from 'idb-keyval';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import type { CanvasState, SaveId } from '#shared/service-api/canvases.ts';
 import { fromCompactJson, toCompactJson } from './compact-json.ts';
@@ -18,7 +18,7 @@ export interface UnsavedTextKeeper {
   write(text: UnsavedText | null): Promise<void>;
   /** Once all is on the disk that was to be written. */
   written(): Promise<void>;
-  /** Offers what another page left behind. It is this editor's own as soon as `take` answers true. */
+  /** Offers what other pages left behind. The next write replaces each for which `take` answers true. */
   takeOver(take: (text: UnsavedText) => boolean): Promise<void>;
   /** The editor ends; what it wrote stays. */
   release(): Promise<void>;
@@ -28,12 +28,10 @@ const LOCK_WITHIN_MS = 2_000;
 
 const store = createStore('canvases', 'unsaved-texts');
 
-/** Where a text is stored. */
-interface Entry {
+/** What another page has left behind. */
+interface Adopted {
   key: string;
-  /** Resolves to a function that releases the lock. */
-  lock: ReturnType<typeof lock>;
-  latest: UnsavedText | null;
+  unlock(): void;
 }
 
 /**
@@ -43,25 +41,35 @@ interface Entry {
  */
 export class StoredTextKeeper implements UnsavedTextKeeper {
   readonly #prefix: string;
-  #entry: Entry;
+  readonly #key: string;
+  readonly #lock: ReturnType<typeof lock>;
+  /** Deleted together with the first write that contains them. */
+  #adopted: readonly Adopted[] = [];
+  #latest: UnsavedText | null = null;
   #writing: Promise<void> = Promise.resolve();
 
   constructor(canvasId: number) {
     this.#prefix = `canvas:${canvasId}:`;
-    const key = this.#prefix + crypto.randomUUID();
-    this.#entry = { key, lock: lock(key), latest: null };
+    this.#key = this.#prefix + crypto.randomUUID();
+    this.#lock = lock(this.#key);
   }
 
   write(text: UnsavedText | null): Promise<void> {
-    const entry = this.#entry;
-    const { key, lock } = entry;
-    entry.latest = text;
+    const adopted = this.#adopted;
+    this.#latest = text;
     const write = async () => {
       // Large texts come faster than they are stored.
-      if (entry.latest !== text) return;
+      if (this.#latest !== text) return;
       const sealed = text && (await seal(text));
-      await lock;
-      await (sealed ? set(key, sealed, store) : del(key, store));
+      await this.#lock;
+      await store('readwrite', (texts) => {
+        if (sealed) texts.put(sealed, this.#key);
+        else texts.delete(this.#key);
+        for (const { key } of adopted) texts.delete(key);
+        return promisifyRequest(texts.transaction);
+      });
+      this.#adopted = this.#adopted.filter((other) => !adopted.includes(other));
+      for (const { unlock } of adopted) unlock();
     };
     // One after the other, so that the latest text is stored in the end.
     this.#writing = this.#writing.then(write, write);
@@ -77,26 +85,23 @@ export class StoredTextKeeper implements UnsavedTextKeeper {
 
   async takeOver(take: (text: UnsavedText) => boolean): Promise<void> {
     for (const key of await keys<string>(store)) {
-      if (!key.startsWith(this.#prefix) || key === this.#entry.key) continue;
+      const isOwn = key === this.#key || this.#adopted.some((adopted) => adopted.key === key);
+      if (!key.startsWith(this.#prefix) || isOwn) continue;
       const unlock = await lock(key);
       if (!unlock) continue;
       const text = await read(key);
-      const former = this.#entry;
-      // `take` already writes to the new entry.
-      this.#entry = { key, lock: Promise.resolve(unlock), latest: null };
-      if (text && take(text)) return this.#unlock(former);
-      this.#entry = former;
+      // `take` already writes what it contains.
+      this.#adopted = [...this.#adopted, { key, unlock }];
+      if (text && take(text)) continue;
+      this.#adopted = this.#adopted.filter((adopted) => adopted.key !== key);
       unlock();
     }
   }
 
-  release(): Promise<void> {
-    return this.#unlock(this.#entry);
-  }
-
-  async #unlock({ lock }: Entry): Promise<void> {
+  async release(): Promise<void> {
     await this.#writing.catch(() => {});
-    (await lock)?.();
+    (await this.#lock)?.();
+    for (const { unlock } of this.#adopted) unlock();
   }
 }
 

@@ -17,6 +17,13 @@ export interface SentSave {
   readonly content: Node;
 }
 
+/** Typed in a page that ended before the service had it. */
+export interface LeftText {
+  readonly draft: Node;
+  readonly base: Served;
+  readonly unanswered: readonly SentSave[];
+}
+
 /** What somebody waits for. The same object comes back with `finished`. */
 export type Call =
   /** `isWritten`: what is new comes from the agent. */
@@ -75,8 +82,8 @@ export interface CanvasSync {
 export type CanvasEvent =
   /** Whatever changed the editor's document, the effects below included; and when a composition ends. */
   | { type: 'changed'; draft: Node; composed: Node | null }
-  /** Typed in a page that ended before the service had it. */
-  | { type: 'recovered'; draft: Node; base: Served; unanswered: readonly SentSave[] }
+  /** `withLeftText` has found a place for it. */
+  | ({ type: 'recovered' } & Recovered)
   | { type: 'called'; call: Call }
   | { type: 'autosaveDue' }
   | { type: 'answered'; request: Request; canvas: Served }
@@ -131,6 +138,31 @@ export function isDirty({ draft, base }: CanvasSync): boolean {
   return draft !== null && base !== null && !areAlike(draft, base.content);
 }
 
+type Recovered = Pick<CanvasSync, 'base' | 'latest' | 'unanswered'> & { readonly draft: Node };
+
+/**
+ * Goes on with what a page has left behind, beside what was typed here meanwhile. Null where that has to wait: nobody can
+ * be asked to choose between three texts.
+ */
+export function withLeftText(state: CanvasSync, left: LeftText): Recovered | null {
+  const { draft, base, latest, unanswered, composed, streamingContent } = state;
+  if (!draft || !base || latest || composed || streamingContent !== null) return null;
+  // Only then one of its saves can still arrive.
+  const isOfSameRevision = left.base.revision === base.revision;
+  const arrived = isOfSameRevision ? undefined : arrivedSave(left, base);
+  const grown = merge((arrived ?? left.base).content, left.draft, base.content);
+  const merged = grown && merge(base.content, grown, draft);
+  if (merged) {
+    return {
+      draft: merged,
+      base,
+      latest,
+      unanswered: isOfSameRevision ? [...unanswered, ...left.unanswered] : unanswered,
+    };
+  }
+  return isDirty(state) ? null : { ...left, latest: base };
+}
+
 type Changing = { -readonly [Field in keyof CanvasSync]: CanvasSync[Field] };
 
 /**
@@ -171,9 +203,8 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
       setAutosave(state, AUTOSAVE_MS, effects);
       return;
     case 'recovered':
-      if (draft) show(state, event.draft, effects);
-      else effects.push({ type: 'replaceDocumentSilently', content: event.draft });
-      Object.assign(state, { draft: event.draft, base: event.base, unanswered: event.unanswered });
+      show(state, event.draft, effects);
+      Object.assign(state, { base: event.base, latest: event.latest, unanswered: event.unanswered });
       state.hasUserEditSinceSnapshot = true;
       return;
     case 'called':
@@ -269,14 +300,17 @@ function learn(state: Changing, canvas: Served, isRefusal = false): void {
   const known = state.latest ?? (isRefusal ? null : state.base);
   if (!known || revision > known.revision) state.latest = canvas;
   else if (state.latest?.revision === revision) state.latest = { ...state.latest, current_version };
-  else if (state.base?.revision === revision) state.base = { ...state.base, current_version };
+  else if (state.base?.revision === revision) {
+    const latest_saves = canvas.latest_saves ?? state.base.latest_saves;
+    state.base = { ...state.base, current_version, latest_saves };
+  }
 }
 
 /** Brings what is new at the service into the draft, unless both changed the same words. */
 function join(state: Changing, effects: Effect[]): void {
   const { draft, latest, base } = state;
   if (latest && draft && base) {
-    const arrived = arrivedSave(state);
+    const arrived = arrivedSave({ base, unanswered: state.unanswered }, latest);
     const afterContent = merge(arrived?.content ?? base.content, draft, latest.content);
     state.isInConflict = !afterContent;
     if (!afterContent) return;
@@ -298,12 +332,14 @@ function join(state: Changing, effects: Effect[]): void {
 }
 
 /** Of the saves without an answer the one from which the others went on. */
-function arrivedSave({ base, latest, unanswered }: CanvasSync): SentSave | undefined {
-  const { content, latest_saves } = latest as Served;
+function arrivedSave(
+  { base, unanswered }: Pick<LeftText, 'base' | 'unanswered'>,
+  { content, latest_saves }: Served,
+): SentSave | undefined {
   return unanswered.findLast((sent) =>
     latest_saves
       ? latest_saves.some(({ editor, number }) => editor === sent.id.editor && number === sent.id.number)
-      : holdsNewWords((base as Served).content, sent.content, content),
+      : holdsNewWords(base.content, sent.content, content),
   );
 }
 
@@ -378,7 +414,7 @@ function nextSave(state: Changing, content: Node, base: Served): Request {
 
 function resolve(state: Changing, keepMine: boolean, effects: Effect[]): void {
   const { draft, base, latest } = state as { draft: Node; base: Served; latest: Served };
-  const grewFrom = arrivedSave(state)?.content ?? base.content;
+  const grewFrom = (arrivedSave({ base, unanswered: state.unanswered }, latest) ?? base).content;
   state.hasUserEditSinceSnapshot = true;
   show(state, merge(grewFrom, draft, latest.content, 'mine') as Node, effects);
   // One undo brings back what was typed here, and takes nothing from the others.

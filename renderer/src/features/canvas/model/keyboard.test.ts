@@ -1,0 +1,32 @@
+// @vitest-environment jsdom
+import { Editor } from '@tiptap/core';
+import { expect, onTestFinished, test } from 'vitest';
+import { canvasExtensions } from './extensions.ts';
+import { htmlOf } from './html.ts';
+
+const table = '<table><tr><td>a</td><td>b</td></tr></table>';
+
+test.each([
+  ['Backspace', 'c', 0, `${table}<p>c</p>`, 'abXc'],
+  ['Delete', 'c', 1, `<p>c</p>${table}`, 'cXab'],
+  ['Backspace', '', 0, `${table}<p></p><p>d</p>`, 'abXd'],
+])(
+  '%s beside a table leads into it, and the next letter takes nothing away',
+  (key, line, offset, html, text) => {
+    const editor = new Editor({
+      element: document.createElement('div'),
+      extensions: canvasExtensions,
+      content: html,
+    });
+    onTestFinished(() => editor.destroy());
+    editor.state.doc.forEach((node, position) => {
+      if (node.isTextblock && node.textContent === line)
+        editor.commands.setTextSelection(position + 1 + offset);
+    });
+    const event = new KeyboardEvent('keydown', { key });
+    editor.view.someProp('handleKeyDown', (handle) => handle(editor.view, event));
+    editor.view.dispatch(editor.state.tr.insertText('X'));
+    expect(editor.state.doc.textContent).toBe(text);
+    expect(htmlOf(editor.state.doc).match(/<p>/g)).toHaveLength(3);
+  },
+);
