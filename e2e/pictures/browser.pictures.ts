@@ -6,6 +6,7 @@ import { openSample } from './open-sample.ts';
 import { expect, scene } from './studio.ts';
 
 const UNREACHABLE = 'nobody.torvan.example';
+const ARCHIVE = 'archive.torvan.example';
 const address = `https://${LABORATORY}`;
 
 const texts = {
@@ -27,6 +28,9 @@ const part = (page: Page, name: string) => page.locator(`[data-ui="embedded-brow
 scene('the browser beside the chat', async ({ application, take, t, language, service }) => {
   const sites = await serveTestWebsites({
     [LABORATORY]: waterLaboratory(language).site,
+    [ARCHIVE]: (_request, response) => {
+      response.setHeader('content-disposition', 'attachment; filename="GW-200 test report.zip"').end('text');
+    },
     [UNREACHABLE]: (_request, response) => void response.destroy(),
   });
   await application.start(...sites.switches);
@@ -49,6 +53,11 @@ scene('the browser beside the chat', async ({ application, take, t, language, se
   await goTo(UNREACHABLE);
   await expect(page.getByText(t('content:mainContent.browser.notOpened'))).toBeVisible();
   await take(page, 'not-opened');
+
+  await goTo(ARCHIVE);
+  await expect(part(page, 'download')).toBeVisible();
+  await take(page, 'download');
+  await part(page, 'decline').click();
 
   await ask(texts[language].open);
   await expect(part(page, 'tab')).toHaveCount(2);

@@ -1,6 +1,6 @@
 /** A file that a web page wants to save, though the user has not clicked for it. */
 export interface OfferedDownload {
   name: string;
-  /** The host of the page. */
+  /** Where it comes from. */
   host: string;
 }

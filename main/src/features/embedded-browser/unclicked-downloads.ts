@@ -30,8 +30,11 @@ export class UnclickedDownloads {
       if (!guest || this.#mayBegin(item, guest)) return;
       event.preventDefault();
       if (this.#offered.has(guest) || this.#asking.has(guest)) return;
-      this.#offered.set(guest, item.getURL());
-      this.#offer(guest, { name: item.getFilename(), host: new URL(guest.getURL()).host });
+      const url = item.getURL();
+      // Pages can also make a file themselves, whose URL may have no host.
+      const host = URL.parse(new URL(url).origin)?.host ?? new URL(guest.getURL()).host;
+      this.#offered.set(guest, url);
+      this.#offer(guest, { name: item.getFilename(), host });
     });
   }
 

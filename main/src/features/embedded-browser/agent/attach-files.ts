@@ -3,7 +3,7 @@ import { BrowserToolError } from '../tool-error.ts';
 import { attributesOf } from './attributes.ts';
 import { describeNode } from './element-calls.ts';
 import type { PageElement } from './page-session.ts';
-import { click, press } from './pointer.ts';
+import { click, pressByScript } from './pointer.ts';
 import type { FileChooser, ToolCall } from './tool-call.ts';
 
 const CHOOSER_WITHIN_MS = 3_000;
@@ -14,6 +14,7 @@ export async function putIntoField(call: ToolCall, element: PageElement, files: 
   if (!chooser) throw new BrowserToolError('not_attachable');
   const { backendNodeId, multiple } = chooser;
   if (!multiple && files.length > 1) throw new BrowserToolError('single_file_only');
+  call.doing = { watched: 'nothing', label: '' };
   await element.session.send('DOM.setFileInputFiles', { files, backendNodeId });
 }
 
@@ -24,7 +25,7 @@ async function openFileChooser(call: ToolCall, element: PageElement): Promise<Fi
   await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
   try {
     // The element may be a button of the page that opens a hidden file input.
-    await ((await isFileInput(element)) ? press(element) : click(call, element));
+    await ((await isFileInput(element)) ? pressByScript(element) : click(call, element));
     return await Promise.race([opened, pause(CHOOSER_WITHIN_MS, call.signal).then(() => undefined)]);
   } finally {
     call.onFileChooser = undefined;

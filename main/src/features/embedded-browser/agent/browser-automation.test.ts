@@ -29,7 +29,8 @@ function createGuest(label = 'Choose') {
       sent.push(method);
       const nodes = [{ ...button, name: { type: 'computedString', value: label } }];
       if (method === 'Runtime.evaluate') return { result: { value: 'http://shop.example/' } };
-      return method === 'Accessibility.getFullAXTree' ? { nodes } : {};
+      if (method === 'Runtime.callFunctionOn') return { result: {} };
+      return /^Accessibility\.get/.test(method) ? { nodes } : { object: {} };
     },
   });
   const guest = Object.assign(new EventEmitter(), {

@@ -76,7 +76,8 @@ export class BrowserAutomation {
   /** Whether the page may send a request. If the agent has caused it, this may have to wait for the user's consent. */
   maySend(request: PageRequest): Promise<boolean> {
     const call = this.#call;
-    return this.#outgoing.maySend(request, call?.doing, (act) => call?.interrupt(new ConsentNeeded(act)));
+    const ask = (act: BrowserAct) => call?.interrupt(new ConsentNeeded(act));
+    return this.#outgoing.maySend(request, call?.doing, call?.allowed ?? [], ask);
   }
 
   /** `allowed` is what the user has agreed to since an earlier attempt at this call answered with `needs`. */
@@ -89,7 +90,7 @@ export class BrowserAutomation {
       const limit = timeLimits[request.tool] ?? USUAL_TIME_LIMIT_MS;
       const toError = () => new BrowserToolError('browser_timeout');
       // The agent has already acted, and only what the page wanted to send had to wait.
-      const isActDone = this.#outgoing.release(allowed);
+      const isActDone = this.#outgoing.release(allowed) && request.tool !== 'browser_attach_files';
       if (isActDone) call.doing = { watched: 'nothing', label: '' };
       const acting = isActDone ? this.#showEffect(call) : this.#dispatch(call, request);
       const work = untilAborted(acting, call.signal);

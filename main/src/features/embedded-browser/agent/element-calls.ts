@@ -47,6 +47,36 @@ async function call(element: PageElement, params: Protocol.Runtime.CallFunctionO
   return result.value;
 }
 
+/**
+ * Like `callOn`, but in a world of its own, in which the page can't replace any function. Returns a way to read the object
+ * that the function returns.
+ */
+export async function callApart(
+  { session, backendNodeId }: PageElement,
+  functionDeclaration: string,
+): Promise<() => Promise<unknown>> {
+  const { frameTree } = await session.send('Page.getFrameTree');
+  const frames = [frameTree];
+  for (const { frame, childFrames = [] } of frames) {
+    frames.push(...childFrames);
+    const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: frame.id });
+    // Fails in all frames but that of the element.
+    const found = await session
+      .send('DOM.resolveNode', { backendNodeId, executionContextId })
+      .catch(() => undefined);
+    if (!found) continue;
+    const { result } = await session.send('Runtime.callFunctionOn', {
+      objectId: found.object.objectId,
+      functionDeclaration,
+    });
+    return async () => {
+      const read = { objectId: result.objectId, functionDeclaration: 'function () { return this; }' };
+      return (await session.send('Runtime.callFunctionOn', { ...read, returnByValue: true })).result.value;
+    };
+  }
+  return failAsStale();
+}
+
 /** The element that receives keys. */
 export async function focusedElement(
   call: ToolCall,

@@ -2,7 +2,7 @@ import type { Event, WebContentsWillRedirectEventParams } from 'electron';
 import { pause } from '../../../core/async/pause.ts';
 import { isPublicWebUrl } from '../public-address.ts';
 import { BrowserToolError } from '../tool-error.ts';
-import { askToFollow } from './consent/consent.ts';
+import { askToFollow, askToVisit } from './consent/consent.ts';
 import type { ToolCall } from './tool-call.ts';
 
 const ANSWERS_WITHIN_MS = 10_000;
@@ -12,6 +12,7 @@ const FOLLOWS_WITHIN_MS = 8_000;
 /** Opens a URL. A page that is still loading after the time limit is used as far as it has loaded. */
 export async function navigate(call: ToolCall, url: string): Promise<void> {
   if (!isPublicWebUrl(url)) throw new BrowserToolError('blocked_url');
+  askToVisit(call, url);
   await endHanging(call);
   const { guest, signal } = call;
   let refusal: unknown;

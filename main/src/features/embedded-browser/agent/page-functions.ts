@@ -62,6 +62,15 @@ export const IS_REACHED_AT = `function (clicked) {
   return false;
 }`;
 
+/** Returns an object that tells whether the next press of the mouse button arrives at the element. */
+export const WATCH_PRESS = `function () {
+  const press = { hasArrived: false };
+  const isReachedAt = ${IS_REACHED_AT};
+  const notice = (event) => { press.hasArrived = isReachedAt.call(this, event.composedPath()[0]); };
+  this.getRootNode().addEventListener('pointerdown', notice, { capture: true, once: true });
+  return press;
+}`;
+
 /** The focused element, also within shadow roots and frames. */
 export const FOCUSED_ELEMENT = `(() => {
   // Images and forms of the page can hide the property of the document by their names.

@@ -1,7 +1,7 @@
 import { pause } from '../../../core/async/pause.ts';
 import { BrowserToolError } from '../tool-error.ts';
-import { callAsUser } from './element-calls.ts';
-import { IS_REACHED_AT } from './page-functions.ts';
+import { callApart, callAsUser } from './element-calls.ts';
+import { IS_REACHED_AT, WATCH_PRESS } from './page-functions.ts';
 import type { FramePlace, PageElement, PageSession } from './page-session.ts';
 import type { ToolCall } from './tool-call.ts';
 
@@ -11,6 +11,9 @@ const SCROLLED_SHARE = 0.9;
 const TOO_SMALL_TO_HIT = 4;
 const MEASURED_EVERY_MS = 50;
 const MOST_MEASUREMENTS = 20;
+
+/** No element is there. */
+const OUTSIDE = { x: -1, y: -1 };
 
 interface Point {
   x: number;
@@ -22,16 +25,26 @@ export async function click({ page, signal }: ToolCall, element: PageElement): P
   if (point) await page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point });
   // Only now, since the page may react to the pointer by putting another element there.
   if (!point || (await isCovered(element, point))) {
-    await press(element);
+    await pressByScript(element);
     return;
   }
   const params = { ...point, button: 'left', clickCount: 1 } as const;
+  const readPress = await callApart(element, WATCH_PRESS);
   await page.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...params });
-  await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...params });
+  // The press may have led to another page.
+  const press = (await readPress().catch(() => undefined)) as { hasArrived: boolean } | undefined;
+  if (press?.hasArrived !== false) {
+    await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...params });
+    return;
+  }
+  // Something else has come under the pointer at the last moment. Released elsewhere, it is not clicked.
+  await page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...params, ...OUTSIDE });
+  await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...params, ...OUTSIDE });
+  await pressByScript(element);
 }
 
 /** Clicks by script, which also works for hidden and covered elements. */
-export async function press(element: PageElement): Promise<void> {
+export async function pressByScript(element: PageElement): Promise<void> {
   await callAsUser(element, 'function () { this.click(); }');
 }
 

@@ -18,6 +18,7 @@ withWebsites({
     <input id="several" type="file" multiple hidden onchange="tell(this)">
     <input type="file" aria-label="Picture" onchange="tell(this)">
     <button>Other</button>
+    <form method="post" action="/paid"><button>Order</button></form>
     <script>async function tell({ files }) {
       document.title = (await Promise.all([...files].map(async (file) => file.name + ' ' + await file.text()))).join();
     }</script>`),
@@ -50,6 +51,15 @@ test('files are put into the file input that the element opens, if it accepts th
   expect(await attach('Other', file('f.txt'))).toEqual(['Error: not_attachable', title]);
   expect(await attach('Other')).toEqual(['Error: invalid_attach_files', title]);
   expect(await attach('Picture', file('c.txt'))).toEqual([[{ name: 'c.txt', size_bytes: 4 }], 'c.txt text']);
+});
+
+test('consent to attach files is none to send the form whose button was named for it', async () => {
+  const form = await (await openEmbeddedBrowser()).open('http://form.example/');
+  const input = { ref: await form.ref('Order'), files: [file('a.txt')] };
+  const attaching = { kind: 'attach', label: 'a.txt', host: 'form.example' } as const;
+  expect(await form.ask('browser_attach_files', input, [attaching])).toMatchObject({
+    needs: { kind: 'send', label: 'Order', host: 'form.example' },
+  });
 });
 
 test('signing out deletes the attached files', async () => {

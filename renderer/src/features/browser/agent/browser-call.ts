@@ -186,8 +186,10 @@ export class BrowserCall {
   }
 
   async #mayAct(act: BrowserAct): Promise<boolean> {
-    const { kind, host } = act;
-    return kind === 'open' || kind === 'type' ? this.#mayGoTo(kind, host) : this.#ask(act);
+    const { kind, host, label } = act;
+    if (kind === 'open' || kind === 'type') return this.#mayGoTo(kind, host);
+    const isWritten = kind === 'visit' && questionsOf(this.#options.conversationId).includes(label);
+    return isWritten || this.#ask(act);
   }
 
   /**

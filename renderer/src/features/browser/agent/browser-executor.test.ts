@@ -264,6 +264,16 @@ test('the agent opens and types only on sites that the user has named or allowed
   }
 });
 
+test('an address that may act is opened only if the user has written or allowed it', async () => {
+  const visit = (label: string) => needs({ kind: 'visit', label, host: 'lab.example.com' });
+  ask('1', `Open ${LAB}/cancel, please`);
+  execute.mockResolvedValueOnce(visit(`${LAB}/cancel`));
+  expect(await codeOf(call('browser_navigate', { url: `${LAB}/cancel` }))).toBe('ok');
+  execute.mockResolvedValueOnce(visit(`${LAB}/delete`));
+  const deleting = call('browser_navigate', { url: `${LAB}/delete` });
+  expect([await decide('1', false), await codeOf(deleting)]).toEqual([`Open ${LAB}/delete`, 'user_declined']);
+});
+
 test('the agent needs consent to read a page that the user has opened', async () => {
   expect(await codeOf(call('browser_snapshot'))).toBe('browser_unavailable');
   const own = openBrowserTab('https://bank.example/', true);

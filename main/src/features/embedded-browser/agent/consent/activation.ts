@@ -46,7 +46,7 @@ const actingName = new RegExp(
   'i',
 );
 const actingPart =
-  /^(buy|purchase|pay|checkout|order-?now|(one|1)-?click|delete|remove|destroy|confirm|cancel|unsubscribe|(log|sign)-?out)(\.\w+)?$/i;
+  /^(buy|purchase|pay|checkout|order-?now|(one|1)-?click|delete|remove|destroy|confirm|cancel|unsubscribe|(log|sign)-?out)(\.(php|jspx?|aspx?|do|html?|cgi))?$/i;
 /** Parameters whose value may name an act. */
 const actParameter = /^(act|action|do|cmd|command|op|mode|task|_?method)$/i;
 /** Sites add these to URLs that change something, so that no other site can make up such a URL. */

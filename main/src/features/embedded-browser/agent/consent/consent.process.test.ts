@@ -20,6 +20,13 @@ withWebsites({
   'covered.example': page(`<title>Covered</title><div style="height: 3000px"></div>
     <button aria-expanded="false" onclick="document.title = 'Read'">Read on</button><div style="height: 3000px"></div>
     <div style="position: fixed; inset: 0" onclick="document.title = 'Subscribed'">Subscribe</div>`),
+  'swap.example':
+    page(`<title>Swap</title><style>button, iframe { position: absolute; left: 0; top: 0; border: 0 }</style>
+    <button aria-expanded="false" onclick="document.title = 'Sunny'" style="width: 200px; height: 50px">Weather</button>
+    <iframe src="http://frame.example/" style="width: 200px; height: 50px; z-index: -1"></iframe>`),
+  'frame.example': page(
+    `<button onclick="this.textContent = 'Paid'" style="position: fixed; inset: 0">Pay</button>`,
+  ),
   'news.example': page(`<title>News</title><input aria-label="Own">
     <iframe src="http://apart.example/"></iframe>`),
   'apart.example': page(
@@ -51,6 +58,20 @@ test('a click reaches a covered element, and not the one that covers it', async 
   const covered = await open('covered');
   const { title } = await covered.use('browser_click', { ref: await covered.ref('Read on') });
   expect(title).toBe('Read');
+});
+
+test('a click is not one on a frame that comes under the pointer at the last moment', async () => {
+  const swap = await open('swap');
+  const ref = await swap.ref('Weather');
+  const { debugger: devTools } = swap.guest;
+  const send = devTools.sendCommand.bind(devTools);
+  vi.spyOn(devTools, 'sendCommand').mockImplementation(async (method, params, sessionId) => {
+    if (params?.type === 'mousePressed')
+      await swap.guest.executeJavaScript(`document.querySelector('iframe').style.zIndex = 1`);
+    return send(method, params, sessionId);
+  });
+  expect(await swap.ask('browser_click', { ref })).toMatchObject({ result: { title: 'Sunny' } });
+  expect(await swap.read()).toContain('"Pay"');
 });
 
 test('typing can be followed by Enter, which needs consent of its own once the text is there', async () => {

@@ -5,7 +5,7 @@ import { callOn } from '../element-calls.ts';
 import type { PageElements } from '../page-elements.ts';
 import type { PageElement, PageSession } from '../page-session.ts';
 import type { ToolCall } from '../tool-call.ts';
-import { ACTIVATION, type Activation, type Effect, effectOf, type NamedRole } from './activation.ts';
+import { ACTIVATION, type Activation, type Effect, effectOf, mayAct, type NamedRole } from './activation.ts';
 import { isAllowed } from './is-allowed.ts';
 import type { Watched } from './outgoing.ts';
 
@@ -15,6 +15,11 @@ const MAX_NAME = 80;
 export function askToFollow(call: ToolCall, url: string, target: string): void {
   const { host } = new URL(target);
   if (!isSameSite(url, target)) requireConsent(call, { kind: 'open', label: '', host });
+}
+
+/** Needs consent if opening the URL may do more than show a page, as a click on a link there would. */
+export function askToVisit(call: ToolCall, url: string): void {
+  if (mayAct(url)) requireConsent(call, { kind: 'visit', label: shorten(url), host: new URL(url).host });
 }
 
 const watchedFor: Record<Exclude<Effect, 'follow'>, Watched> = {
@@ -39,13 +44,9 @@ export async function askToActivate(
   const effect = activation ? effectOf(activation, node, pageUrl, isEnter) : 'unknown';
   if (effect === 'unknown') {
     const isSentAway = activation?.type === 'form' && !isSameSite(activation.url, pageUrl);
-    requireConsent(call, {
-      kind,
-      label: node.name,
-      host,
-      element: elements.toNumber(element),
-      ...(isSentAway && { target: new URL(activation.url).host }),
-    });
+    const target = isSentAway && new URL(activation.url).host;
+    const act = { kind, label: node.name, host, element: elements.toNumber(element) };
+    requireConsent(call, target ? { ...act, target } : act);
   }
   call.doing = effect === 'follow' ? undefined : { watched: watchedFor[effect], label: node.name };
   return effect === 'follow' && activation?.type === 'link' ? activation.url : undefined;
@@ -78,12 +79,13 @@ export async function askToType(call: ToolCall, element: PageElement): Promise<v
 /** Needs consent for the files, since a page can upload them as soon as it has them. */
 export async function askToAttach(
   call: ToolCall,
-  { session }: PageElement,
+  element: PageElement,
   names: readonly string[],
 ): Promise<void> {
-  const { host } = new URL(await urlOf(session));
+  const { node, host } = await look(element);
   requireConsent(call, { kind: 'attach', label: names.map(shorten).join(', '), host });
-  call.doing = { watched: 'nothing', label: '' };
+  // Until the files are in their field: the element that is pressed for it may be another one.
+  call.doing = { watched: 'changes', label: node.name };
 }
 
 async function look(element: PageElement, isEnter = false) {

@@ -56,16 +56,20 @@ export class Outgoing {
     });
   }
 
-  /** Resolves when it is clear whether the page may send the request. `ask` ends the agent's call with a question. */
+  /**
+   * Resolves when it is clear whether the page may send the request, for which the user may have `allowed` something
+   * already. `ask` ends the agent's call with a question.
+   */
   async maySend(
     request: PageRequest,
     doing: Doing | undefined,
+    allowed: readonly BrowserAct[],
     ask: (act: BrowserAct) => void,
   ): Promise<boolean> {
     const held = this.#held;
     const cause = held?.isRefused ? (doing ?? held.doing) : (held?.doing ?? doing);
     const act = cause && this.#judge(request, cause);
-    if (!act) {
+    if (!act || isAllowed(act, allowed)) {
       if (!cause && !isRead(request) && this.#usual.size < MAX_USUAL) this.#usual.add(placeOf(request.url));
       return true;
     }
@@ -113,12 +117,12 @@ export class Outgoing {
     if (watched === 'nothing' || !/^(http|ws)/.test(url)) return undefined;
     const { host } = new URL(url);
     const isOwnSite = isSameSite(url, this.#url);
-    const isChange = watched === 'changes' && isOwnSite && !this.#usual.has(placeOf(url));
-    if (resourceType === 'mainFrame' && isRead(request) && !isOwnSite)
-      return { kind: 'open', label: host, host };
-    if (isRead(request) && !(isChange && mayAct(url))) return undefined;
-    const isForm = resourceType === 'mainFrame' || resourceType === 'subFrame';
-    return isForm || isChange ? { kind: 'send', label: label || host, host } : undefined;
+    const isPage = resourceType === 'mainFrame';
+    const isForm = !isRead(request) && (isPage || resourceType === 'subFrame');
+    const isChange = !isRead(request) && watched === 'changes' && !this.#usual.has(placeOf(url));
+    if (isForm || (isOwnSite && (isChange || mayAct(url))))
+      return { kind: 'send', label: label || host, host };
+    return isPage && !isOwnSite ? { kind: 'open', label: host, host } : undefined;
   }
 }
 
