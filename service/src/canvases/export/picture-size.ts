@@ -1,4 +1,5 @@
 import { imageSize } from 'image-size';
+import type { Picture } from './rich-text.ts';
 
 const types = { png: 'png', jpg: 'jpg', gif: 'gif' } as const;
 
@@ -8,13 +9,17 @@ export interface PictureSize {
   height: number;
 }
 
-/** As large as it is, unless that is too wide; undefined for what is no picture. */
-export function pictureSize(bytes: Buffer, mostWidth: number): PictureSize | undefined {
+/** As large as it is shown, unless that is too wide; undefined for what is no picture. */
+export function pictureSize(
+  { bytes, width: shownWidth = Number.POSITIVE_INFINITY }: Picture,
+  mostWidth: number,
+): PictureSize | undefined {
+  if (!bytes) return undefined;
   try {
     const { width, height, type = '' } = imageSize(bytes);
     const known = types[type as keyof typeof types];
     if (!known || !width || !height) return undefined;
-    const scale = Math.min(1, mostWidth / width);
+    const scale = Math.min(1, mostWidth / width, shownWidth / width);
     return { type: known, width: Math.round(width * scale), height: Math.round(height * scale) };
   } catch {
     return undefined;

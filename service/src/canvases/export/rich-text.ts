@@ -19,6 +19,8 @@ export interface Picture {
   source: string;
   /** Of a picture that the text itself holds; others lie somewhere in the web. */
   bytes?: Buffer;
+  /** In pixels, as it is shown. */
+  width?: number;
 }
 
 export interface ListItem {
@@ -36,7 +38,12 @@ export interface Cell {
   align?: 'left' | 'center' | 'right';
   /** Six hexadecimal digits. */
   background?: string;
+  /** Its lines that somebody has made stand out. */
+  strongSides: Side[];
 }
+
+export const sides = ['top', 'right', 'bottom', 'left'] as const;
+export type Side = (typeof sides)[number];
 
 /** What a canvas consists of, apart from how anybody writes it down. */
 export type RichBlock =
@@ -137,6 +144,7 @@ function readCell(cell: Element, grid: readonly Element[][]): Cell {
     rows: lines.length,
     align: align === 'left' || align === 'center' || align === 'right' ? align : undefined,
     background,
+    strongSides: sides.filter((side) => style.get(`border-${side}`)?.startsWith('2px solid')),
   };
 }
 
@@ -168,5 +176,6 @@ function readPicture({ attribs }: Element): Picture {
     name: attribs.alt || attribs.title || '',
     source,
     bytes: data ? Buffer.from(data, 'base64') : undefined,
+    width: Number(attribs.width) || undefined,
   };
 }

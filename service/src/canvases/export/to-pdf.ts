@@ -5,7 +5,7 @@ import { create, type Font } from 'fontkit';
 import PDFDocument from 'pdfkit';
 import { fontWith, mainFont } from '../../processing/typesetting/fonts.ts';
 import { pictureSize } from './picture-size.ts';
-import type { Cell, Inline, Marks, RichBlock } from './rich-text.ts';
+import type { Cell, Inline, Marks, Picture, RichBlock, Side } from './rich-text.ts';
 
 const MARGIN = 57;
 const TEXT_SIZE = 11;
@@ -15,7 +15,7 @@ const BLOCK_GAP = 7;
 const INDENT = 18;
 const CELL_PADDING = 5;
 const POINTS_A_PIXEL = 72 / 96;
-const colours = { text: '#1d1e21', line: '#bbbbbb', link: '#2f5fd0', code: '#f3f3f4' };
+const colours = { text: '#1d1e21', line: '#bbbbbb', strongLine: '#6b7280', link: '#2f5fd0', code: '#f3f3f4' };
 
 interface Column {
   x: number;
@@ -173,19 +173,35 @@ class Typesetter {
         if (missing > 0) heights[last] = (heights[last] ?? 0) + missing;
       }
     }
+    let linesAbove: Line[] = [];
     for (const [y, cells] of placed.entries()) {
       const tallest = Math.max(...cells.map(({ cell }) => cell.rows), 1);
+      const { page } = this.#pdf;
       this.#makeRoom(heights.slice(y, y + tallest).reduce((sum, height) => sum + height, 0));
       const top = this.#pdf.y;
+      const lines: Line[] = [];
       for (const place of cells) {
         const height = heights.slice(y, y + place.cell.rows).reduce((sum, each) => sum + each, 0);
         this.#setCell(place.cell, place, top, height);
+        lines.push(...strongLines(place.cell, place, top, height));
       }
+      // Over the thin lines of the cells around them.
+      this.#drawLines(this.#pdf.page === page ? [...linesAbove, ...lines] : lines);
+      linesAbove = lines;
       this.#pdf.y = top + (heights[y] ?? 0);
     }
   }
 
-  #setCell({ blocks, align, background }: Cell, { x, width }: Column, top: number, height: number): void {
+  #drawLines(lines: readonly Line[]): void {
+    this.#draw((pdf) => {
+      for (const [x1, y1, x2, y2] of lines) {
+        pdf.moveTo(x1, y1).lineTo(x2, y2).lineWidth(1.5).lineCap('square').stroke(colours.strongLine);
+      }
+    });
+  }
+
+  #setCell(cell: Cell, { x, width }: Column, top: number, height: number): void {
+    const { blocks, align, background } = cell;
     this.#draw((pdf) => {
       if (background) pdf.rect(x, top, width, height).fill(`#${background}`);
       pdf.rect(x, top, width, height).lineWidth(0.6).stroke(colours.line);
@@ -249,8 +265,9 @@ class Typesetter {
     });
   }
 
-  #setPicture({ bytes, name, source }: Extract<Inline, { kind: 'picture' }>, column: Column): void {
-    const size = bytes && pictureSize(bytes, column.width / POINTS_A_PIXEL);
+  #setPicture(picture: Picture, column: Column): void {
+    const { bytes, name, source } = picture;
+    const size = pictureSize(picture, column.width / POINTS_A_PIXEL);
     // The library reads no others.
     if (!size || size.type === 'gif') {
       this.#setText([{ kind: 'text', text: `[${name || source.slice(0, 200)}]` }], column, {
@@ -279,6 +296,19 @@ class Typesetter {
     const { page, y } = this.#pdf;
     if (y + height > page.height - MARGIN && y > MARGIN) this.#pdf.addPage();
   }
+}
+
+type Line = readonly [x1: number, y1: number, x2: number, y2: number];
+
+function strongLines({ strongSides }: Cell, { x, width }: Column, top: number, height: number): Line[] {
+  const [right, bottom] = [x + width, top + height];
+  const lines: Record<Side, Line> = {
+    top: [x, top, right, top],
+    right: [right, top, right, bottom],
+    bottom: [x, bottom, right, bottom],
+    left: [x, top, x, bottom],
+  };
+  return strongSides.map((side) => lines[side]);
 }
 
 /** Where the letters of a line stand, below its top. */

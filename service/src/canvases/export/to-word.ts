@@ -19,7 +19,7 @@ import {
   WidthType,
 } from 'docx';
 import { pictureSize } from './picture-size.ts';
-import type { Cell, Inline, ListItem, RichBlock } from './rich-text.ts';
+import { type Cell, type Inline, type ListItem, type RichBlock, sides } from './rich-text.ts';
 
 const TWIPS_A_POINT = 20;
 /** Between the margins of a sheet of A4, an inch each. */
@@ -39,7 +39,7 @@ const headings = [
 ] as const;
 
 const grey = { style: BorderStyle.SINGLE, size: 4, color: 'BBBBBB' };
-const box = { top: grey, bottom: grey, left: grey, right: grey };
+const strong = { style: BorderStyle.SINGLE, size: 12, color: '6B7280' };
 
 type Child = Paragraph | Table;
 
@@ -197,7 +197,9 @@ function toTable(
       rowSpan: cell.rows,
       shading: cell.background ? { fill: cell.background } : undefined,
       margins: { top: 60, bottom: 60, left: 100, right: 100 },
-      borders: box,
+      borders: Object.fromEntries(
+        sides.map((side) => [side, cell.strongSides.includes(side) ? strong : grey]),
+      ),
     });
   };
   return new Table({
@@ -214,7 +216,7 @@ function toRuns(content: readonly Inline[]): ParagraphChild[] {
   return content.map((inline) => {
     if (inline.kind === 'break') return new TextRun({ break: 1 });
     if (inline.kind === 'picture') {
-      const size = inline.bytes && pictureSize(inline.bytes, PICTURE_WIDTH);
+      const size = pictureSize(inline, PICTURE_WIDTH);
       if (!inline.bytes || !size) return new TextRun(`[${inline.name || inline.source}]`);
       return new ImageRun({ type: size.type, data: inline.bytes, transformation: size });
     }

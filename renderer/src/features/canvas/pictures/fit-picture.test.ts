@@ -27,5 +27,7 @@ test.each([
 });
 
 test('a picture that fits stays as it is', async () => {
-  expect(await fitPicture(png(1286, 900))).toMatch(/^data:image\/png;base64,iVBORw0KGgo/);
+  const { source, ...size } = await fitPicture(png(1286, 900));
+  expect(source).toMatch(/^data:image\/png;base64,iVBORw0KGgo/);
+  expect(size).toEqual({ width: 1286, height: 900 });
 });

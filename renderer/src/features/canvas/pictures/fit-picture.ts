@@ -24,14 +24,22 @@ export class PictureError extends Error {
   }
 }
 
-/** The picture as it is kept in a canvas: a data URL, no larger than of use there, in a format that exports know. */
-export async function fitPicture(file: Blob): Promise<string> {
+export interface FittedPicture {
+  /** A data URL. */
+  source: string;
+  width: number;
+  height: number;
+}
+
+/** The picture as a canvas keeps it: no larger than of use there, in a format that exports know. */
+export async function fitPicture(file: Blob): Promise<FittedPicture> {
   if (file.size > MAX_INPUT_BYTES) throw new PictureError('imageInputTooLarge');
   const { type, width, height } = await measure(file);
   if (width * height > MAX_PIXELS) throw new PictureError('imageResolutionTooLarge');
   const isFitting = width <= LARGEST.width && height <= LARGEST.height;
   const isKept = type !== 'webp' && (isFitting || type === 'gif') && file.size <= KEPT_BYTES[type];
-  return toDataUrl(isKept ? new Blob([file], { type: mimeTypes[type] }) : await redraw(file, type));
+  if (!isKept) return redraw(file, type);
+  return { source: await toDataUrl(new Blob([file], { type: mimeTypes[type] })), width, height };
 }
 
 const mimeTypes = { jpg: 'image/jpeg', png: 'image/png', gif: 'image/gif', webp: 'image/webp' };
@@ -55,28 +63,31 @@ async function measure(file: Blob): Promise<Measures> {
   return size as Measures;
 }
 
-async function redraw(file: Blob, type: Measures['type']): Promise<Blob> {
+async function redraw(file: Blob, type: Measures['type']): Promise<FittedPicture> {
   const picture = await createImageBitmap(file).catch(() => {
     throw new PictureError('imageInsertFailed');
   });
   const scale = Math.min(1, LARGEST.width / picture.width, LARGEST.height / picture.height);
-  const canvas = new OffscreenCanvas(
-    Math.max(1, Math.round(picture.width * scale)),
-    Math.max(1, Math.round(picture.height * scale)),
-  );
+  const fitted = (side: number) => Math.max(1, Math.round(side * scale));
+  const canvas = new OffscreenCanvas(fitted(picture.width), fitted(picture.height));
   const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
   context.imageSmoothingQuality = 'high';
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);
   picture.close();
+  const toPicture = async (blob: Blob) => ({
+    source: await toDataUrl(blob),
+    width: canvas.width,
+    height: canvas.height,
+  });
   if (type !== 'jpg') {
     const exact = await canvas.convertToBlob({ type: 'image/png' });
-    if (exact.size <= KEPT_BYTES.png) return exact;
+    if (exact.size <= KEPT_BYTES.png) return toPicture(exact);
   }
   // What can be seen through is seen on white paper.
   context.globalCompositeOperation = 'destination-over';
   context.fillStyle = 'white';
   context.fillRect(0, 0, canvas.width, canvas.height);
-  return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
+  return toPicture(await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 }));
 }
 
 function toDataUrl(file: Blob): Promise<string> {

@@ -8,7 +8,11 @@ import { canvasExtensions } from '../model/extensions.ts';
 
 vi.mock('./fit-picture.ts', async (importOriginal) => ({
   ...(await importOriginal<object>()),
-  fitPicture: async (file: Blob) => `data:image/png;base64,${'A'.repeat(file.size)}`,
+  fitPicture: async (file: Blob) => ({
+    source: `data:image/png;base64,${'A'.repeat(file.size)}`,
+    width: 300,
+    height: 200,
+  }),
 }));
 
 let editor: Editor;

@@ -6,6 +6,8 @@ import { useEffect, useRef } from 'react';
 import { forgetTerminal, keepTerminal } from './kept-terminals.ts';
 import styles from './terminals.module.css';
 
+const ESCAPE_WAITS_MS = 500;
+
 interface TerminalTabProps {
   projectPath: string;
   /** A terminal that the view before has left. */
@@ -137,9 +139,37 @@ function showTerminal(
 
 /** Outside macOS the keys that copy and paste are those of programs in the terminal, too. */
 function isForTerminal(terminal: Terminal) {
-  return ({ key, ctrlKey, altKey }: KeyboardEvent): boolean => {
+  const isLeaving = leavesByKeys(terminal);
+  return (event: KeyboardEvent): boolean => {
+    if (event.type === 'keydown' && isLeaving(event.key)) return false;
+    const { key, ctrlKey, altKey } = event;
     if (window.platform === 'darwin' || !ctrlKey || altKey) return true;
     const isCopying = key.toLowerCase() === 'c' && terminal.hasSelection();
     return !isCopying && key.toLowerCase() !== 'v';
+  };
+}
+
+/**
+ * Escape and then Tab lead out of the terminal, unless a program has the whole screen. Until it is known what follows,
+ * Escape waits: a shell would take it for the beginning of another key.
+ */
+function leavesByKeys(terminal: Terminal): (key: string) => boolean {
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  const sendEscape = () => {
+    clearTimeout(waiting);
+    waiting = undefined;
+    terminal.input('\x1b');
+  };
+  return (key) => {
+    if (key === 'Shift') return false;
+    if (waiting !== undefined && key === 'Tab') {
+      clearTimeout(waiting);
+      waiting = undefined;
+      return true;
+    }
+    if (waiting !== undefined) sendEscape();
+    if (key !== 'Escape' || terminal.buffer.active.type !== 'normal') return false;
+    waiting = setTimeout(sendEscape, ESCAPE_WAITS_MS);
+    return true;
   };
 }
