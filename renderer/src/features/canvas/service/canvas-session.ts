@@ -133,9 +133,41 @@ export class CanvasSession {
   }
 
   /** The agent has written this. */
-  written(canvas: CanvasState): void {
+  written(canvas: CanvasState, before?: CanvasState): void {
     this.#endStream();
-    this.#tell({ type: 'written', canvas: this.#served(canvas) });
+    this.#tell({ type: 'written', canvas: this.#served(canvas), before: before && this.#served(before) });
+  }
+
+  /**
+   * Reads what the agent has written. Where others have written as well, their text comes first: undo and revert are
+   * there for the agent's alone.
+   */
+  async loadWritten(): Promise<boolean> {
+    const { api } = this.#options;
+    try {
+      const canvas = await api.load(this.address);
+      const last = await api.getVersion(this.address, canvas.current_version);
+      const isAgentsWork =
+        last.source !== 'user' && last.source !== 'restore' && last.content === canvas.content;
+      if (!isAgentsWork) return await this.call({ to: 'load' });
+      const before =
+        last.previous_version !== null && this.lacks(canvas.revision - 1)
+          ? await api.getVersion(this.address, last.previous_version)
+          : undefined;
+      this.written(
+        canvas,
+        before && { ...before, revision: canvas.revision - 1, current_version: before.version },
+      );
+      return true;
+    } catch {
+      return this.call({ to: 'load' });
+    }
+  }
+
+  /** Whether the page has not seen the canvas as it was then. */
+  lacks(revision: number): boolean {
+    const { base, latest } = this.#sync;
+    return base !== null && (latest ?? base).revision < revision;
   }
 
   abortStream(): void {

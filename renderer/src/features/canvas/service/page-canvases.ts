@@ -105,7 +105,7 @@ export class PageCanvases implements CanvasService {
   }
 
   async syncCanvas({ conversationId, canvasId }: CanvasAddress & { title: string }): Promise<void> {
-    await this.#open({ conversationId, canvasId }).call({ to: 'load', isWritten: true });
+    await this.#open({ conversationId, canvasId }).loadWritten();
   }
 
   forgetConversation(conversationId: string): void {
@@ -165,11 +165,11 @@ export class PageCanvases implements CanvasService {
     if (event.out_of_range) return { handled: true, canvasId, outOfRange: true };
     const session = this.#sessions.get(canvasId);
     if (!session) return { handled: true, canvasId };
-    if (content !== undefined) {
+    if (content !== undefined && !session.lacks(revision - 1)) {
       session.written({ content, revision, current_version: version });
       return { handled: true, canvasId };
     }
-    const syncPromise = session.call({ to: 'load', isWritten: true }).then((isDone) => {
+    const syncPromise = session.loadWritten().then((isDone) => {
       if (!isDone) throw new Error('The revised canvas could not be read');
     });
     return {

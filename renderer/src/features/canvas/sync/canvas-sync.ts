@@ -26,8 +26,7 @@ export interface LeftText {
 
 /** What somebody waits for. The same object comes back with `finished`. */
 export type Call =
-  /** `isWritten`: what is new comes from the agent. */
-  | { to: 'load'; isWritten?: boolean }
+  | { to: 'load' }
   /** `isForced`: also without edits, for the ids that the service gives. */
   | { to: 'save'; isForced?: boolean }
   /** `isOfSaved`: of what is saved by now; more may have been typed since. */
@@ -92,8 +91,8 @@ export type CanvasEvent =
   /** Also when no answer came in time. `isRejected`: the service answered that it did nothing. */
   | { type: 'failed'; request: Request; message: string; isRejected?: boolean }
   | { type: 'streamed'; delta: string }
-  /** The agent has ended a text or changed a place. */
-  | { type: 'written'; canvas: Served }
+  /** The agent has ended a text or changed a place. `before`: what others had written there until then. */
+  | { type: 'written'; canvas: Served; before?: Served | undefined }
   | { type: 'streamAborted' }
   | { type: 'revert'; beforeContent: Node; afterContent: Node };
 
@@ -221,8 +220,15 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
       state.streamingContent = null;
       state.writtenRevision = event.canvas.revision;
       // Only a load says which save the agent's text grew from.
-      if (state.unanswered.length) state.calls = [...state.calls, { to: 'load', isWritten: true }];
-      else learn(state, event.canvas);
+      if (state.unanswered.length && !event.canvas.latest_saves) {
+        state.calls = [...state.calls, { to: 'load' }];
+        return;
+      }
+      if (event.before) {
+        learn(state, { ...event.before, latest_saves: event.canvas.latest_saves });
+        if (!isHeld(state)) join(state, effects);
+      }
+      learn(state, event.canvas);
       return;
     case 'streamAborted':
       if (state.streamingContent === null) return;
@@ -265,9 +271,6 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
     // What the service has lost stands in the draft, and is saved anew.
     Object.assign(state, { base: canvas, latest: null, unanswered: [], isInConflict: false });
   } else learn(state, canvas, type === 'refused');
-  if (request.to === 'load' && state.calls.some((call) => call.to === 'load' && call.isWritten)) {
-    state.writtenRevision = canvas.revision;
-  }
   if (type === 'answered' && request.to === 'snapshot') {
     state.keptRevision = canvas.revision;
     state.hasUserEditSinceSnapshot = isDirty(state);
