@@ -49,10 +49,18 @@ export async function openWorkspace(
   const [signInPage] = browser.contexts().flatMap((context) => context.pages());
   if (!signInPage) throw new Error('The application shows no window');
   await signInPage.evaluate((account) => window.torvan.auth.login(account), service.account);
-  const opened = signInPage.context().waitForEvent('page');
+  // Others may come and go before it.
+  const opened = signInPage.context().waitForEvent('page', (page) =>
+    page
+      .getByText(service.account.email)
+      .waitFor()
+      .then(
+        () => true,
+        () => false,
+      ),
+  );
   await signInPage.evaluate(() => void window.torvan.auth.onLoginSuccess());
   const page = await opened;
-  await page.getByText(service.account.email).waitFor();
   await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
   const address = `${page.url()}?projectPath=${encodeURIComponent(documents)}`;
   await page.evaluate((there) => location.assign(there), address);

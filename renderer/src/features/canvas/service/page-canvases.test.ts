@@ -264,6 +264,17 @@ test('a version is kept before an older one is restored', async () => {
   expect(stored.versions.map((version) => version.firstChild?.textContent)).toEqual(['one', 'one!', 'one']);
 });
 
+test('also what a former page had saved is kept before an older version is restored', async () => {
+  editor().commands.insertContentAt(4, '!');
+  await canvases.saveCanvas(canvas);
+  await openNextPage();
+  // A service that keeps nothing by itself.
+  stored.restore = (version) => stored.save(stored.versions[version - 1] as Node);
+  await canvases.restoreVersion({ ...canvas, version: 1, expectedVersion: 1 });
+  expect(editor().getText()).toBe('one\n\ntwo');
+  expect(stored.versions.at(-1)?.firstChild?.textContent).toBe('one!');
+});
+
 test('what was typed while the service was away is there in the next page, beside what others wrote', async () => {
   gate = Promise.reject(new Error('away'));
   gate.catch(() => {});

@@ -319,7 +319,7 @@ function join(state: Changing, effects: Effect[]): void {
     if (!afterContent) return;
     const { composed } = state;
     if (composed && !afterContent.children.some((block) => hasSameContent(block, composed))) return;
-    // What others wrote is nobody's to undo here, and neither is what stands between it and the agent's work.
+    // Only what the agent wrote is there to undo and to revert, and it can't be told from what others wrote before it.
     const isOneRevision = latest.revision === base.revision + (arrived ? 2 : 1);
     show(state, afterContent, effects, isOneRevision && latest.revision === state.writtenRevision);
     if (isOneRevision && !hasSameContent(draft, afterContent)) {

@@ -30,6 +30,7 @@ export function mergePieces(
   const theirChanges = changesOf(base, theirs);
   for (const my of myChanges) {
     for (const their of theirChanges) {
+      if (my.to < their.from || their.to < my.from) continue;
       const isTwice = my.from === their.from && my.to === their.to && isSame(my.pieces, their.pieces);
       if (!isTwice && !isContradiction(base, my, their)) continue;
       if (!isTwice && !winner) return null;

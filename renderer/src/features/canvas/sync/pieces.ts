@@ -106,14 +106,12 @@ export function keysOf(
     if (isOwner) owners.set(id, { piece, score });
     if (other) (isOwner ? other.piece : piece).line.id = null;
   }
-  const keyOf = (piece: Piece, owned: Piece | undefined) =>
-    piece === owned ? `${piece.key}${piece.line.id}` : piece.key;
-  return [
-    base.map((piece) =>
-      keyOf(piece, owners.has(piece.line.id ?? 0) ? known.get(piece.line.id ?? 0) : undefined),
-    ),
-    side.map((piece) => keyOf(piece, owners.get(piece.line.id ?? 0)?.piece)),
-  ];
+  const names = new Map<Piece, string>();
+  for (const [id, { piece }] of owners) {
+    for (const same of [known.get(id) as Piece, piece]) names.set(same, `${same.key}${id}`);
+  }
+  const keyOf = (piece: Piece) => names.get(piece) ?? piece.key;
+  return [base.map(keyOf), side.map(keyOf)];
 }
 
 function commonWords(before: Node, after: Node): number {
