@@ -14,6 +14,9 @@ const harmless = [
   /^branch\..+\.(remote|merge|pushremote)$/s,
 ];
 
+/** Windows signs in at a server wherever a path leads. Of a remote repository that is known to whoever pushes. */
+const SERVER = /^(?!remote\.)[^\n]*\n([\\/]{2}|[\\/]\?\?)/s;
+
 /** How a repository is stored. Without one of these git would damage it, so unknown ones are refused. */
 const formats: Record<string, RegExp> = {
   'extensions.noop': /^/,
@@ -59,8 +62,9 @@ export function harmlessSettings(settings: readonly Setting[], storesFiles: bool
     }
     const filter = FILTER.exec(key)?.[1];
     const required: Setting[] = filter ? [[`${filter}.required`, `${storesFiles}`]] : [];
-    const isHarmless = harmless.some((known) => known.test(key)) || lfs.test(`${key}\n${value}`);
-    return isHarmless ? [[key, value], ...required] : required;
+    const setting = `${key}\n${value}`;
+    const isHarmless = harmless.some((known) => known.test(key)) && !SERVER.test(setting);
+    return isHarmless || lfs.test(setting) ? [[key, value], ...required] : required;
   });
 }
 

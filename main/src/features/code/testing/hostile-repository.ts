@@ -55,7 +55,8 @@ export function createHostileRepository() {
   const folder = join(archive, 'project');
   const nested = join(folder, 'nested');
   const remote = join(archive, 'remote.git');
-  const program = join(place, 'program');
+  /** Settings take a backslash for an escape. */
+  const program = join(place, 'program').replaceAll('\\', '/');
   const log = join(place, 'ran');
   /** The user's own settings, and none of this machine. */
   const env = { GIT_CONFIG_GLOBAL: join(place, 'home/.gitconfig'), GIT_CONFIG_NOSYSTEM: '1' };
