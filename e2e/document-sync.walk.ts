@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { globSync, readFileSync } from 'node:fs';
-import { appendFile, cp, rm, writeFile } from 'node:fs/promises';
+import { appendFile, cp, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
@@ -9,6 +9,7 @@ import type { FileTreeUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
+import { openProject } from './steps/open-project.ts';
 import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 import { makeUnreadableFolder } from './steps/unreadable-folder.ts';
@@ -47,6 +48,13 @@ async function missingDocuments(workspace: Page, folder: string, projectId: numb
       .digest('hex');
     return !ready.includes(hash);
   });
+}
+
+async function answerTo(page: Page, question: string): Promise<string> {
+  await ask(page, question);
+  const answer = page.locator('article').filter({ hasText: question }).last();
+  await expect(answer).toContainText(t('chat:activity.heading.completed'));
+  return answer.innerText();
 }
 
 test('a shown folder becomes ready, though its user wants to quit and the application is killed', async ({
@@ -105,17 +113,48 @@ test('a changed price is answered anew beside what cannot be read, and files of 
   await status.click();
   await expect(page.getByText(t('common:processingStatus.groupInvalid'))).toBeVisible();
 
-  const answerTo = async (question: string) => {
-    await ask(page, question);
-    const answer = page.locator('article').filter({ hasText: question }).last();
-    await expect(answer).toContainText(t('chat:activity.heading.completed'));
-    return answer.innerText();
-  };
-  expect(await answerTo('How much is the garden bench?')).toContain('140 pounds');
+  expect(await answerTo(page, 'How much is the garden bench?')).toContain('140 pounds');
   await writeFile(prices, 'The garden bench costs 195 pounds.');
   // Until the new price has been read there is none.
   let count = 0;
-  const askAgain = () => answerTo(`How much is the garden bench now (${++count})?`);
+  const askAgain = () => answerTo(page, `How much is the garden bench now (${++count})?`);
   await expect.poll(askAgain, { intervals: [1000] }).toContain('195 pounds');
   expect(await askAgain()).not.toContain('140 pounds');
+});
+
+test('after a start no answer quotes what was deleted or replaced meanwhile, though one file is never at rest', async ({
+  application,
+  service,
+  folder,
+}) => {
+  /** As an archive does that is unpacked again: size and time say nothing. */
+  const unpack = async (price: number) => {
+    const unpacked = join(application.userData, 'unpacked');
+    await writeFile(unpacked, `The garden bench costs ${price} pounds.`);
+    await utimes(unpacked, 1_700_000_000, 1_700_000_000);
+    await rename(unpacked, join(folder, 'Prices.txt'));
+  };
+  const trees = 'The old oak beside the pond is 300 years old.';
+  const first = await openProject({ application, service, folder }, { 'Trees.txt': trees });
+  await unpack(140);
+  await expect(first.getByText('Done 2')).toBeVisible({ timeout: 30_000 });
+  expect(await answerTo(first, 'How old is the oak?')).toContain('300 years');
+  await application.quit();
+
+  await rm(join(folder, 'Trees.txt'));
+  await unpack(195);
+  const journal = join(folder, 'Journal.txt');
+  await writeFile(journal, 'Watered the beds.\n'.repeat(1_000_000));
+  using cleanup = new DisposableStack();
+  const writing = setInterval(() => void appendFile(journal, 'Watered them again.\n'), 2);
+  cleanup.defer(() => clearInterval(writing));
+  await application.start(`--open-project=${folder}`);
+  const page = await application.window('workspace');
+  let count = 0;
+  const askAboutOak = () => answerTo(page, `How old is the oak now (${++count})?`);
+  await expect.poll(askAboutOak, { intervals: [1000] }).not.toContain('300 years');
+  const askAboutBench = () => answerTo(page, `How much is the garden bench (${++count})?`);
+  await expect.poll(askAboutBench, { intervals: [1000] }).toContain('195 pounds');
+  await unpack(230);
+  await expect.poll(askAboutBench, { intervals: [1000], timeout: 30_000 }).toContain('230 pounds');
 });

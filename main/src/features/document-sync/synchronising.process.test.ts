@@ -146,6 +146,26 @@ test('a file that is replaced between its hash and its upload arrives, though it
   expect(failures).toEqual([]);
 });
 
+test('a file that replaces another of the same size and time is noticed, over a restart too', async () => {
+  /** As an archive does that is unpacked again. */
+  const unpack = async (price: number) => {
+    const unpacked = join(folder, '..', 'unpacked.txt');
+    await writeFile(unpacked, `project ${projectId}: ${price}`);
+    await utimes(unpacked, 1_700_000_000, 1_700_000_000);
+    await rename(unpacked, join(folder, 'contract.txt'));
+  };
+  await unpack(100);
+  const sync = await open();
+  await untilHeld();
+  await unpack(200);
+  await sync.service.refresh(projectId, { source: 'manual_button', mode: 'changed_only' });
+  await untilHeld();
+  await sync.close();
+  await unpack(300);
+  await open();
+  await untilHeld();
+});
+
 test('a service that disappears in the middle finds everything when it is back', async () => {
   await writeNumbered(150);
   await addTrouble(slowUploads);

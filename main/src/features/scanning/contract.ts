@@ -17,6 +17,8 @@ export interface FolderScanEntry {
   readonly size: number;
   /** With its fraction: a file whose time differs at all has changed. */
   readonly mtimeMs: number;
+  /** When the system last noted a change of the file; 0 or nothing where that is not known. */
+  readonly ctimeMs?: number;
   readonly kind?: 'directory';
   readonly error?: ScanEntryError;
   /** Known from an earlier scan; its folder could not be read this time. */
@@ -40,6 +42,8 @@ export interface HashRecord {
   hash: string;
   size: number;
   mtimeMs: number;
+  /** Null in records of earlier versions. */
+  ctimeMs?: number | null;
 }
 
 export type SnapshotDiffCounts = Record<'added' | 'modified' | 'removed', number>;

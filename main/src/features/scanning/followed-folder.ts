@@ -102,6 +102,7 @@ export class FollowedFolder implements DocumentFolder {
       isWorthSaving,
       keep: async () => {
         this.#kept = { scopeKey, scan, look: { ...look, ...NO_CHANGES } };
+        this.#snapshots.remember(snapshot);
         if (isWorthSaving) await this.#snapshots.save(snapshot);
       },
     };

@@ -172,6 +172,7 @@ export class FolderNews {
     for (const path of update.removals) progress.delete(path);
     for (const [path, stage] of updates) progress.set(path, stage);
     pageStore.set(localJobProgressAtom, progress);
+    await this.#hashes.postpone(updates.flatMap(([path, stage]) => (stage === 'retrying' ? [path] : [])));
     logSync('renderer-sync', 'job_progress_apply_finished', {
       traceId: update.meta.traceId,
       ...counts,

@@ -113,6 +113,20 @@ test.each(['HashComputeError', 'HashFatal', 'Unknown'])(
   },
 );
 
+test('a file that is written all the time keeps deleted documents in no answer', async () => {
+  sendTree([file('a.pdf'), file('log.txt')]);
+  sendHashes({ 'a.pdf': 'x1' });
+  await settled();
+  expect(reported).toEqual([]);
+  bridge.emit('docSync', 'jobProgress', { ...own, updates: { 'log.txt': 'retrying' }, removals: [] });
+  await settled();
+  expect([isSyncing(), reported]).toEqual([false, [['x1']]]);
+  sendTree([file('b.pdf'), file('log.txt')]);
+  sendHashes({ 'b.pdf': 'x2' });
+  await settled();
+  expect(reported.at(-1)).toEqual(['x2']);
+});
+
 test('a file that has changed is not answered from its former content while the new one is locked', async () => {
   sendTree([file('a.pdf'), file('prices.xlsx')]);
   sendHashes({ 'a.pdf': 'x1', 'prices.xlsx': 'former' });

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
 import type { DiagnosticEvent } from '#shared/diagnostics/event.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
+import { addColumn } from '../../../core/db/add-column.ts';
 import { diagnosticsStorageLimits } from '../storage-limits.ts';
 import { buildEventFilter, type EventFilter } from './event-filter.ts';
 import { toLogRow } from './log-row.ts';
@@ -118,11 +119,7 @@ export class DailyLogDb {
 
   #createSchema(): void {
     this.#db.exec(SCHEMA);
-    const columns = this.#db.prepare('PRAGMA table_info(log_events)').all();
-    // Databases of earlier versions lack this column.
-    if (!columns.some(({ name }) => name === 'platform')) {
-      this.#db.exec('ALTER TABLE log_events ADD COLUMN platform TEXT');
-    }
+    addColumn(this.#db, 'log_events', 'platform TEXT');
     this.#db.exec('CREATE INDEX IF NOT EXISTS idx_log_events_platform_ts ON log_events (platform, ts)');
   }
 

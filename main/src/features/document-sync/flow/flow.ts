@@ -125,8 +125,10 @@ export class DocumentSyncFlow {
     await this.#needs.jobManager.retryFailed();
   }
 
-  forceRefreshFile(path: string): Promise<void> {
-    return this.#needs.jobManager.forceFile(path);
+  /** Reads a file again, as it is now: the latest scan may have found it otherwise. */
+  async forceRefreshFile(path: string): Promise<void> {
+    await this.#needs.jobManager.forceFile(path);
+    this.rescan();
   }
 
   updatePollingInterval(milliseconds: number): void {

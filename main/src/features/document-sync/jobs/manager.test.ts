@@ -30,6 +30,7 @@ function startManager() {
   const upload = vi.fn(
     async ({ path }: { path: string }) => outcomes.upload ?? ({ tag: 'Uploaded', path } as const),
   );
+  const endPause = vi.fn();
   const stages = new Map<string, JobStage[]>();
   const failures: [path: string, errorKey: string][] = [];
   const cleared: string[] = [];
@@ -38,7 +39,7 @@ function startManager() {
   let idleCount = 0;
   const manager = new DocumentSyncJobManager({
     projectId: 1,
-    job: { hash, upload },
+    job: { hash, upload, endPause },
     broadcaster: {
       reportHash: () => {},
       reportJobProgress: (path, stage) => {
@@ -66,6 +67,7 @@ function startManager() {
     signals,
     hash,
     upload,
+    endPause,
     stages,
     failures,
     cleared,
@@ -275,6 +277,30 @@ describe('a file that comes to nothing', () => {
     // The last scan may be to blame: without one by the clock it is never up to date.
     expect(onFolderChanged).toHaveBeenCalledTimes(looks);
     expect(failures).toEqual([['a', errorKey]]);
+  });
+
+  test('because every scan finds it changed counts as failed, until it has come to rest', async () => {
+    const { failures, cleared, outcomes, upload, sync, stages, isIdle } = await attemptsAfter(
+      postponed('changed'),
+      [],
+    );
+    for (let scan = 2; scan <= 12; scan++) await sync([entry('a', 1000, scan)]);
+    expect([upload.mock.calls.length, failures[0], cleared]).toEqual([
+      12,
+      ['a', 'FileChangedRetryExhausted'],
+      [],
+    ]);
+    outcomes.upload = undefined;
+    await sync([entry('a', 1000, 13)]);
+    expect([cleared, stages.size, isIdle()]).toEqual([['a'], 0, true]);
+  });
+
+  test('for its changes need not wait any longer once somebody asks for it', async () => {
+    const { manager, endPause, upload } = await attemptsAfter(postponed('changed', 300_000), []);
+    expect(endPause).not.toHaveBeenCalled();
+    await manager.forceFile('a');
+    await vi.advanceTimersByTimeAsync(5);
+    expect([endPause.mock.calls, upload.mock.calls.length]).toEqual([[['a']], 2]);
   });
 
   test('is left alone for as long as the uploader says', async () => {

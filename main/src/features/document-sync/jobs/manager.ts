@@ -2,15 +2,18 @@ import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
+import { isSameFile } from '../../../core/user-files/is-same-file.ts';
 import type { FolderScanEntry } from '../../scanning/contract.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import { type FileJob, isSyncable, ProjectJobs, type Work } from './project-jobs.ts';
-import { NO_SETBACKS } from './retry-rules.ts';
+import { afterScan, NO_SETBACKS, neverRests } from './retry-rules.ts';
 import { JobRunner, type JobRunnerNeeds } from './runner.ts';
+import type { DocumentSyncJob } from './sync-job.ts';
 
 const log = componentLog('document-sync', 'document-sync.job-manager');
 
 export interface JobManagerNeeds extends JobRunnerNeeds {
+  job: Pick<DocumentSyncJob, 'hash' | 'upload' | 'endPause'>;
   broadcaster: Pick<
     RendererBroadcaster,
     'reportHash' | 'reportJobProgress' | 'reportJobFailure' | 'clearJobFailure'
@@ -29,12 +32,14 @@ interface QueueOptions {
 export class DocumentSyncJobManager {
   readonly #projectId: number;
   readonly #broadcaster: JobManagerNeeds['broadcaster'];
+  readonly #endPause: DocumentSyncJob['endPause'];
   readonly #jobs: ProjectJobs;
   readonly #runner: JobRunner;
 
   constructor(needs: JobManagerNeeds) {
     this.#projectId = needs.projectId;
     this.#broadcaster = needs.broadcaster;
+    this.#endPause = (path) => needs.job.endPause(path);
     this.#jobs = new ProjectJobs((path, stage) => needs.broadcaster.reportJobProgress(path, stage));
     this.#runner = new JobRunner(this.#jobs, needs);
   }
@@ -54,8 +59,7 @@ export class DocumentSyncJobManager {
     for (const entry of entries) {
       if (slices.isOver) await slices.next();
       const file = previous.get(entry.path) ?? { entry, setbacks: NO_SETBACKS };
-      // Earlier failures concern the former content.
-      if (!isSameFile(file.entry, entry)) this.#reset(file);
+      if (!isSameFile(file.entry, entry)) this.#takeNewContent(file);
       file.entry = entry;
       files.set(entry.path, file);
     }
@@ -136,7 +140,9 @@ export class DocumentSyncJobManager {
       const file = this.#jobs.files.get(path);
       if (!file || !isSyncable(file.entry)) continue;
       if (resetFailure && file.outcome === 'failed') this.#jobs.reset(file);
-      if (file.outcome === 'failed') counts.skippedFailed++;
+      if (forceHash) this.#endPause(path);
+      const isFailed = file.outcome === 'failed' && (file.retryAt ?? 0) > performance.now();
+      if (isFailed) counts.skippedFailed++;
       else if (file.work && coversRequest(file.work, file.entry, forceHash)) {
         counts.reused++;
         this.#tellAgain(path, file.work);
@@ -160,6 +166,14 @@ export class DocumentSyncJobManager {
     this.#log('job_queue_registration_finished', { requested: entries.length, totalMs });
   }
 
+  /** Earlier failures concern the former content, unless it is the changes themselves that keep the file away. */
+  #takeNewContent(file: FileJob): void {
+    const setbacks = afterScan(file.setbacks);
+    if (file.outcome === 'failed' && neverRests(setbacks)) file.retryAt = 0;
+    else this.#reset(file);
+    file.setbacks = setbacks;
+  }
+
   #reset(file: FileJob): void {
     if (file.outcome === 'failed') this.#broadcaster.clearJobFailure(file.entry.path);
     this.#jobs.reset(file);
@@ -175,10 +189,6 @@ export class DocumentSyncJobManager {
     const payload = { projectId: this.#projectId, ...details, metrics: this.#jobs.metrics() };
     log.info(event, payload);
   }
-}
-
-function isSameFile(a: FolderScanEntry, b: FolderScanEntry): boolean {
-  return a.size === b.size && a.mtimeMs === b.mtimeMs;
 }
 
 function isWaitingForService({ work, setbacks }: FileJob): boolean {

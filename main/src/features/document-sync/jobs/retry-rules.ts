@@ -18,10 +18,23 @@ const CHANGE_DELAY = { initialDelayMs: 500, maxDelayMs: 60_000 };
 export interface Setbacks {
   failures: number;
   outages: number;
+  /** Attempts for which the file was no longer as the latest scan had found it. */
   changes: number;
+  /** Scans whose findings did not hold until the file had been read and sent. */
+  outdatedScans: number;
 }
 
-export const NO_SETBACKS: Readonly<Setbacks> = { failures: 0, outages: 0, changes: 0 };
+export const NO_SETBACKS: Readonly<Setbacks> = { failures: 0, outages: 0, changes: 0, outdatedScans: 0 };
+
+/** What still counts once a scan has found another content: that the file never rests. */
+export function afterScan({ outdatedScans }: Readonly<Setbacks>): Setbacks {
+  return { ...NO_SETBACKS, outdatedScans };
+}
+
+/** Whether the file changes from one scan to the next, all the time. */
+export function neverRests({ outdatedScans }: Readonly<Setbacks>): boolean {
+  return outdatedScans >= MAX_CHANGES;
+}
 
 export interface FileFailure extends Pick<FailedJob, 'errorKey' | 'errorParams' | 'cause'> {
   /** Why the file was postponed again and again. */
@@ -59,10 +72,14 @@ export function isOutdated({ changes }: Readonly<Setbacks>, result: FailedJob | 
 }
 
 function judgeChange(before: Readonly<Setbacks>, { reason, retryDelayMs = 0 }: PostponedJob): Verdict {
-  const setbacks = { ...before, changes: before.changes + 1 };
-  if (setbacks.changes >= MAX_CHANGES) {
+  const changes = before.changes + 1;
+  const isNewlyOutdated = reason === 'changed' && before.changes === 0;
+  const outdatedScans = before.outdatedScans + Number(isNewlyOutdated);
+  const setbacks = { ...before, changes, outdatedScans };
+  const count = Math.max(changes, outdatedScans);
+  if (count >= MAX_CHANGES) {
     const errorKey = reason === 'exclusive' ? 'TicketExclusiveRetryExhausted' : 'FileChangedRetryExhausted';
-    const retryAfterMs = backoffDelayMs(setbacks.changes - MAX_CHANGES, FAILED_FILE_DELAY);
+    const retryAfterMs = backoffDelayMs(count - MAX_CHANGES, FAILED_FILE_DELAY);
     const failure = { errorKey, errorParams: { attempts: MAX_CHANGES }, reason };
     return { setbacks, retryAfterMs: Math.max(retryDelayMs, retryAfterMs), failure };
   }

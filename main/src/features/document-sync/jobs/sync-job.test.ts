@@ -28,7 +28,7 @@ function startJob({
     hashService: { calculate: vi.fn(), calculateForced: vi.fn() },
     registry: { get },
     tickets: { request },
-    uploader: { upload },
+    uploader: { upload, endPause: () => {} },
   };
   return { job: new DocumentSyncJob(needs), needs, get, request, upload };
 }

@@ -32,7 +32,7 @@ export interface SyncJobNeeds {
   hashService: FileHashes;
   registry: Pick<DocumentRegistry, 'get'>;
   tickets: Pick<UploadTicketService, 'request'>;
-  uploader: Pick<FileUploader, 'upload'>;
+  uploader: Pick<FileUploader, 'upload' | 'endPause'>;
 }
 
 export interface UploadJobOptions {
@@ -86,6 +86,11 @@ export class DocumentSyncJob {
       await registry.get();
       return { tag: 'Uploaded', path };
     });
+  }
+
+  /** Somebody asks for the file now, however often it has changed. */
+  endPause(path: string): void {
+    this.#needs.uploader.endPause(path);
   }
 
   async #sendWithTicket(

@@ -1,7 +1,11 @@
 import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
+import { isSameFile } from '../../../core/user-files/is-same-file.ts';
+import type { FolderScanEntry } from '../../scanning/contract.ts';
 import { INSUFFICIENT_STORAGE, isSuccess, type StorageErrorDocument } from './storage-errors.ts';
 
 interface Changes {
+  /** As the latest scan has found the file that had changed since. */
+  entry: FolderScanEntry;
   consecutiveCount: number;
   windowStartedAt: number;
   /** Null while the file has not changed too often. */
@@ -21,14 +25,19 @@ export class UnstableFiles {
     return Math.max(0, remaining);
   }
 
-  recordChange(path: string): { consecutiveCount: number; isCooldownStarted: boolean } {
+  /** What a scan has found counts once, however often it is tried. */
+  recordChange(entry: FolderScanEntry): { consecutiveCount: number; isCooldownStarted: boolean } {
     const now = performance.now();
-    const previous = this.#changes.get(path);
+    const previous = this.#changes.get(entry.path);
+    if (previous && isSameFile(previous.entry, entry)) {
+      return { consecutiveCount: previous.consecutiveCount, isCooldownStarted: false };
+    }
     const goesOn =
       previous && now - previous.windowStartedAt <= limits.documentSyncUploadUnstableFailureWindowMs;
     const consecutiveCount = goesOn ? previous.consecutiveCount + 1 : 1;
     const isCooldownStarted = consecutiveCount >= limits.documentSyncUploadUnstableFailureThreshold;
-    this.#changes.set(path, {
+    this.#changes.set(entry.path, {
+      entry,
       consecutiveCount,
       windowStartedAt: goesOn ? previous.windowStartedAt : now,
       cooldownUntil: isCooldownStarted ? now + limits.documentSyncUploadUnstableCooldownMs : null,

@@ -103,14 +103,17 @@ test('a file that is written while it waits does not go, and is left alone when 
   const uploading = upload(entry);
   await utimes(file, new Date(), new Date(0));
   expect(await uploading).toEqual(changed);
-  for (let i = 0; i < 3; i++) expect(await upload(entry)).toEqual(changed);
-  expect(await upload(entry)).toEqual({ ...changed, retryDelayMs: 5 * MINUTE });
+  // What one scan has found counts once.
+  for (let i = 0; i < 5; i++) expect(await upload(entry)).toEqual(changed);
+  const foundBy = (scan: number) => ({ ...entry, size: entry.size + scan });
+  for (let scan = 1; scan < 4; scan++) expect(await upload(foundBy(scan))).toEqual(changed);
+  expect(await upload(foundBy(4))).toEqual({ ...changed, retryDelayMs: 5 * MINUTE });
 
   const { mtimeMs } = await stat(file);
   const settled = { ...entry, mtimeMs: mtimeMs + 0.4 };
   expect(await upload(settled)).toMatchObject({ code: ['FileUploader', 'Integrity', 'UnstableCooldown'] });
   expect(postMultipartFile).not.toHaveBeenCalled();
-  await vi.advanceTimersByTimeAsync(5 * MINUTE);
+  uploader.endPause(entry.path);
   expect(await upload(settled)).toBe('uploaded');
 });
 

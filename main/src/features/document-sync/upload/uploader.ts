@@ -103,6 +103,11 @@ export class FileUploader {
     }
   }
 
+  /** Lets a file that has changed too often be tried at once. */
+  endPause(path: string): void {
+    this.#unstableFiles.forget(path);
+  }
+
   #leaveUnstableFile(entry: FolderScanEntry): void {
     const remainingMs = this.#unstableFiles.remainingMs(entry.path);
     if (remainingMs === 0) return;
@@ -175,7 +180,7 @@ export class FileUploader {
 
   #toFailure(entry: FolderScanEntry, error: UnsendableFile): UploadFailure {
     if (error.problem !== 'changed') return unsendable(entry, error);
-    const { consecutiveCount, isCooldownStarted } = this.#unstableFiles.recordChange(entry.path);
+    const { consecutiveCount, isCooldownStarted } = this.#unstableFiles.recordChange(entry);
     const cooldownMs = isCooldownStarted ? limits.documentSyncUploadUnstableCooldownMs : undefined;
     logDeferral(entry, 'file_changed_before_upload', consecutiveCount, cooldownMs);
     return unsendable(entry, error, cooldownMs);

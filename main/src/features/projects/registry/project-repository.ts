@@ -1,4 +1,5 @@
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
+import { addColumn } from '../../../core/db/add-column.ts';
 import type { FileIdentity } from './file-identity.ts';
 import type { ProjectRow } from './volume-match.ts';
 
@@ -107,10 +108,7 @@ function createTable(db: DatabaseSync): void {
       accessed_at INTEGER NOT NULL
     )
   `);
-  const columns = db.prepare('PRAGMA table_info(project)').all();
-  if (!columns.some(({ name }) => name === 'volume_id')) {
-    db.exec('ALTER TABLE project ADD COLUMN volume_id TEXT');
-  }
+  addColumn(db, 'project', 'volume_id TEXT');
   db.exec(`
     CREATE UNIQUE INDEX IF NOT EXISTS idx_project_project_user ON project (project_id, user_id);
     CREATE INDEX IF NOT EXISTS idx_project_user_accessed ON project (user_id, accessed_at DESC);

@@ -67,6 +67,29 @@ test('a file is read again only when its size or time differ, over a restart too
   expect(open('2').store.lookup(entry.path, entry.size, entry.mtimeMs)).toMatchObject({ reason: 'new_path' });
 });
 
+test('hashes of earlier versions are taken over, until the file is replaced by one that looks the same', async () => {
+  db.exec(`CREATE TABLE hash_cache
+      (path TEXT PRIMARY KEY, hash TEXT NOT NULL, size INTEGER NOT NULL, mtime_ms REAL NOT NULL) WITHOUT ROWID;
+    CREATE TABLE hash_cache_metadata (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+    INSERT INTO hash_cache_metadata VALUES ('algorithm_version', '1')`);
+  const entry = { ...write('a', 'a'), ctimeMs: 5 };
+  db.prepare('INSERT INTO hash_cache VALUES (?, ?, ?, ?)').run(
+    entry.path,
+    'known',
+    entry.size,
+    entry.mtimeMs,
+  );
+  const { store, service } = open();
+  expect(await service.calculate(folder, entry)).toMatchObject({ hash: 'known' });
+  await store[Symbol.asyncDispose]();
+  const again = open();
+  expect(await again.service.calculate(folder, entry)).toMatchObject({ hash: 'known' });
+  expect(await again.service.calculate(folder, { ...entry, ctimeMs: 6 })).toMatchObject({ hash: MD5_OF_A });
+  // What has left the disk for the cloud has changed its time by that alone.
+  expect(await again.service.calculate(folder, { ...entry, ctimeMs: 0 })).toMatchObject({ hash: MD5_OF_A });
+  await again.store[Symbol.asyncDispose]();
+});
+
 test('a file that is gone fails and leaves no trace', async () => {
   const entry = write('a', 'a');
   rmSync(path.join(folder, 'docs'), { recursive: true });

@@ -27,7 +27,7 @@ export class HashService implements FileHashes {
     const lookupMs = performance.now() - startedAt;
     if (found.status === 'hit') {
       this.#parts.cacheSummary.recordHit(lookupMs);
-      return found.result;
+      return this.#addChangeTime(found.result, entry);
     }
     this.#parts.cacheSummary.recordMiss(entry, found, lookupMs);
     return this.#compute(basePath, entry, signal);
@@ -40,21 +40,29 @@ export class HashService implements FileHashes {
   }
 
   /** A cache that cannot be read costs a hash, never a file. */
-  #lookup({ path, size, mtimeMs }: FolderScanEntry): HashLookupResult {
+  #lookup({ path, size, mtimeMs, ctimeMs }: FolderScanEntry): HashLookupResult {
     try {
-      return this.#parts.store.lookup(path, size, mtimeMs);
+      return this.#parts.store.lookup(path, size, mtimeMs, ctimeMs);
     } catch (error) {
       errorConsoleLogger.warn(error);
       return { status: 'miss', reason: 'new_path' };
     }
   }
 
+  /** Records of earlier versions lack it, without which nobody sees that the file is replaced. */
+  #addChangeTime(record: HashRecord, { ctimeMs }: FolderScanEntry): HashRecord {
+    if (!ctimeMs || typeof record.ctimeMs === 'number') return record;
+    const completed = { ...record, ctimeMs };
+    this.#parts.store.set(completed);
+    return completed;
+  }
+
   async #compute(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord> {
-    const { size, mtimeMs } = entry;
+    const { size, mtimeMs, ctimeMs } = entry;
     const { hasher, sourceOf = () => '' } = this.#parts;
     const folder = path.join(basePath, sourceOf(entry.path));
     const hash = await hasher.computeHash(path.join(basePath, entry.path), entry, { folder, signal });
-    const record = { path: entry.path, hash, size, mtimeMs };
+    const record = { path: entry.path, hash, size, mtimeMs, ctimeMs };
     this.#parts.store.set(record);
     return record;
   }

@@ -2,10 +2,12 @@ import type { DatabaseSync } from 'node:sqlite';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import { pause } from '../../../core/async/pause.ts';
+import { addColumn } from '../../../core/db/add-column.ts';
 import type { HashRecord } from '../contract.ts';
 import { askDatabase } from '../workers/ask-database.ts';
 
-export type HashMissReason = 'new_path' | 'size_and_mtime_changed' | 'size_changed' | 'mtime_changed';
+export type HashMissReason =
+  'new_path' | 'size_and_mtime_changed' | 'size_changed' | 'mtime_changed' | 'file_replaced';
 
 export type HashLookupResult =
   { status: 'hit'; result: HashRecord } | { status: 'miss'; reason: HashMissReason; previous?: HashRecord };
@@ -29,26 +31,35 @@ export class HashStore {
     this.#databasePath = db.location();
     db.exec(`
       CREATE TABLE IF NOT EXISTS hash_cache
-        (path TEXT PRIMARY KEY, hash TEXT NOT NULL, size INTEGER NOT NULL, mtime_ms REAL NOT NULL)
+        (path TEXT PRIMARY KEY, hash TEXT NOT NULL, size INTEGER NOT NULL, mtime_ms REAL NOT NULL, ctime_ms REAL)
         WITHOUT ROWID;
       CREATE TABLE IF NOT EXISTS hash_cache_metadata (key TEXT PRIMARY KEY, value TEXT NOT NULL);
     `);
+    // Added later. The hashes of earlier versions go on to count.
+    addColumn(db, 'hash_cache', 'ctime_ms REAL');
     forgetOtherAlgorithms(db, algorithmVersion);
-    this.#select = db.prepare('SELECT path, hash, size, mtime_ms AS mtimeMs FROM hash_cache WHERE path = ?');
+    this.#select = db.prepare(
+      'SELECT path, hash, size, mtime_ms AS mtimeMs, ctime_ms AS ctimeMs FROM hash_cache WHERE path = ?',
+    );
   }
 
-  lookup(path: string, size: number, mtimeMs: number): HashLookupResult {
+  lookup(path: string, size: number, mtimeMs: number, ctimeMs = 0): HashLookupResult {
     const record = this.#read(path);
     if (!record) return { status: 'miss', reason: 'new_path' };
     const hasSize = record.size === size;
     const hasTime = record.mtimeMs === mtimeMs;
-    if (hasSize && hasTime) return { status: 'hit', result: record };
+    if (hasSize && hasTime) {
+      const isSame = !ctimeMs || typeof record.ctimeMs !== 'number' || record.ctimeMs === ctimeMs;
+      return isSame
+        ? { status: 'hit', result: record }
+        : { status: 'miss', reason: 'file_replaced', previous: record };
+    }
     const reason = hasSize ? 'mtime_changed' : hasTime ? 'size_changed' : 'size_and_mtime_changed';
     return { status: 'miss', reason, previous: record };
   }
 
-  get(path: string, size: number, mtimeMs: number): HashRecord | undefined {
-    const found = this.lookup(path, size, mtimeMs);
+  get(path: string, size: number, mtimeMs: number, ctimeMs?: number): HashRecord | undefined {
+    const found = this.lookup(path, size, mtimeMs, ctimeMs);
     return found.status === 'hit' ? found.result : undefined;
   }
 

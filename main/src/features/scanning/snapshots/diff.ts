@@ -1,4 +1,5 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
+import { isSameFile } from '../../../core/user-files/is-same-file.ts';
 import type { SnapshotDiffCounts } from '../contract.ts';
 import type { FolderSnapshot, SnapshotEntry } from './snapshot.ts';
 
@@ -17,9 +18,7 @@ export async function diffSnapshots(
     if (slices.isOver) await slices.next();
     const known = previous.entries.get(entry.path);
     if (!known) changes.push({ type: 'added', entry });
-    else if (known.size !== entry.size || known.mtimeMs !== entry.mtimeMs) {
-      changes.push({ type: 'modified', entry, previous: known });
-    }
+    else if (!isSameFile(known, entry)) changes.push({ type: 'modified', entry, previous: known });
   }
   for (const entry of previous.entries.values()) {
     if (slices.isOver) await slices.next();

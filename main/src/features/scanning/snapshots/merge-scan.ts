@@ -135,11 +135,11 @@ async function carryOver(
 }
 
 function findHash(
-  { path, size, mtimeMs }: FolderScanEntry,
+  { path, size, mtimeMs, ctimeMs }: FolderScanEntry,
   hashStore: ScanToMerge['hashStore'],
 ): string | undefined {
   try {
-    return hashStore?.get(path, size, mtimeMs)?.hash;
+    return hashStore?.get(path, size, mtimeMs, ctimeMs)?.hash;
   } catch {
     return undefined;
   }

@@ -1,10 +1,9 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
+import type { FileStamp } from '../../../core/user-files/is-same-file.ts';
 import type { FolderScanEntry } from '../contract.ts';
 
-export interface SnapshotEntry {
+export interface SnapshotEntry extends FileStamp {
   readonly path: string;
-  readonly size: number;
-  readonly mtimeMs: number;
 }
 
 /** The files of a folder as the last scan that counted found them. */
@@ -27,8 +26,8 @@ export async function buildSnapshot(
   const slices = new TimeSlices();
   for (const entry of scanned) {
     if (slices.isOver) await slices.next();
-    const { path, size, mtimeMs, error, deferred } = entry;
-    if (!error) entries.set(path, deferred ? { path, size, mtimeMs } : entry);
+    const { path, size, mtimeMs, ctimeMs, error, deferred } = entry;
+    if (!error) entries.set(path, deferred ? { path, size, mtimeMs, ctimeMs } : entry);
   }
   return { basePath, entries, takenAt: Date.now() };
 }

@@ -2,11 +2,14 @@ import type { DatabaseSync } from 'node:sqlite';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { addColumn } from '../../../core/db/add-column.ts';
 import { askDatabase } from '../workers/ask-database.ts';
 import type { StoredSnapshot } from '../workers/database-worker.ts';
 import type { FolderSnapshot, SnapshotEntry } from './snapshot.ts';
 
 const ENTRIES_PER_PART = 1000;
+/** Change times are known again when they are needed: every file is looked up after a start. */
+const STORED_FIELDS: (keyof SnapshotEntry)[] = ['path', 'size', 'mtimeMs'];
 
 /**
  * Keeps the latest snapshot of a project's folder over restarts. While the project is open its memory
@@ -21,15 +24,17 @@ export class SnapshotStore {
     this.#databasePath = db.location();
     db.exec(`CREATE TABLE IF NOT EXISTS snapshots
       (base_path TEXT PRIMARY KEY, entries TEXT NOT NULL, taken_at INTEGER NOT NULL, scan_metadata TEXT)`);
-    const columns = db.prepare('PRAGMA table_info(snapshots)').all();
-    if (!columns.some(({ name }) => name === 'scan_metadata')) {
-      db.exec('ALTER TABLE snapshots ADD COLUMN scan_metadata TEXT');
-    }
+    addColumn(db, 'snapshots', 'scan_metadata TEXT');
+  }
+
+  /** Until the project is closed. */
+  remember(snapshot: FolderSnapshot): void {
+    this.#latest.set(snapshot.basePath, snapshot);
   }
 
   async save(snapshot: FolderSnapshot): Promise<void> {
     const { basePath, takenAt, scanScopeKey, deferredScopes } = snapshot;
-    this.#latest.set(basePath, snapshot);
+    this.remember(snapshot);
     if (this.#databasePath === null) return;
     try {
       await askDatabase({
@@ -69,7 +74,7 @@ async function toJsonParts(entries: Iterable<SnapshotEntry>): Promise<Uint8Array
   let waiting: SnapshotEntry[] = [];
   const addPart = () => {
     const separator = parts.length > 1 && waiting.length > 0 ? ',' : '';
-    parts.push(Buffer.from(separator + JSON.stringify(waiting).slice(1, -1)));
+    parts.push(Buffer.from(separator + JSON.stringify(waiting, STORED_FIELDS).slice(1, -1)));
     waiting = [];
   };
   for (const entry of entries) {

@@ -50,10 +50,12 @@ function answer(request: DatabaseRequest): StoredSnapshot | undefined {
 
 function writeHashes(db: DatabaseSync, records: readonly HashRecord[]): undefined {
   const insert = db.prepare(
-    'INSERT OR REPLACE INTO hash_cache (path, hash, size, mtime_ms) VALUES (?, ?, ?, ?)',
+    'INSERT OR REPLACE INTO hash_cache (path, hash, size, mtime_ms, ctime_ms) VALUES (?, ?, ?, ?, ?)',
   );
   db.exec('BEGIN IMMEDIATE');
-  for (const { path, hash, size, mtimeMs } of records) insert.run(path, hash, size, mtimeMs);
+  for (const { path, hash, size, mtimeMs, ctimeMs = null } of records) {
+    insert.run(path, hash, size, mtimeMs, ctimeMs);
+  }
   db.exec('COMMIT');
 }
 

@@ -11,9 +11,11 @@ export interface FolderContent {
   names: string;
   folderCount: number;
   fileCount: number;
-  /** Size and time of each file in turn. */
+  /** Size, modification time and change time of each file in turn. */
   stamps: Float64Array;
 }
+
+export const STAMPS_PER_FILE = 3;
 
 const UNREADABLE = -1;
 /** The time does not tell whether the folder has changed since. */

@@ -2,8 +2,15 @@ import { type Dirent, lstatSync, readdirSync, type Stats, statSync } from 'node:
 import path from 'node:path';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { createExclusionTest } from './exclusion.ts';
-import { type FolderContent, joinPath, UNREADABLE_CONTENT, UNSETTLED } from './folder-content.ts';
+import {
+  type FolderContent,
+  joinPath,
+  STAMPS_PER_FILE,
+  UNREADABLE_CONTENT,
+  UNSETTLED,
+} from './folder-content.ts';
 import { createGlobTest, type PathTest } from './globs.ts';
+import { isInCloudOnly } from './is-in-cloud-only.ts';
 import type { KnownFolder } from './known-folders.ts';
 
 export interface FileRules {
@@ -91,7 +98,7 @@ export class FolderListing {
         const stat = this.#statOf(entryPath);
         if (!stat) continue;
         files.push(name);
-        stamps.push(stat.size, stat.mtimeMs);
+        stamps.push(stat.size, stat.mtimeMs, changeTimeOf(stat));
       }
     }
     const isComplete = this.errors.length === errorCount;
@@ -110,8 +117,13 @@ export class FolderListing {
       if (statSync(this.#absolute(folder)).mtimeMs !== listedMtimeMs) return false;
       for (const [index, filePath] of filePaths.entries()) {
         this.#progress();
-        const { size, mtimeMs } = lstatSync(filePath);
-        if (size !== stamps[2 * index] || mtimeMs !== stamps[2 * index + 1]) return false;
+        const stat = lstatSync(filePath);
+        const at = STAMPS_PER_FILE * index;
+        const isSame =
+          stat.size === stamps[at] &&
+          stat.mtimeMs === stamps[at + 1] &&
+          changeTimeOf(stat) === stamps[at + 2];
+        if (!isSame) return false;
       }
       return true;
     } catch {
@@ -178,6 +190,11 @@ export class FolderListing {
   #absolute(entryPath: string): string {
     return entryPath === '' ? this.#basePath : this.#basePath + path.sep + entryPath;
   }
+}
+
+/** 0 while a file lies in the cloud only: it was changed by leaving the disk, and reading it would bring it back. */
+function changeTimeOf(stat: Stats): number {
+  return isInCloudOnly(stat) ? 0 : stat.ctimeMs;
 }
 
 export const toGlobPath =

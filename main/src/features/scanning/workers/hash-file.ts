@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, readSync } from 'node:fs';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { openWithoutWaiting } from '../../../core/user-files/open-without-waiting.ts';
+import { isInCloudOnly } from './is-in-cloud-only.ts';
 
 /** A file as the scan found it. */
 export interface FileToHash {
@@ -20,8 +21,6 @@ export type FileHash =
       systemCode?: string;
     };
 
-/** File systems may store very small files without using a block. */
-const MAX_EMBEDDED_BYTES = 4096;
 const MISSING = ['ENOENT', 'ENOTDIR'];
 const buffer = Buffer.allocUnsafeSlow(1024 * 1024);
 
@@ -56,7 +55,7 @@ function hashContent(
   file: FileToHash,
   { onProgress, onFetch }: HashingEvents,
 ): FileHash {
-  if (isInCloudOnly(descriptor)) onFetch?.();
+  if (isInCloudOnly(fstatSync(descriptor))) onFetch?.();
   const hash = createHash(algorithm);
   let bytesRead = 0;
   while (bytesRead < file.size) {
@@ -70,12 +69,6 @@ function hashContent(
     return { kind: 'BytesReadMismatch', message: `Read ${bytesRead} bytes instead of ${file.size}` };
   }
   return findChange(descriptor, file) ?? { kind: 'Ok', hash: hash.digest('hex') };
-}
-
-/** Files of a cloud folder occupy no blocks until reading them has downloaded them. */
-function isInCloudOnly(descriptor: number): boolean {
-  const { size, blocks } = fstatSync(descriptor);
-  return blocks === 0 && size > MAX_EMBEDDED_BYTES;
 }
 
 function findChange(descriptor: number, file: FileToHash): FileHash | undefined {

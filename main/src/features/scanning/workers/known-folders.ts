@@ -9,7 +9,7 @@ export interface KnownFolder {
   subfolders: readonly FolderToList[];
   /** Absolute. */
   filePaths: readonly string[];
-  /** Size and time of each file. */
+  /** As those of a `FolderContent`. */
   stamps: Float64Array;
 }
 

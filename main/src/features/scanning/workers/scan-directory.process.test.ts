@@ -35,8 +35,8 @@ test('lists supported files with size and time, and nothing that systems keep fo
   );
   const { entries, unsupportedPaths, errors, paths } = await scan();
   expect(paths).toEqual(['a.PDF', 'b/c/보고서.txt']);
-  const { size, mtimeMs } = statSync(path.join(folder, 'a.PDF'));
-  expect(entries).toContainEqual({ path: 'a.PDF', size, mtimeMs });
+  const { size, mtimeMs, ctimeMs } = statSync(path.join(folder, 'a.PDF'));
+  expect(entries).toContainEqual({ path: 'a.PDF', size, mtimeMs, ctimeMs });
   expect([unsupportedPaths.toSorted(), errors]).toEqual([['LICENSE', 'b/photo.raw'], []]);
   const photosOnly = await scan({ include: ['*.raw'] });
   expect([photosOnly.paths, photosOnly.unsupportedPaths]).toEqual([[], ['b/photo.raw']]);

@@ -1,12 +1,17 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
-import { type FolderContent, joinPath, splitNames, UNREADABLE_CONTENT } from './folder-content.ts';
+import type { FileStamp } from '../../../core/user-files/is-same-file.ts';
+import {
+  type FolderContent,
+  joinPath,
+  STAMPS_PER_FILE,
+  splitNames,
+  UNREADABLE_CONTENT,
+} from './folder-content.ts';
 import { type SharedContents, shareContents } from './shared-contents.ts';
 
-export interface ScannedFile {
+export interface ScannedFile extends FileStamp {
   /** Relative to the scanned folder, with the platform's separator. */
   readonly path: string;
-  readonly size: number;
-  readonly mtimeMs: number;
 }
 
 interface ScannedFolder {
@@ -70,7 +75,11 @@ async function toFolder(
     if (slices.isOver) await slices.next();
     const filePath = joinPath(path, name);
     if (index >= fileCount) unsupportedPaths.push(filePath);
-    else files.push({ path: filePath, size: stamps[2 * index] ?? 0, mtimeMs: stamps[2 * index + 1] ?? 0 });
+    else {
+      const at = STAMPS_PER_FILE * index;
+      const [size = 0, mtimeMs = 0, ctimeMs = 0] = [stamps[at], stamps[at + 1], stamps[at + 2]];
+      files.push({ path: filePath, size, mtimeMs, ctimeMs });
+    }
   }
   return { content, files, unsupportedPaths };
 }

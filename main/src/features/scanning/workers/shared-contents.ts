@@ -1,4 +1,4 @@
-import type { FolderContent } from './folder-content.ts';
+import { type FolderContent, STAMPS_PER_FILE } from './folder-content.ts';
 
 /** The known folders in shared memory, so that a scan of an unchanged folder copies nothing. */
 export interface SharedContents {
@@ -15,7 +15,6 @@ const [MTIME, NAMES_START, NAMES_END, FOLDERS, FILES, STAMPS_START, FIRST_SUBFOL
   0, 1, 2, 3, 4, 5, 6, 7,
 ] as const;
 const BYTES_PER_LETTER = 2;
-const STAMPS_PER_FILE = 2;
 
 interface SharedFolder extends FolderContent {
   /** The index of its first subfolder; the others follow. */

@@ -25,6 +25,8 @@ export class ActiveHashes {
   #paths: SyncablePaths | undefined;
   /** Paths without a hash. Made anew with every tree and whenever hashes are forgotten. */
   #missing = new Set<string>();
+  /** Paths that could not be read at first, as that of a file which is written without pause. */
+  #postponed = new Set<string>();
   #isBlocked = false;
   /** The paths of the last complete report. */
   #reportedPaths: ReadonlySet<string> | undefined;
@@ -43,6 +45,7 @@ export class ActiveHashes {
 
   reset(): void {
     this.#hashes = new Map();
+    this.#postponed.clear();
     this.dropPaths();
     this.#resolution.reset();
   }
@@ -89,10 +92,18 @@ export class ActiveHashes {
       if (hashes.has(path)) this.#hasOutdated = true;
       hashes.set(path, hash);
       this.#missing.delete(path);
+      this.#postponed.delete(path);
     }
     this.#publish(hashes);
     this.#resolution.progress('hash_update', this.counts);
     return news.length;
+  }
+
+  /** From now on these keep nobody from hearing what else the folder holds. */
+  async postpone(paths: readonly string[]): Promise<void> {
+    const news = paths.filter((path) => this.#missing.has(path) && !this.#postponed.has(path));
+    for (const path of news) this.#postponed.add(path);
+    if (news.length > 0) await this.settle();
   }
 
   logProgress(): void {
@@ -135,11 +146,12 @@ export class ActiveHashes {
     if (missing === this.#missing) this.#reporter.submit({ projectId, hashes: sorted, key: sorted.join() });
   }
 
-  /** Files that failed, or that are out of reach, get no hash however long one waits. */
+  /** Files that failed, that are out of reach or that never rest get no hash however long one waits. */
   #isComplete(): boolean {
     const failures = pageStore.get(jobFailuresAtom);
     for (const path of this.#missing) {
-      if (!failures.has(path) && !this.#paths?.deferred.has(path)) return false;
+      const isHopeless = failures.has(path) || this.#postponed.has(path) || this.#paths?.deferred.has(path);
+      if (!isHopeless) return false;
     }
     return true;
   }
