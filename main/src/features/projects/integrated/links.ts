@@ -1,4 +1,4 @@
-import { lstat, readdir, rmdir, symlink, unlink } from 'node:fs/promises';
+import { lstat, readdir, rename, rmdir, symlink, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import { comparableName } from '#shared/documents/names.ts';
 import { isDeviceName, RESERVED_CHARACTERS } from '../folders/folder-rules.ts';
@@ -55,6 +55,19 @@ export async function createDirectoryLink(
       throw junctionError;
     });
   }
+}
+
+/** Lets a link lead elsewhere. At no time is it missing for longer than it must: its documents would look deleted. */
+export async function redirectLink(
+  targetPath: string,
+  linkPath: string,
+  platform: NodeJS.Platform,
+): Promise<void> {
+  const nextPath = `${linkPath}.next`;
+  await createDirectoryLink(targetPath, nextPath, platform);
+  // Only Windows lets no link take the place of another.
+  if (platform === 'win32') await removeLink(linkPath);
+  await rename(nextPath, linkPath);
 }
 
 /** Verifies the link, because Windows creates broken ones without an error. */

@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type {
   IntegratedProjectCreateResult,
   IntegratedProjectFailure,
@@ -13,9 +14,11 @@ import {
   buildLinkNames,
   createDirectoryLink,
   firstCharacters,
+  redirectLink,
   removeIntegratedContainer,
   sanitizeFolderName,
 } from './links.ts';
+import { findRenamedFolder, markOf } from './renamed-folder.ts';
 import type { IntegratedProject, IntegratedProjectStore, IntegratedSource } from './store.ts';
 
 const MAX_NAME_LENGTH = 100;
@@ -42,8 +45,38 @@ export function createIntegratedProjectService(options: IntegratedProjectService
   async function list(): Promise<IntegratedProjectListing[]> {
     const userId = getUserId();
     if (userId === undefined) return [];
-    const projects = await Promise.all(storage.list(userId).map(listingOf));
+    const projects = await Promise.all(
+      storage.list(userId).map(async (project) => {
+        if (!(await isFolder(project.projectPath))) return null;
+        return listingOf(await followRenamedSources(project));
+      }),
+    );
     return projects.filter((project) => project !== null);
+  }
+
+  /** A folder belongs to its projects under its new name, too. */
+  async function followRenamedSources(project: IntegratedProject): Promise<IntegratedProject> {
+    const sources = await Promise.all(
+      project.sources.map(async (source): Promise<IntegratedSource> => {
+        const { path: formerPath, linkName, mark } = source;
+        if (await isFolder(formerPath)) {
+          const present = mark ?? (await markOf(formerPath));
+          return present === mark ? source : { ...source, mark: present };
+        }
+        const sourcePath = mark && (await findRenamedFolder(formerPath, mark));
+        if (!sourcePath) return source;
+        try {
+          await redirectLink(sourcePath, path.join(project.projectPath, linkName), platform);
+          return { ...source, path: sourcePath };
+        } catch (error) {
+          console.warn('[INTEGRATED_PROJECT] 원본 폴더 링크 갱신 실패', { formerPath, sourcePath }, error);
+          return source;
+        }
+      }),
+    );
+    if (isDeepStrictEqual(sources, project.sources)) return project;
+    const { id: _id, ...stored } = { ...project, sources };
+    return storage.insert(stored);
   }
 
   /** Never throws; problems are part of the answer. */
@@ -60,7 +93,9 @@ export function createIntegratedProjectService(options: IntegratedProjectService
     const name = nameOf(request.name, sourcePaths);
     const containerDir = path.join(rootDir, newContainerName());
     const projectPath = path.join(containerDir, sanitizeFolderName(name));
-    const sources = buildLinkNames(sourcePaths);
+    const sources = await Promise.all(
+      buildLinkNames(sourcePaths).map(async (source) => ({ ...source, mark: await markOf(source.path) })),
+    );
     try {
       await createLinks(projectPath, sources);
     } catch (error) {
@@ -109,16 +144,17 @@ export function createIntegratedProjectService(options: IntegratedProjectService
   return { list, create, resolveScopeFolders, findByProjectPath };
 }
 
-async function listingOf(project: IntegratedProject): Promise<IntegratedProjectListing | null> {
-  const { projectId, projectPath, name } = project;
-  if (!(await isFolder(projectPath))) return null;
-  const sources = await Promise.all(
-    project.sources.map(async ({ path: sourcePath }) => ({
-      path: sourcePath,
-      isAvailable: await isFolder(sourcePath),
-    })),
-  );
-  return { projectId, projectPath, name, sources };
+async function listingOf({
+  projectId,
+  projectPath,
+  name,
+  sources,
+}: IntegratedProject): Promise<IntegratedProjectListing> {
+  const listed = sources.map(async ({ path: sourcePath }) => ({
+    path: sourcePath,
+    isAvailable: await isFolder(sourcePath),
+  }));
+  return { projectId, projectPath, name, sources: await Promise.all(listed) };
 }
 
 function refuse(reason: IntegratedProjectFailure): IntegratedProjectCreateResult {

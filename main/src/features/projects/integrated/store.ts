@@ -4,6 +4,8 @@ export interface IntegratedSource {
   path: string;
   /** Name of the link in the project folder. */
   linkName: string;
+  /** Tells the folder from all others, whatever it is called; projects of earlier versions get it with time. */
+  mark?: string;
 }
 
 /** A project that consists of links to several folders. */
@@ -64,6 +66,7 @@ export class IntegratedProjectStore {
     return row ? parseIntegratedProjectRow(row) : null;
   }
 
+  /** Replaces what was known of the project. */
   insert(project: Omit<IntegratedProject, 'id'>): IntegratedProject {
     const { lastInsertRowid } = this.#insert.run({ ...project, sources: JSON.stringify(project.sources) });
     return { ...project, id: Number(lastInsertRowid) };
