@@ -1,4 +1,4 @@
-import { test as base, type Page } from '@playwright/test';
+import { test as base, type Locator, type Page } from '@playwright/test';
 import { developmentPages } from './development-pages.ts';
 import { expect } from './fixtures.ts';
 import { textsIn } from './steps/texts.ts';
@@ -28,12 +28,19 @@ const linesOf = (page: Page) =>
       rows.map((row) => Array.from(row.children, (cell) => cell.textContent).join(' | ')),
     );
 
-async function dragTo(page: Page, name: string, target: string): Promise<void> {
-  const [from, to] = [
-    await button(page, name).boundingBox(),
-    await page.getByText(target, { exact: true }).boundingBox(),
-  ];
-  if (!from || !to) throw new Error(`Neither "${name}" nor "${target}" may be missing`);
+/** Drags the handle of the selected cell's column or row to another cell. */
+async function dragTo(page: Page, name: string, selected: string, target: string): Promise<void> {
+  const placeOf = async (locator: Locator) => {
+    const { x, y } = (await locator.boundingBox()) ?? { x: 0, y: 0 };
+    return { x, y };
+  };
+  const cell = (text: string) => placeOf(page.getByText(text, { exact: true }));
+  // It follows the selection a frame later.
+  const axis = name === t('common:canvas.table.selectRow') ? 'y' : 'x';
+  await expect
+    .poll(async () => Math.abs((await placeOf(button(page, name)))[axis] - (await cell(selected))[axis]))
+    .toBeLessThan(16);
+  const [from, to] = [await placeOf(button(page, name)), await cell(target)];
   await page.mouse.move(from.x + 4, from.y + 4);
   await page.mouse.down();
   await page.mouse.move(to.x + 4, to.y + 4, { steps: 5 });
@@ -85,7 +92,7 @@ test('columns and rows are moved by their handles; a click on these only selects
   const before = await linesOf(page);
   const [column, row] = [t('common:canvas.table.selectColumn'), t('common:canvas.table.selectRow')];
   await page.getByText('20 June').click();
-  await dragTo(page, column, '4,200');
+  await dragTo(page, column, '20 June', '4,200');
   await page.mouse.up();
   await expect
     .poll(() => linesOf(page))
@@ -97,11 +104,11 @@ test('columns and rows are moved by their handles; a click on these only selects
   await expect(page.locator('.selectedCell')).toHaveText(['Due', '20 June', '29 August']);
 
   await page.getByText('Boxes').click();
-  await dragTo(page, row, 'Task');
+  await dragTo(page, row, 'Boxes', 'Task');
   await page.mouse.up();
   await expect(page.locator('th')).toHaveText(['Boxes', '2,950', '29 August']);
 
-  await dragTo(page, row, 'Priya');
+  await dragTo(page, row, 'Boxes', 'Priya');
   await page.keyboard.press('Escape');
   await page.mouse.up();
   await expect(page.locator('th')).toHaveText(['Boxes', '2,950', '29 August']);

@@ -42,15 +42,24 @@ export function stretchWhileResizing(container: HTMLElement, { isFitted, draw }:
     timer = undefined;
     drawn.resolve();
   };
-  const observer = new ResizeObserver(() => {
+  let knownSize = '';
+  const noticeSize = () => {
+    const size = `${container.clientWidth} ${container.clientHeight}`;
+    if (size === knownSize) return;
+    knownSize = size;
     if (drawnWidth > 0 && isFitted()) stretchTo(container.clientWidth);
     if (drawnWidth > 0 && timer === undefined) drawn = Promise.withResolvers();
     clearTimeout(timer);
     timer = setTimeout(rest, drawnWidth > 0 ? REST_MS : 0);
-  });
+  };
+  const observer = new ResizeObserver(noticeSize);
   observer.observe(container);
   return {
-    whenDrawn: () => drawn.promise,
+    whenDrawn() {
+      // The observer only hears of it in the next frame, which a busy machine may show much later.
+      noticeSize();
+      return drawn.promise;
+    },
     stop() {
       observer.disconnect();
       clearTimeout(timer);
