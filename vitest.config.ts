@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
+import { hasCodingPrograms } from './scripts/lib/test-programs.ts';
 
 const electronStandIn = fileURLToPath(new URL('./chromium-shell/electron.ts', import.meta.url));
 
@@ -33,7 +34,11 @@ export default defineConfig({
         test: {
           name: 'process',
           include: [processTests],
-          exclude: ['**/node_modules/**', '**/dist/**'],
+          exclude: [
+            '**/node_modules/**',
+            '**/dist/**',
+            ...(hasCodingPrograms() ? [] : ['main/src/features/code/**']),
+          ],
           sequence: { groupOrder: 1 },
           maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
           testTimeout: PROCESS_TIME_LIMIT_MS,

@@ -3,7 +3,7 @@ import {
   linuxHelper,
 } from '#main/features/computer-use/platform/linux/testing/linux-desktop.ts';
 import { Notes } from '#main/features/computer-use/platform/linux/testing/notes.ts';
-import { ensureDisplayPrograms } from '#scripts/lib/display-programs.ts';
+import { ensureTestPrograms } from '#scripts/lib/test-programs.ts';
 import { median } from './measures/median.ts';
 import { openWorkspace } from './measures/open-workspace.ts';
 import { timeOf } from './measures/time-of.ts';
@@ -25,7 +25,7 @@ interface Step {
   limit: number;
 }
 
-ensureDisplayPrograms();
+ensureTestPrograms();
 await using opened = new AsyncDisposableStack();
 const desktop = opened.adopt(await LinuxDesktop.start(), (started) => started.stop());
 const { id } = desktop.installNotes({ name: 'Notepad' });

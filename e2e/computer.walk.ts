@@ -3,7 +3,7 @@ import {
   LinuxDesktop,
   linuxHelper,
 } from '#main/features/computer-use/platform/linux/testing/linux-desktop.ts';
-import { hasDesktopPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDesktopPrograms } from '#scripts/lib/test-programs.ts';
 import { test as base, expect } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
 import { openFolder } from './steps/open-folder.ts';

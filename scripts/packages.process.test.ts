@@ -12,6 +12,7 @@ import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { projectRoot } from './lib/project.ts';
+import { isRunning } from './running/processes.ts';
 
 const { findNode, installPackages } = await import(
   pathToFileURL(join(projectRoot, 'scripts/packages.mjs')).href
@@ -103,11 +104,3 @@ test('files that npm could not write to a full disk count', async () => {
   await expect(installPackages(root, new AbortController().signal)).rejects.toThrow('The disk is full');
   expect(findNode(root)).toBeUndefined();
 });
-
-function isRunning(id: number): boolean {
-  try {
-    return process.kill(id, 0);
-  } catch {
-    return false;
-  }
-}

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { hasDisplayPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
 import { Display } from '../testing/display.ts';
 import { XDisplay } from './x-display.ts';
 

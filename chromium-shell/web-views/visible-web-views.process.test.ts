@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { BrowserWindow, session } from 'electron';
 import { expect, test } from 'vitest';
-import { hasDisplayPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
 import { withDisplay } from '../testing/with-display.ts';
 
 const isAvailable = hasDisplayPrograms();

@@ -5,7 +5,7 @@ import path from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { connectToShell, type RemoteShell } from '#e2e/shell/remote.ts';
-import { hasDisplayPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
 import { attachTo } from '#scripts/running/attach.ts';
 import { Display } from '../testing/display.ts';
 import { RunningApplication } from '../testing/start-application.ts';

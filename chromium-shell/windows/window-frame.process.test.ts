@@ -1,6 +1,6 @@
 import { BrowserWindow, screen } from 'electron';
 import { expect, test } from 'vitest';
-import { hasDisplayPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
 import { measureScreen } from '../system/screen.ts';
 import { withDisplay } from '../testing/with-display.ts';
 

@@ -15,8 +15,8 @@ import type {
   ConnectedHelper,
   EditorApp,
 } from '#main/features/computer-use/platform/testing/edited-document.ts';
-import { ensureDisplayPrograms } from '../lib/display-programs.ts';
 import { projectRoot } from '../lib/project.ts';
+import { ensureTestPrograms } from '../lib/test-programs.ts';
 
 const textEdit: EditorApp = { id: 'com.apple.TextEdit', mod: 'cmd', close: { key: 'w', mods: ['cmd'] } };
 const notepad: EditorApp = { id: 'notepad.exe', mod: 'ctrl', close: { key: 'f4', mods: ['alt'] } };
@@ -41,7 +41,7 @@ try {
 
 /** Uses a virtual display. */
 async function checkOnLinux(): Promise<void> {
-  ensureDisplayPrograms();
+  ensureTestPrograms();
   const desktop = await LinuxDesktop.start();
   try {
     await check(desktop.installNotes(), desktop.connectHelper());

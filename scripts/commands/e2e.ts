@@ -1,6 +1,6 @@
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
-import { ensureDisplayPrograms } from '../lib/display-programs.ts';
+import { ensureTestPrograms } from '../lib/test-programs.ts';
 import { runTool } from '../lib/tool.ts';
 import { ensureElectron, runsOnElectron } from '../running/application.ts';
 
@@ -10,7 +10,7 @@ if (electronArgument !== -1) {
   process.env.TORVAN_ELECTRON = '1';
 }
 ensureChromium();
-ensureDisplayPrograms();
+ensureTestPrograms();
 if (runsOnElectron()) ensureElectron();
 await build({ withDevelopmentPages: true });
 runTool('playwright', 'test', '--config=e2e');

@@ -1,9 +1,9 @@
 import { build } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
-import { ensureDisplayPrograms } from '../lib/display-programs.ts';
+import { ensureTestPrograms } from '../lib/test-programs.ts';
 import { runTool } from '../lib/tool.ts';
 
 ensureChromium();
-ensureDisplayPrograms();
+ensureTestPrograms();
 await build();
 runTool('vitest', 'run', '--project=process');

@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import { build } from '../lib/build.ts';
 import { runChecks } from '../lib/checks.ts';
 import { ensureChromium } from '../lib/chromium.ts';
-import { ensureDisplayPrograms } from '../lib/display-programs.ts';
+import { ensureCodeHarness } from '../lib/code-harness.ts';
 import { runStep } from '../lib/steps.ts';
+import { ensureTestPrograms } from '../lib/test-programs.ts';
 import { ensureElectron, runsOnElectron } from '../running/application.ts';
 
 interface Counts {
@@ -17,8 +18,9 @@ const reports = mkdtempSync(join(tmpdir(), 'torvan-test-'));
 
 try {
   ensureChromium();
-  ensureDisplayPrograms();
+  ensureTestPrograms();
   if (runsOnElectron()) ensureElectron();
+  ensureCodeHarness();
   await build({ withDevelopmentPages: true });
   const counts = (await Promise.all([checks(), tests()])).flat();
   const passed = sum(counts.map((count) => count.passed));

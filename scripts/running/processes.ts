@@ -15,6 +15,11 @@ export async function processesWith(folder: string): Promise<RunningProcess[]> {
   return (await listProcesses()).filter(({ command }) => command.includes(folder));
 }
 
+/** One that has ended counts as running no longer, although nobody may have collected it yet. */
+export async function isRunning(processId: number): Promise<boolean> {
+  return (await listProcesses()).some(({ id, command }) => id === processId && command !== '');
+}
+
 function listProcesses(): Promise<RunningProcess[]> {
   switch (process.platform) {
     case 'win32':

@@ -1,6 +1,6 @@
 import { BrowserWindow, dialog } from 'electron';
 import { expect, test } from 'vitest';
-import { hasDisplayPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
 import { withDisplay } from '../../testing/with-display.ts';
 
 const isAvailable = hasDisplayPrograms();

@@ -27,12 +27,15 @@ beforeEach(async () => {
 });
 afterAll(() => service.stop());
 
+/** Daily and half a day away, so that none is due by itself while the tests run. */
+const cron = `0 ${(new Date().getUTCHours() + 12) % 24} * * *`;
+
 const newJob = (more: object = {}) => ({
   title: 'Rent',
   prompt: '월세가 얼마야?',
   project_id: projectId,
-  timezone: 'Asia/Seoul',
-  cron: '0 9 * * *',
+  timezone: 'UTC',
+  cron,
   ...more,
 });
 const soon = () => new Date(Date.now() + 200).toISOString();

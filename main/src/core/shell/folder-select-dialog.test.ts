@@ -12,7 +12,10 @@ beforeEach(() => {
   folder = mkdtempSync(path.join(tmpdir(), 'folder-dialog-'));
   vi.spyOn(dialog, 'showMessageBoxSync').mockReturnValue(0);
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
+afterEach(() => {
+  chmodSync(folder, 0o700);
+  rmSync(folder, { recursive: true, force: true });
+});
 
 test('answers a readable folder', async () => {
   const picker = vi.spyOn(dialog, 'showOpenDialogSync').mockReturnValue([folder]);

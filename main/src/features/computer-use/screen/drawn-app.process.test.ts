@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { headlessScreen } from '#chromium-shell/browser/headless-screen.ts';
-import { hasDesktopPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDesktopPrograms } from '#scripts/lib/test-programs.ts';
 import type { ComputerDriver } from '../driver/computer-driver.ts';
 import { LinuxDesktop } from '../platform/linux/testing/linux-desktop.ts';
 import { until } from '../platform/testing/edited-document.ts';

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { hasDesktopPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDesktopPrograms } from '#scripts/lib/test-programs.ts';
 import { LinuxDesktop } from '../platform/linux/testing/linux-desktop.ts';
 import { SimulatedRun } from '../testing/simulated-run.ts';
 import { createScreenExecutor } from './create-screen-executor.ts';

@@ -1,9 +1,10 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { isRunning } from '#scripts/running/processes.ts';
 import type { Trouble } from '#service/dev/trouble.ts';
 import { startAgentTest } from '../testing/agent-test.ts';
 import { serverPids } from '../testing/server-pids.ts';
@@ -31,7 +32,7 @@ test.runIf(process.platform === 'linux')(
     const { requestId } = await next('approval_requested');
     await manager.respondApproval(OWNER, requestId, 'once');
     await next('approval_resolved');
-    for (const pid of serverPids(agent.folder)) process.kill(pid, 'SIGKILL');
+    for (const pid of await serverPids(agent.folder)) process.kill(pid, 'SIGKILL');
     expect(await next('turn_ended')).toMatchObject({
       reason: 'failed',
       error: expect.stringContaining('HarnessEnded'),
@@ -111,14 +112,9 @@ test.skipIf(process.platform === 'win32')('nothing outlives an application that 
   });
   const [line] = await once(createInterface({ input: application.stdout }), 'line');
   const { root, pid } = JSON.parse(line);
-  const isRunning = () =>
-    execFileSync('ps', ['-A', '-o', 'pid='])
-      .toString()
-      .split('\n')
-      .some((each) => Number(each) === pid);
-  expect(isRunning()).toBe(true);
+  expect(await isRunning(pid)).toBe(true);
   application.kill('SIGKILL');
-  await expect.poll(isRunning).toBe(false);
+  await expect.poll(() => isRunning(pid)).toBe(false);
   await rm(root, { recursive: true, force: true, maxRetries: 10 });
 });
 

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { XDisplay } from '#chromium-shell/browser/x-display.ts';
-import { hasDesktopPrograms } from '#scripts/lib/display-programs.ts';
+import { hasDesktopPrograms } from '#scripts/lib/test-programs.ts';
 import type { ComputerDriver, HelperElement } from '../../driver/computer-driver.ts';
 import { checkHelper } from '../testing/check-helper.ts';
 import { until } from '../testing/edited-document.ts';

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { headlessScreen } from '#chromium-shell/browser/headless-screen.ts';
@@ -23,6 +23,25 @@ const drawnApp = join(import.meta.dirname, 'drawn_app.py');
  */
 const MANAGER_SETTINGS =
   '<openbox_config xmlns="http://openbox.org/3.4/rc"><focus><focusNew>yes</focusNew></focus><mouse/></openbox_config>';
+
+const ACCESSIBILITY_SERVICE = 'org.a11y.Bus.service';
+
+/**
+ * A session bus that starts no other service of the machine: those of GNOME and KDE mount file systems into the
+ * desktop's folder, which then can't be deleted.
+ */
+function busSettings(folder: string): string {
+  const services = join(folder, 'services');
+  mkdirSync(services);
+  copyFileSync(`/usr/share/dbus-1/services/${ACCESSIBILITY_SERVICE}`, join(services, ACCESSIBILITY_SERVICE));
+  const file = join(folder, 'bus.xml');
+  writeFileSync(
+    file,
+    `<busconfig><type>session</type><listen>unix:dir=${folder}</listen><servicedir>${services}</servicedir>
+    <policy context="default"><allow send_destination="*"/><allow receive_sender="*"/><allow own="*"/></policy></busconfig>`,
+  );
+  return file;
+}
 
 interface InstalledNotes {
   /** Such as `notes.exe`. */
@@ -61,7 +80,8 @@ export class LinuxDesktop {
       GSETTINGS_BACKEND: 'memory',
       LANG: 'C.UTF-8',
     };
-    const bus = await processes.start('dbus-daemon', ['--session', '--nofork', '--print-address=1'], { env });
+    const busArgs = [`--config-file=${busSettings(folder)}`, '--nofork', '--print-address=1'];
+    const bus = await processes.start('dbus-daemon', busArgs, { env });
     const [address] = await once(bus.child.stdout as NodeJS.ReadableStream, 'data');
     return new LinuxDesktop(folder, display, processes, {
       ...env,
@@ -98,7 +118,7 @@ export class LinuxDesktop {
       'Type=Application',
       `Name=${name}`,
       `Exec=${program}`,
-      'Icon=text-editor',
+      'Icon=text-x-generic',
     ];
     writeFileSync(join(applications, `${id}.desktop`), entry.join('\n'));
   }

@@ -26,11 +26,19 @@ gi.require_version("Gtk", "3.0")
 from gi.repository import Atspi, Gtk
 `;
 
+/** The coding agent works with them. */
+const CODING_PROGRAMS = ['git', 'curl'];
+
 /** Installs missing programs on Debian as root; elsewhere prints which tests are skipped without them. */
-export function ensureDisplayPrograms(): void {
+export function ensureTestPrograms(): void {
+  ensure('Tests of the coding agent', hasCodingPrograms, CODING_PROGRAMS);
   if (process.platform !== 'linux') return;
   ensure('Tests with keyboard and mouse input', hasDisplayPrograms, Object.values(PROGRAMS));
   ensure('Tests of computer use', hasDesktopPrograms, DESKTOP_PACKAGES);
+}
+
+export function hasCodingPrograms(): boolean {
+  return CODING_PROGRAMS.every(isInstalled);
 }
 
 export function hasDisplayPrograms(): boolean {
