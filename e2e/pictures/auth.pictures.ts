@@ -74,7 +74,7 @@ scene('signing up', async ({ open, take, t, shell }) => {
   await press(page, t('auth:resendEmail'));
   await expect(page.getByText(t('auth:resendEmailSuccess'))).toBeVisible();
   await take(page, 'verification-resent');
-  await shell.openUrl('torvan://auth/email/verify');
+  await shell().openUrl('torvan://auth/email/verify');
   await expect(page.getByRole('dialog')).toBeVisible();
   await take(page, 'verified');
 });

@@ -37,7 +37,7 @@ scene('the browser beside the chat', async ({ application, take, t, language, se
   const page = await signIn(application, service.account);
   await page.evaluate((value) => window.torvan.config.set('language', value), language);
   await page.setViewportSize({ width: 1440, height: 900 });
-  await openSample(page, service, language);
+  await openSample(page, language);
   const ask = async (text: string) => {
     const question = page.locator('[contenteditable="true"]').and(page.locator(':visible'));
     await question.fill(text);

@@ -13,7 +13,7 @@ const texts = {
 scene('a canvas from its first word to its last version', async ({ open, take, t, language, service }) => {
   const { wish, revision, word } = texts[language];
   const page = await open('workspace', service.account);
-  await openSample(page, service, language);
+  await openSample(page, language);
   const ask = async (text: string) => {
     const field = page.getByRole('textbox').and(page.locator(':visible')).last();
     await field.fill(text);

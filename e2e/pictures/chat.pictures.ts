@@ -20,7 +20,7 @@ const texts = {
 scene('questions about a folder', async ({ open, take, t, language, service }) => {
   const { sought, question } = texts[language];
   const page = await open('workspace', service.account);
-  await openSample(page, service, language);
+  await openSample(page, language);
   const field = page.getByRole('textbox').and(page.locator(':visible'));
   await field.pressSequentially(`@${sought}`);
   await expect(page.getByRole('option').first()).toBeVisible();
@@ -62,7 +62,7 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
 scene('what else may come for an answer', async ({ open, take, t, language, service }) => {
   const { question, unclear, file } = texts[language];
   const page = await open('workspace', service.account);
-  await openSample(page, service, language);
+  await openSample(page, language);
   const field = page.getByRole('textbox').and(page.locator(':visible'));
   const ask = async (text: string) => {
     await field.fill(text);

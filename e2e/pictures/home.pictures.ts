@@ -32,10 +32,8 @@ scene('no folder', async ({ open, take, t, service }) => {
 });
 
 scene('a folder on its way', async ({ open, take, t, service, folder: parent }) => {
-  const person = await newUser(service);
-  const page = await open('workspace', person);
+  const page = await open('workspace', await newUser(service));
   const [folder = ''] = await makeFolders(parent, 'Dawnwhale UK');
-  await connect(page, person, []);
   await new TestClient(service).post('/dev/trouble', { path: '/projects', delay_ms: 25_000 });
   await openFolder(page, folder);
   await expect(page.getByText(t('project:projectLoading'))).toBeVisible();
@@ -46,17 +44,15 @@ scene('a folder on its way', async ({ open, take, t, service, folder: parent }) 
 });
 
 scene('an empty folder', async ({ open, take, t, service, folder }) => {
-  const person = await newUser(service);
-  const page = await open('workspace', person);
-  await connect(page, person, [folder]);
+  const page = await open('workspace', await newUser(service));
+  await connect(page, [folder]);
   await openFolder(page, folder);
   await expect(page.getByRole('button', { name: t('content:mainContent.watchTutorial') })).toBeVisible();
   await take(page, 'empty', { everySize: true });
 });
 
 scene('projects', async ({ open, take, t, service, folder: parent }) => {
-  const person = await newUser(service);
-  const page = await open('workspace', person);
+  const page = await open('workspace', await newUser(service));
   const folders = await makeFolders(
     parent,
     '정수기 렌탈 계약',
@@ -66,7 +62,7 @@ scene('projects', async ({ open, take, t, service, folder: parent }) => {
     '인사',
   );
   const [folder = '', other = ''] = folders;
-  await connect(page, person, folders);
+  await connect(page, folders);
   await openFolder(page, folder);
   const dropdown = page.locator('[data-ui="project-dropdown.button"]');
   await dropdown.click();
@@ -86,10 +82,9 @@ scene('projects', async ({ open, take, t, service, folder: parent }) => {
 });
 
 scene('the guide', async ({ open, take, t, service, folder: parent }) => {
-  const person = await newUser(service);
-  const page = await open('workspace', person);
+  const page = await open('workspace', await newUser(service));
   const folders = await makeFolders(parent, 'Dawnwhale UK');
-  await connect(page, person, folders);
+  await connect(page, folders);
   await page.evaluate(() => localStorage.removeItem('onboarded'));
   await openFolder(page, folders[0] ?? '');
   await expect(page.getByText(t('project:onboarding.step1.title'))).toBeVisible();

@@ -1,7 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import type { TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
@@ -114,9 +113,7 @@ function runsIn(language: LanguageCode): ScheduledRun[] {
 }
 
 /** In a workspace that shows a folder. */
-async function openJobs(page: Page, { account }: TestService, folder: string, name: string): Promise<void> {
-  const { email, password } = account;
-  await page.evaluate((credentials) => window.torvan.auth.login(credentials), { email, password });
+async function openJobs(page: Page, folder: string, name: string): Promise<void> {
   const path = join(folder, 'Dawnwhale');
   await mkdir(path);
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(path)}`);
@@ -131,7 +128,7 @@ scene('jobs', async ({ open, take, t, service, language, folder }) => {
   await answer('/core/scheduled-jobs', { jobs: jobsIn(language) });
   await answer('/core/scheduled-jobs/2/runs', { runs: runsIn(language) });
   const page = await open('workspace', service.account);
-  await openJobs(page, service, folder, t('common:navigation.scheduled'));
+  await openJobs(page, folder, t('common:navigation.scheduled'));
   const cards = page.locator('[data-ui="scheduled-job-card.root"]');
   await expect(cards).toHaveCount(3);
   await take(page, 'list', { everySize: true });
@@ -159,7 +156,7 @@ scene('jobs', async ({ open, take, t, service, language, folder }) => {
 
 scene('no jobs yet', async ({ open, take, t, service, folder }) => {
   const page = await open('workspace', service.account);
-  await openJobs(page, service, folder, t('common:navigation.scheduled'));
+  await openJobs(page, folder, t('common:navigation.scheduled'));
   await expect(page.getByText(t('scheduledJobs:empty.title'))).toBeVisible();
   await take(page, 'empty');
   await page.getByRole('button', { name: t('scheduledJobs:newJob') }).click();
@@ -182,7 +179,7 @@ scene('jobs that do not come', async ({ open, take, t, service, folder }) => {
   const page = await open('workspace', service.account);
   await client.post('/dev/trouble', { path, delay_ms: 5000, effect });
   await client.post('/dev/trouble', { path, times: 100, effect });
-  await openJobs(page, service, folder, t('common:navigation.scheduled'));
+  await openJobs(page, folder, t('common:navigation.scheduled'));
   await page.waitForTimeout(600);
   await take(page, 'loading');
   await expect(page.getByText(t('scheduledJobs:loadFailed'))).toBeVisible();

@@ -68,8 +68,6 @@ scene('connected apps', async ({ open, take, t, service }) => {
 
 scene('rules of synchronisation', async ({ open, take, t, service, folder }) => {
   const page = await open('workspace', service.account);
-  const { email, password } = service.account;
-  await page.evaluate((credentials) => window.torvan.auth.login(credentials), { email, password });
   const path = join(folder, 'Dawnwhale UK');
   await mkdir(path);
   const settings = await page.evaluate(async (shownPath) => {

@@ -1,5 +1,3 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, type Page, type TestType } from '@playwright/test';
@@ -8,11 +6,11 @@ import { type WindowType, windowConfigs } from '#main/core/windows/window-config
 import { projectRoot } from '#scripts/lib/project.ts';
 import { windowTypeOf } from '#scripts/running/attach.ts';
 import { type LanguageCode, supportedLanguages } from '#shared/i18n/language.ts';
-import { Application } from '../application.ts';
 import { test } from '../fixtures.ts';
 import { findBarriers } from '../steps/find-barriers.ts';
 import type { Person } from '../steps/people.ts';
 import { type Texts, textsIn } from '../steps/texts.ts';
+import { StudioApplication } from './studio-application.ts';
 
 export { expect } from '@playwright/test';
 
@@ -31,7 +29,7 @@ interface Studio {
   /** Shows a page of the application afresh, in a window of its usual size; nobody is signed in but the user. */
   open(type: WindowType, user?: Credentials): Promise<Page>;
   /** What lies outside the pages. */
-  shell: RemoteShell;
+  shell(): RemoteShell;
   /**
    * Writes down what the page shows, in light and dark, and sees that everybody can use it. The names begin with that of
    * the scene's file.
@@ -46,38 +44,33 @@ interface TakeOptions {
   keepPointer?: boolean;
 }
 
-export const studio = test.extend<Studio, { studioApplication: Application }>({
+export const studio = test.extend<Studio, { studioApplication: StudioApplication }>({
   language: ['ko', { option: true }],
   t: ({ language }, use) => use(textsIn(language)),
 
   /** One serves all scenes of a worker. */
   studioApplication: [
     async ({ service }, use) => {
-      const userData = await mkdtemp(join(tmpdir(), 'torvan-pictures-'));
-      const settings = { apiBaseUrl: service.address, autoUpdateEnabled: false };
-      const application = new Application({ userData, settings });
-      await application.start();
-      // From then on it no longer asks who is signed in.
-      await expect((await application.window('auth')).getByRole('button')).toHaveCount(2);
-      await use(application);
-      // Documents on their way to the service would hold the application back.
-      await application.pages[0]?.evaluate(() => window.torvan.project.registerProject(null));
-      await application.stop();
-      await rm(userData, { recursive: true, force: true, maxRetries: 10 });
+      const studioApplication = new StudioApplication(service);
+      await use(studioApplication);
+      await studioApplication.stop();
     },
     { scope: 'worker' },
   ],
 
-  shell: ({ studioApplication }, use) => use(studioApplication.shell),
+  shell: ({ studioApplication }, use) => use(() => studioApplication.current.shell),
 
   open: ({ studioApplication, service, language }, use) =>
     use(async (type, user) => {
-      const [page] = studioApplication.pages;
+      const application = await studioApplication.signedInAs(
+        type === 'auth' ? undefined : (user ?? service.account),
+      );
+      const [page] = application.pages;
       if (!page) throw new Error('The window has closed');
       await page.evaluate((value) => window.torvan.config.set('language', value), language);
       await page.context().clearCookies();
       {
-        using db = new DatabaseSync(join(studioApplication.userData, 'local.db'), { timeout: 5000 });
+        using db = new DatabaseSync(join(application.userData, 'local.db'), { timeout: 5000 });
         db.exec('DELETE FROM auth_token_secure; DELETE FROM project');
       }
       if (user) {
@@ -143,10 +136,8 @@ export function inEveryLanguage<Fixtures extends { language: LanguageCode }, Wor
   };
 }
 
-/** Signs in as people do, and connects folders, the last one last. */
-export async function connect(page: Page, user: Credentials, folders: readonly string[]): Promise<void> {
-  const { email, password } = user;
-  await page.evaluate((credentials) => window.torvan.auth.login(credentials), { email, password });
+/** Connects folders, the last one last. */
+export async function connect(page: Page, folders: readonly string[]): Promise<void> {
   for (const folder of folders)
     await page.evaluate((path) => window.torvan.project.getProjectId(path), folder);
 }

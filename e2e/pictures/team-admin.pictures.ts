@@ -73,7 +73,7 @@ scene('a small team', async ({ open, take, t, service }) => {
   await take(page, 'invited');
 
   page = await open('team-admin', admin);
-  await expect(members).toHaveCount(4);
+  await expect(page.getByRole('button', { name: t('admin:removeMemberButton') })).toHaveCount(4);
   await take(page, 'as-admin');
 });
 

@@ -22,7 +22,6 @@ scene('documents side by side', async ({ open, take, t, service }) => {
   const folder = join(await mkdtemp(join(tmpdir(), 'torvan-pictures-')), 'Dawnwhale UK');
   await cp(join(projectRoot, 'service/samples/UK office'), folder, { recursive: true });
   const page = await open('workspace', service.account);
-  await page.evaluate((account) => window.torvan.auth.login(account), service.account);
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
   await expect(page.getByText(`${t('common:processingStatus.summaryCompleted')} 13`)).toBeVisible();
   const file = (name: string) => page.getByRole('treeitem', { name });

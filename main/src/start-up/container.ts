@@ -150,7 +150,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
 }
 
 /** The database, the settings and the translations, which all other services use. */
-function createStore({ admission }: EarlyServices) {
+function createStore({ admission, windowManager }: EarlyServices) {
   const localDb = new LocalDatabase();
   const configRepository = new ConfigRepository(localDb);
   assignToAccounts(localDb, app.getPath('userData'));
@@ -161,7 +161,12 @@ function createStore({ admission }: EarlyServices) {
       configService,
       i18nService: new I18nService(configService),
     },
-    handlers: [createConfigHandlers(configService)],
+    handlers: [
+      createConfigHandlers({
+        configService,
+        showsSettings: (page) => windowManager.typeOf(page) === 'workspace',
+      }),
+    ],
     dispose: () => localDb.db.close(),
   } satisfies Feature;
 }

@@ -154,10 +154,14 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
     }
   }
 
-  /** Goes by the type that the window was opened as, whatever page it shows by now. */
-  mayCall(page: WebContents, namespace: string, method: string): boolean {
+  /** The type that the page's window was opened as, whatever page it shows by now. */
+  typeOf(page: WebContents): WindowType | undefined {
     const window = this.getAllWindows().find(({ webContents }) => webContents === page);
-    const type = window && this.#windowTypes.get(window);
+    return window && this.#windowTypes.get(window);
+  }
+
+  mayCall(page: WebContents, namespace: string, method: string): boolean {
+    const type = this.typeOf(page);
     return type !== undefined && mayCall(type, namespace, method);
   }
 
