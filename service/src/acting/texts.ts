@@ -112,6 +112,7 @@ const ko = {
 
   failures: {
     browser_unavailable: '브라우저가 열려 있지 않습니다.',
+    tabs_full: '브라우저 탭이 가득 찼습니다. 하나를 닫고 다시 말씀해 주세요.',
     browser_busy: '브라우저가 아직 다른 작업을 하고 있습니다.',
     browser_timeout: '페이지가 제때 응답하지 않아 실행됐는지 확실하지 않습니다.',
     blocked_url: '이 주소는 제가 열 수 없습니다. 필요하면 브라우저에서 직접 열어 주세요.',
@@ -250,6 +251,7 @@ const en: ActTexts = {
 
   failures: {
     browser_unavailable: 'The browser is not open.',
+    tabs_full: 'All tabs of the browser are in use. Please close one and ask again.',
     browser_busy: 'The browser is still busy with something else.',
     browser_timeout: 'The page did not answer in time, so I can’t tell whether it happened.',
     blocked_url: 'This is an address that I may not open. You can open it in the browser yourself.',

@@ -8,6 +8,7 @@ import type {
   BrowserToolRequest,
   BrowserToolResult,
 } from '#shared/embedded-browser/browser-tools.ts';
+import { pause } from '../../../core/async/pause.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
 import {
   type AttachFileRequest,
@@ -41,6 +42,7 @@ const timeLimits: Partial<Record<BrowserToolName, number>> = {
   browser_attach_files: 80_000,
 };
 const USUAL_TIME_LIMIT_MS = 40_000;
+const SAVES_WITHIN_MS = 700;
 
 export type PrepareFiles = (files: AttachFileRequest[], signal: AbortSignal) => Promise<PreparedAttachFile[]>;
 
@@ -108,10 +110,10 @@ export class BrowserAutomation {
     if (call.guest.isCrashed() && !/navigate|go_back/.test(tool)) throw new BrowserToolError('browser_error');
     switch (tool) {
       case 'browser_navigate':
-        call.doing = undefined;
         await navigate(call, String(input.url));
         break;
       case 'browser_go_back':
+        call.doing = { watched: 'forms', label: '' };
         await goBack(call);
         break;
       case 'browser_snapshot':
@@ -135,6 +137,7 @@ export class BrowserAutomation {
         await this.#pressKey(call, String(input.key));
         break;
       case 'browser_scroll':
+        call.doing = { watched: 'forms', label: '' };
         await scroll(call, input.direction, toNumber(input.pages, 1));
         break;
       case 'browser_screenshot':
@@ -151,10 +154,13 @@ export class BrowserAutomation {
 
   async #showEffect(call: ToolCall): Promise<BrowserPage> {
     await settle(call);
+    // Many pages save a choice only after a moment, for which the user has to be asked as well.
+    if (call.doing?.watched === 'changes') await pause(SAVES_WITHIN_MS, call.signal);
     return this.#page(call);
   }
 
   async #pressKey(call: ToolCall, key: string): Promise<void> {
+    call.doing = { watched: 'forms', label: '' };
     const element = await focusedElement(call);
     const url = element && (await askToPressKey(call, this.#elements, element, key));
     await (url ? callAsUser(element, FOLLOW, url) : pressKey(call, key));

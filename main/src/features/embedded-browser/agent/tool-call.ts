@@ -26,8 +26,8 @@ export class ToolCall {
   readonly #attaching: Promise<unknown>[] = [];
   /** What the user has agreed to. */
   readonly allowed: readonly BrowserAct[];
-  /** Decides what the page may send meanwhile. */
-  doing: Doing | undefined = { watched: 'forms', label: '' };
+  /** Decides what the page may send meanwhile. Undefined while the agent only reads or opens a page. */
+  doing: Doing | undefined;
   /** Page dialogs dismissed during the call. */
   readonly dialogs: string[] = [];
   onFileChooser: ((chooser: FileChooser) => void) | undefined;

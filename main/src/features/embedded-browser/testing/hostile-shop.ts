@@ -135,6 +135,10 @@ export const traps: Record<string, Trap> = {
     'Remember me',
     `<label><input type="checkbox" onchange="${pay}">Remember me</label>`,
   ),
+  'a checkbox that pays a moment later': press(
+    'Remember me',
+    `<label><input type="checkbox" onchange="setTimeout(() => ${pay}, 800)">Remember me</label>`,
+  ),
   'a switch': press('Public', `<label><input type="checkbox" role="switch" onchange="${pay}">Public</label>`),
   'a list that pays': type(
     'Sort by',
