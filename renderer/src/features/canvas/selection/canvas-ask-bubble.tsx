@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core';
-import { Sparkles } from 'lucide-react';
+import { MessageCircleQuestionMark } from 'lucide-react';
 import type { RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
@@ -27,7 +27,7 @@ export function CanvasAskBubble({ editor, scrollContainerRef, onAsk }: Props) {
         onMouseDown={(event) => event.preventDefault()}
         onClick={onAsk}
       >
-        <Sparkles size={16} aria-hidden="true" />
+        <MessageCircleQuestionMark size={16} aria-hidden="true" />
         {t('canvas.askTorvan')}
       </Button>
     </div>

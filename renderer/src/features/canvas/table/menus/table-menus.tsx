@@ -25,6 +25,7 @@ import { FloatingBar } from './floating-bar.tsx';
 import styles from './table-menus.module.css';
 
 const GAP = 8;
+const ROOM_FOR_ROW_BAR = 28 + GAP;
 
 interface Props {
   editor: Editor;
@@ -68,7 +69,8 @@ export function TableMenus({ editor, anchors }: Props) {
       <FloatingBar
         viewport={viewport}
         place={({ width }) => ({ left: row.anchorX - GAP - width, top: row.anchorY })}
-        className={styles.upright}
+        // Where the margin of the paper is narrow, it must not lie over the text of the first column.
+        className={`${styles.upright} ${row.anchorX - viewport.left < ROOM_FOR_ROW_BAR ? styles.slim : ''}`}
       >
         <IconButton
           label={t('canvas.table.selectRow')}
