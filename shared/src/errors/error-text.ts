@@ -43,6 +43,7 @@ const texts: Readonly<Record<string, TranslationKey>> = {
   'Code:RepositoryHasLinks': 'code:problem.repositoryHasLinks',
   'Code:RepositoryRemains': 'code:problem.repositoryRemains',
   'Code:RepositoryUnknown': 'code:problem.repositoryUnknown',
+  'Code:ServerNamed': 'code:problem.serverNamed',
   'Code:TargetChanged': 'code:problem.targetChanged',
   'Code:NotAvailable': 'code:problem.notAvailable',
   'Code:NotStarted': 'code:problem.notStarted',

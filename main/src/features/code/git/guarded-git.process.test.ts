@@ -7,6 +7,7 @@ import { promisify } from 'node:util';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Processes } from '../../../core/processes/processes.ts';
 import { createHostileRepository, writeInto } from '../testing/hostile-repository.ts';
+import { assertNoForeignServers } from './foreign-servers.ts';
 import { createGit } from './git.ts';
 
 const {
@@ -186,6 +187,20 @@ describe('of a repository nothing is touched on a server', () => {
       });
   });
 });
+
+test.each(['project/.git', 'project/sub/.git', 'project/nested/.git/commondir', '.git'])(
+  'before a folder is opened, a server in %s is found',
+  async (path) => {
+    await assertNoForeignServers(folder);
+    const file = join(archive, path);
+    if (path === 'project/.git') rmSync(file, { recursive: true });
+    writeInto(file, `${path.endsWith('.git') ? 'gitdir: ' : ''}//server.invalid/share\n`);
+    await expect(assertNoForeignServers(folder)).rejects.toMatchObject({
+      code: ['Code', 'ServerNamed'],
+      meta: { file },
+    });
+  },
+);
 
 describe('a repository is refused that', () => {
   const secret = join(place, 'secret');

@@ -95,7 +95,7 @@ async function placeOf(folder: string, address: string): Promise<string | undefi
  * Windows signs in with the user's name and a hash of the password at whatever server a path names, so it is not even
  * looked at. Folders on a server may name that one.
  */
-function isOnServer(address: string, folder: string): boolean {
+export function isOnServer(address: string, folder: string): boolean {
   const serverOf = (path: string) => /^[\\/]{2}([^\\/]+)/.exec(path)?.[1]?.toLowerCase();
   // `\??\UNC\server` and `\\?\UNC\server` lead there, too. File names have no question marks on Windows.
   const isDisguised = process.platform === 'win32' && address.includes('?');
@@ -107,12 +107,12 @@ function isElsewhere(place: string): AppError {
 }
 
 /** Without its last line break. Empty also for a file that can't be read. */
-async function textOf(file: string): Promise<string> {
+export async function textOf(file: string): Promise<string> {
   const part = await userFiles.readPart(file, 0, MOST_TEXT).catch(() => undefined);
   return new TextDecoder().decode(part?.bytes).replace(/[\r\n]+$/, '');
 }
 
-async function kindOf(path: string) {
+export async function kindOf(path: string) {
   return (await userFiles.lstat(path).catch(() => undefined))?.kind;
 }
 
