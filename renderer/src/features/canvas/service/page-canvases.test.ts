@@ -19,6 +19,8 @@ let stored: StoredCanvas;
 let canvases: PageCanvases;
 /** Each write waits here when a test holds it. */
 let gate: Promise<void>;
+/** All that was to be written there. */
+let disk: Promise<void>;
 /** What a page that has ended left behind. */
 let leftBehind: UnsavedText | null;
 /** By another window that ended at the same time. */
@@ -50,6 +52,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   stored = new StoredCanvas(readDocument(canvasSchema, '<p>one</p><p>two</p>'));
   gate = Promise.resolve();
+  disk = Promise.resolve();
   leftBehind = null;
   alsoLeftBehind = null;
   agentsVersions = new Set();
@@ -96,7 +99,7 @@ function openPage(): PageCanvases {
     async write(text) {
       leftBehind = text;
     },
-    async written() {},
+    written: () => disk,
     async takeOver(take) {
       if (isDiskSilent) await new Promise(() => {});
       for (const text of [leftBehind, alsoLeftBehind]) if (text) take(text);
@@ -307,6 +310,16 @@ test('what was typed in two windows that ended is there once, also where one of 
   alsoLeftBehind = null;
   await vi.advanceTimersByTimeAsync(3000);
   expect([view()?.isDirty, leftBehind]).toEqual([false, null]);
+});
+
+test('a save is sent once its text is on the disk, or when that takes too long', async () => {
+  disk = new Promise(() => {});
+  editor().commands.insertContentAt(4, '!');
+  const save = canvases.saveCanvas(canvas);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(html()).not.toContain('!');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([await save, html().includes('!')]).toEqual([true, true]);
 });
 
 test('a save that arrived before the page ended is not taken for the work of others', async () => {

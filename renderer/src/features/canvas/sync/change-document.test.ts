@@ -73,6 +73,14 @@ test("an agent's edit is one undo step between those of the user", () => {
   expect(undone).toEqual(['<h1>c</h1><p>d</p>', '<p>ab</p>', '<p>a</p>']);
 });
 
+test('the menu of the system undoes and redoes as well', () => {
+  open('<p>a</p>').commands.insertContentAt(2, 'b');
+  const choose = (inputType: string) =>
+    editor.view.dom.dispatchEvent(new InputEvent('beforeinput', { inputType, cancelable: true }));
+  expect([choose('historyUndo'), editor.getText()]).toEqual([false, 'a']);
+  expect([choose('historyRedo'), editor.getText()]).toEqual([false, 'ab']);
+});
+
 test('any document leads to any other, and back', () => {
   for (let seed = 1; seed <= SEEDS; seed += 1) {
     const documents = new RandomDocument(seed);
