@@ -8,7 +8,7 @@ import { createGuardedGit, type GuardedGit } from './guarded-git.ts';
 import { type ParsedStatus, parseStatus } from './parse-status.ts';
 import { pushBranch } from './push-branch.ts';
 import type { Repository } from './repository.ts';
-import { checkGitResult, createGitRunner, LONG_MS } from './run-git.ts';
+import { checkGitResult, createGitRunner, type GitRunOptions, LONG_MS } from './run-git.ts';
 
 const NO_REPOSITORY: GitStatus = {
   isRepo: false,
@@ -97,10 +97,9 @@ export function createGit(processes: Pick<Processes, 'run'>, hasGit = async () =
   };
 }
 
-async function readStatus({ git }: GuardedGit): Promise<ParsedStatus & { isTruncated: boolean }> {
+async function readStatus({ git }: GuardedGit, options?: GitRunOptions): Promise<ParsedStatus> {
   const format = ['--porcelain=v2', '--branch', '-z', '--untracked-files=all', '--renames'];
-  const { stdout, isTruncated = false } = await git(['status', ...format]);
-  return { ...parseStatus(stdout), isTruncated };
+  return parseStatus((await git(['status', ...format], options)).stdout);
 }
 
 async function readWholeStatus(repository: GuardedGit): Promise<GitStatus> {
@@ -137,16 +136,12 @@ async function readDiff(repository: GuardedGit, file: string): Promise<string> {
 
 /** Takes in what the status lists. `git add` would look into nested repositories. */
 async function stageAll(repository: GuardedGit): Promise<void> {
-  let isTruncated: boolean;
-  do {
-    const status = await readStatus(repository);
-    isTruncated = status.isTruncated;
-    const paths = status.files
-      .filter(({ isUnstaged }) => isUnstaged)
-      .flatMap(({ path, from }) => [path.replace(/\/$/, ''), ...(from ? [from] : [])]);
-    await repository.git(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
-      input: paths.map((path) => `${path}\0`).join(''),
-      timeoutMs: LONG_MS,
-    });
-  } while (isTruncated);
+  const { files } = await readStatus(repository, { timeoutMs: LONG_MS, maxOutputBytes: Infinity });
+  const paths = files
+    .filter(({ isUnstaged }) => isUnstaged)
+    .flatMap(({ path, from }) => [path.replace(/\/$/, ''), ...(from ? [from] : [])]);
+  await repository.git(['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
+    input: paths.map((path) => `${path}\0`).join(''),
+    timeoutMs: LONG_MS,
+  });
 }

@@ -28,14 +28,14 @@ export interface GitResult {
   code: number;
   stdout: string;
   stderr: string;
-  /** It printed more than was kept. */
-  isTruncated?: boolean;
   /** There is no git on this machine. */
   isMissing?: boolean;
 }
 
 export interface GitRunOptions {
   timeoutMs?: number;
+  /** More is left out. */
+  maxOutputBytes?: number;
   input?: string;
   env?: NodeJS.ProcessEnv;
 }
@@ -44,17 +44,18 @@ export type RunGit = (args: readonly string[], options?: GitRunOptions) => Promi
 
 /** Runs the user's git, in whatever folder the arguments name. Never fails: the result tells. */
 export function createGitRunner(processes: Pick<Processes, 'run'>, hasGit = async () => true): RunGit {
-  return async (args, { timeoutMs = TIME_LIMIT_MS, input, env } = {}) => {
+  return async (args, options = {}) => {
+    const { timeoutMs = TIME_LIMIT_MS, maxOutputBytes = MOST_OUTPUT, input, env } = options;
     if (!(await hasGit())) return { code: 1, stdout: '', stderr: '', isMissing: true };
     const inherited = Object.entries(process.env).filter(([name]) => !LEADS_ELSEWHERE.test(name));
     try {
-      const { exitCode, stdout, stderr, isTruncated } = await processes.run('git', args, {
+      const { exitCode, stdout, stderr } = await processes.run('git', args, {
         env: { ...Object.fromEntries(inherited), ...environment, ...env },
-        maxOutputBytes: MOST_OUTPUT,
+        maxOutputBytes,
         signal: AbortSignal.timeout(timeoutMs),
         ...(input !== undefined && { input }),
       });
-      return { code: exitCode ?? 1, stdout, stderr, isTruncated };
+      return { code: exitCode ?? 1, stdout, stderr };
     } catch (error) {
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
       return { code: 1, stdout: '', stderr: messageOf(error), isMissing };

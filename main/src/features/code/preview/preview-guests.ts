@@ -7,13 +7,15 @@ const ASK_EVERY_MS = 150;
 /** Scripts that start with the page have printed their errors by then. */
 const SETTLES_AFTER_MS = 600;
 const MOST_PROBLEMS = 10;
+const MOST_TEXT = 1000;
 /** Another navigation took its place. */
 const ABORTED = -3;
 
 interface PreviewGuest {
   guest: WebContents;
-  /** What the page has printed and failed to load since it was opened. */
+  /** The first that the page has printed and failed to load since it was opened. */
   problems: string[];
+  problemCount: number;
 }
 
 /** By the page that shows each preview. */
@@ -24,20 +26,25 @@ export function attachPreviewGuest(guest: WebContents): void {
   keepLocal(guest);
   const owner = guest.hostWebContents?.id;
   if (owner === undefined) return;
-  const preview: PreviewGuest = { guest, problems: [] };
+  const preview: PreviewGuest = { guest, problems: [], problemCount: 0 };
+  /** A page could print without end. */
+  const note = (problem: string) => {
+    preview.problemCount++;
+    if (preview.problems.length < MOST_PROBLEMS) preview.problems.push(problem.slice(0, MOST_TEXT));
+  };
   guests.set(owner, preview);
   guest.once('destroyed', () => {
     if (guests.get(owner) === preview) guests.delete(owner);
   });
   guest.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
-    if (isMainFrame && !isSameDocument) preview.problems = [];
+    if (isMainFrame && !isSameDocument) Object.assign(preview, { problems: [], problemCount: 0 });
   });
   guest.on('console-message', ({ level, message, sourceId, lineNumber }) => {
-    if (level === 'error') preview.problems.push(`${message} (${sourceId}:${lineNumber})`);
+    if (level === 'error') note(`${message} (${sourceId}:${lineNumber})`);
   });
   guest.on('did-fail-load', (_event, code, description, url, isMainFrame) => {
     if (code === ABORTED) return;
-    preview.problems.push(`${isMainFrame ? '페이지' : '리소스'} 로드 실패: ${description} (${url})`);
+    note(`${isMainFrame ? '페이지' : '리소스'} 로드 실패: ${description} (${url})`);
   });
 }
 
@@ -55,13 +62,13 @@ export async function describePreviewLoad(
     await pause(ASK_EVERY_MS);
   }
   await pause(SETTLES_AFTER_MS);
-  const { guest, problems = [] } = guests.get(owner) ?? {};
-  const title = guest?.isDestroyed() === false ? guest.getTitle() : '';
+  const { guest, problems = [], problemCount = 0 } = guests.get(owner) ?? {};
+  const title = guest?.isDestroyed() === false ? guest.getTitle().slice(0, MOST_TEXT) : '';
   return [
     `미리보기에 열었습니다: ${url}`,
     `제목: ${title || '(없음)'}`,
-    problems.length > 0 ? `콘솔 오류 ${problems.length}건:` : '콘솔 오류: 없음',
-    ...problems.slice(0, MOST_PROBLEMS).map((problem) => `- ${problem}`),
+    problemCount > 0 ? `콘솔 오류 ${problemCount}건:` : '콘솔 오류: 없음',
+    ...problems.map((problem) => `- ${problem}`),
   ].join('\n');
 }
 
