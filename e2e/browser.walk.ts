@@ -76,6 +76,12 @@ test('the agent fills in a form, but the user signs in and decides what is sent'
   await part(page, 'address').fill(address);
   await part(page, 'address').press('Enter');
   await expect(part(page, 'tab')).toHaveText('Sign in');
+  // The keys are in the web page, which keeps them.
+  await expect(part(page, 'address')).not.toBeFocused();
+  await page.keyboard.press('Tab');
+  await expect(part(page, 'address')).not.toBeFocused();
+  for (const key of ['Escape', 'Tab']) await page.keyboard.press(key);
+  await expect(part(page, 'address')).toBeFocused();
   // Signing out has restarted the application, so the fixture would not stop it.
   await application.quit();
   sites.close();

@@ -10,6 +10,7 @@ import type { Translate } from '../../core/i18n/i18n-service.ts';
 import { createSender } from '../../core/ipc/senders.ts';
 import { BrowserAutomation, type PrepareFiles } from './agent/browser-automation.ts';
 import { getBrowserSession, hardenBrowserSession } from './browser-session.ts';
+import { listenToLeavingKeys } from './leaving-keys.ts';
 import { nameDialogs } from './name-dialogs.ts';
 import { NavigationGuards } from './navigation-guards.ts';
 import { UnclickedDownloads } from './unclicked-downloads.ts';
@@ -68,6 +69,8 @@ export class BrowserGuests {
     this.#guards.guardGuest(guest);
     nameDialogs(guest, this.#translate);
     askBeforeLeaving(guest, () => automation.isBusy(), this.#translate);
+    const leave = () => senderTo(guest)?.embeddedBrowser.leftByKeys();
+    listenToLeavingKeys(guest, () => automation.isBusy(), leave);
   }
 
   #automationOf(guestId: number | undefined): BrowserAutomation | undefined {

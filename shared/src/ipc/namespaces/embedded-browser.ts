@@ -25,4 +25,6 @@ export const embeddedBrowser = defineIpcContract('embeddedBrowser', {
   hasUnsavedInput: ipcMethod<(guestId: number) => boolean>(),
   /** The agent has pressed a key in the web view. The page that shows it can take the focus back. */
   keyPressed: ipcEvent<[guestId: number]>(),
+  /** The user wants to go on outside the web view in which they are. */
+  leftByKeys: ipcEvent<[]>(),
 });

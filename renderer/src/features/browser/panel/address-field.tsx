@@ -19,6 +19,10 @@ export function AddressField({ tab }: { tab: BrowserTab | null }) {
     const isTabFocused = document.activeElement?.matches('[role="tab"]');
     if (isUnused && !isTabFocused) fieldRef.current?.focus();
   }, []);
+  useEffect(
+    () => window.torvan.embeddedBrowser.setListener('leftByKeys', () => fieldRef.current?.focus()),
+    [],
+  );
   if (url !== shownUrl) {
     setShownUrl(url);
     setTyped(url);
