@@ -90,5 +90,7 @@ export function publishScriptedAgent(scene: Scene): void {
       return () => void listeners.splice(listeners.indexOf(entry), 1);
     },
   };
-  Object.assign(window.torvan, { code });
+  const app = { setCloseActivePanelShortcutEnabled: () => done(undefined), setListener: () => () => {} };
+  const auth = { sealText: done<string>, unsealText: done<string> };
+  Object.assign(window.torvan, { app, auth, code });
 }
