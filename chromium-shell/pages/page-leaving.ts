@@ -1,6 +1,5 @@
 import type { EventEmitter } from 'node:events';
 import type { Page } from '../browser/page.ts';
-import { isHeadless } from '../browser/running-browser.ts';
 import { announce } from '../environment/announce.ts';
 import type { PageMessages } from './page-messages.ts';
 import type { PageNavigation } from './page-navigation.ts';
@@ -11,6 +10,8 @@ const ANSWER_TIME_LIMIT_MS = 10_000;
 interface PageLeavingOptions {
   navigation: PageNavigation;
   messages: PageMessages;
+  /** Whether the user can close the page by its window. */
+  isVisible: boolean;
   /** Emits `will-prevent-unload`, and `close-request` when the user closes the window. */
   events: EventEmitter;
 }
@@ -64,11 +65,11 @@ export class PageLeaving {
    * user's attempt to close the window.
    */
   #decide(): void {
-    const { navigation, messages, events } = this.#options;
+    const { navigation, messages, isVisible, events } = this.#options;
     if (this.#closing && !messages.knowsOfClosing) {
       this.#answer(false);
       this.#ask();
-    } else if (isHeadless() || this.#closing) {
+    } else if (!isVisible || this.#closing) {
       const stays = announce(events, 'will-prevent-unload');
       this.#answer(!stays);
       if (!stays) return;

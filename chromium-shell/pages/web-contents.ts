@@ -293,7 +293,7 @@ export class WebContents extends EventEmitter {
       initiatorOf: (request) => navigation.initiatorOf(request),
       answerKeyQuestion: (question) => messages.answerKeyQuestion(question),
     });
-    const leaving = new PageLeaving(page, { navigation, messages, events: this });
+    const leaving = new PageLeaving(page, { navigation, messages, isVisible, events: this });
     page.on('popup', (popup, wanted) => this.#receivePopup(popup, wanted));
     page.on('closed', () => {
       if (!this.isDestroyed()) this.emit('page-closed');

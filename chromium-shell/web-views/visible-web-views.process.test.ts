@@ -42,5 +42,12 @@ test.skipIf(!isAvailable)(
     await display.press('alt+Left', 'F5', 'a');
     await expect.poll(text).toBe('Hello, World!Hello, World!a');
     expect(await display.activeTitle()).toBe('Host');
+
+    // The page in a web view can object to being left, as that of a window can.
+    await guest.executeJavaScript('onbeforeunload = (event) => event.preventDefault(); 0');
+    const objection = once(guest, 'will-prevent-unload');
+    await host.executeJavaScript(`document.querySelector('webview').src = 'about:blank'; 0`);
+    await objection;
+    expect(await text()).toBe('Hello, World!Hello, World!a');
   },
 );
