@@ -111,7 +111,15 @@ export class Session extends EventEmitter {
   async closeAllConnections(): Promise<void> {}
 
   async clearCache(): Promise<void> {
-    await (await this.openContext()).clearCache();
+    const profile = profileOf(this.#partition);
+    const isMain = profile !== undefined && profile.folder === undefined;
+    if (this.#context || isMain) {
+      await (await this.openContext()).clearCache();
+      return;
+    }
+    // A browser started for this would not be headless, in case the session is one of web views.
+    const cache = profile?.folder && path.join(getShellFolder(), profile.folder, 'Default/Cache');
+    if (cache) await rm(cache, { recursive: true, force: true });
   }
 
   async resolveProxy(url: string): Promise<string> {

@@ -21,6 +21,8 @@ test.skipIf(!isAvailable)(
       webPreferences: { partition: 'persist:test', webviewTag: true },
     });
     await host.loadURL('app://local/');
+    // As when somebody else signs in.
+    await session.fromPartition('guests').clearCache();
     const attached = once(host, 'did-attach-webview');
     const src = `data:text/html,${encodeURIComponent(FORM)}`;
     const view = `<webview partition="guests" src="${src}" style="position: fixed; inset: 0"></webview>`;

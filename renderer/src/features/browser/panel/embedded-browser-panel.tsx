@@ -32,7 +32,9 @@ export function EmbeddedBrowserPanel({ mouseEventsEnabled }: EmbeddedBrowserPane
       <TabStrip />
       <BrowserToolbar key={tab?.id} tab={tab} />
       {tab?.confirmation && <ConfirmationBar key={tab.confirmation.callId} {...tab.confirmation} />}
-      {tab?.download && <DownloadBar key={`download of ${tab.id}`} tabId={tab.id} download={tab.download} />}
+      {tab?.download && !tab.confirmation && (
+        <DownloadBar key={`download of ${tab.id}`} tabId={tab.id} download={tab.download} />
+      )}
       <PageSlot tab={tab} />
     </div>
   );
