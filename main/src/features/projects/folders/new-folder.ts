@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { NewFolderProjectResult } from '#shared/ipc/namespaces/project.ts';
+import { normalizeFolderPath } from '../../../core/paths/normalize-folder-path.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 import { isFolderName } from './folder-rules.ts';
 
@@ -48,5 +49,5 @@ export async function createNewFolderProject(
       cause,
     });
   }
-  return { folderPath };
+  return { folderPath: normalizeFolderPath(folderPath) };
 }
