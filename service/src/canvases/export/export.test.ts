@@ -1,6 +1,7 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { processDocument } from '../../processing/process-document.ts';
 import { exportCanvas } from './export-canvas.ts';
@@ -47,6 +48,23 @@ test.each(['pdf', 'docx', 'md'] as const)(
     }
   },
 );
+
+test('a Word file tells other programs the height of its lines, the size of its pictures and its strong lines', async () => {
+  const pixel =
+    'iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAEElEQVR4nGNgYPgPR0hMZA4AQ9sH+eLP7T4AAAAASUVORK5CYII=';
+  const path = await exported(
+    'docx',
+    `<p>Text<img src="data:image/png;base64,${pixel}" width="2"></p><table><tr><td style="border-top: 2px solid #6b7280">a</td></tr></table>`,
+  );
+  const files = unzipSync(await readFile(path));
+  const [styles, text] = ['styles', 'document'].map((name) =>
+    strFromU8(files[`word/${name}.xml`] ?? new Uint8Array()),
+  );
+  expect(styles).toContain('w:line="300" w:lineRule="auto"');
+  // In English Metric Units, 9525 a pixel.
+  expect(text).toContain('cx="19050" cy="9525"');
+  expect(text).toMatch(/<w:top [^>]*w:color="6B7280"/);
+});
 
 test('Markdown keeps what the text looks like', async () => {
   const text = await readFile(await exported('md'), 'utf8');
