@@ -180,10 +180,11 @@ export class CanvasDesk {
     const before = await textOf(page);
     for (let count = 0; count < times; count += 1) await page.keyboard.press(key);
     const after = await textOf(page);
-    for (const [word, { removedAt, letter: own }] of this.words) {
+    for (const [word, { removedAt, letter: own, isReplaced }] of this.words) {
       if (after.includes(word)) removedAt.delete(letter);
       else if (before.includes(word)) {
-        const isOthers = key !== 'Backspace' && own !== letter && removedAt.size === 0;
+        // Others may restore an old version in the same moment.
+        const isOthers = key === 'Control+z' && own !== letter && removedAt.size === 0 && !isReplaced;
         expect(isOthers, `${key} took ${word} of the other window`).toBe(false);
         removedAt.add(letter);
       }

@@ -89,10 +89,8 @@ function isWrittenIn(
 
 function changesOf(base: readonly Piece[], side: readonly Piece[]): Change[] {
   if (isSame(base, side)) return [];
-  const [before, after] = keysOf(base, side);
-  const hunks = hunksBetween(base.length, side.length, (i, j) => before[i] === after[j]);
   const changes: Change[] = [];
-  for (const hunk of hunks) {
+  for (const hunk of alignPieces(base, side)) {
     const change = { ...hunk, pieces: side.slice(hunk.newFrom, hunk.newTo), isDropped: false };
     const last = changes.at(-1);
     // Blanks between words that were all replaced are new as well.
@@ -108,6 +106,37 @@ function changesOf(base: readonly Piece[], side: readonly Piece[]): Change[] {
     } else changes.push(change);
   }
   return changes;
+}
+
+/** Words and known lines first: there are so many blanks that these would decide what belongs together. */
+function alignPieces(base: readonly Piece[], side: readonly Piece[]): Hunk[] {
+  const [before, after] = keysOf(base, side);
+  const isSame = (i: number, j: number) => before[i] === after[j];
+  const isTelling = (keys: readonly string[]) => (piece: Piece, index: number) =>
+    hasContent(piece) || (piece.isBeginning && keys[index] !== piece.key) ? [index] : [];
+  const [old, now] = [base.flatMap(isTelling(before)), side.flatMap(isTelling(after))];
+  const hunks: Hunk[] = [];
+  let [from, newFrom] = [0, 0];
+  const alignUpTo = (to: number, newTo: number) => {
+    const inner = hunksBetween(to - from, newTo - newFrom, (i, j) => isSame(from + i, newFrom + j));
+    for (const hunk of inner) {
+      hunks.push({
+        from: from + hunk.from,
+        to: from + hunk.to,
+        newFrom: newFrom + hunk.newFrom,
+        newTo: newFrom + hunk.newTo,
+      });
+    }
+    [from, newFrom] = [to, newTo];
+  };
+  const telling = hunksBetween(old.length, now.length, (i, j) => isSame(old[i] as number, now[j] as number));
+  let [i, j] = [0, 0];
+  for (const hunk of [...telling, { from: old.length, to: 0, newFrom: 0, newTo: 0 }]) {
+    for (; i < hunk.from; i += 1, j += 1) alignUpTo(old[i] as number, now[j] as number);
+    [i, j] = [hunk.to, hunk.newTo];
+  }
+  alignUpTo(base.length, side.length);
+  return hunks;
 }
 
 function isReplacement(base: readonly Piece[], { from, to, pieces }: Change): boolean {

@@ -121,6 +121,13 @@ test.each([
     list('a', 'theirs'),
     '<ul><li><p>a</p></li><li><p>theirs</p></li></ul>',
   ],
+  [
+    'lines of code that became paragraphs',
+    '<pre data-nid="1"><code>a\nb</code></pre>',
+    '<pre data-nid="1"><code>a\nb mine</code></pre>',
+    '<p data-nid="1">a</p><p data-nid="2">b</p>',
+    '<p>a</p><p>b mine</p>',
+  ],
   ['Chinese in one line', stamp('我们走'), stamp('我们快走'), stamp('他我们走'), '<p>他我们快走</p>'],
 ])('both have their way: %s', (_case, base, mine, theirs, merged) => {
   const result = merge(read(base), read(mine), read(theirs));

@@ -39,6 +39,9 @@ const PARTS = new RegExp(`[${ALONE}]|(?:(?![${ALONE}])[\\p{L}\\p{M}\\p{N}])+|.`,
 const WORD = /^[\p{L}\p{M}\p{N}]/u;
 const BEGINS_ALONE = new RegExp(`^[${ALONE}]`, 'u');
 
+/** No text has it, while code has line breaks. */
+const BEGINNING = '\0';
+
 /** Whether something is lost when this is gone. */
 export function hasContent({ node, isBeginning }: Piece): boolean {
   return isBeginning
@@ -70,7 +73,7 @@ export function piecesOf(blocks: readonly Node[]): Piece[] {
     previous = line;
     const add = (key: string, part: Node, isBeginning = false) =>
       pieces.push({ key, node: part, isBeginning, line, index: pieces.length });
-    add(`\n${node.isLeaf ? node.type.name : ''}`, node, true);
+    add(`${BEGINNING}${node.isLeaf ? node.type.name : ''}`, node, true);
     for (const inline of node.children) {
       if (inline.isText) {
         const { schema } = node.type;
