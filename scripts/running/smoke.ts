@@ -31,8 +31,9 @@ export async function startForAMoment(args: string[], stopping: AbortSignal): Pr
     return 1;
   } finally {
     await service.stop();
-    // On Windows parts of the application may have files open for a moment longer. `rmSync` would not wait for that.
-    await rm(folder, { recursive: true, force: true, maxRetries: 10 });
+    // On Windows parts of the application may have files open for a moment longer. `rmSync` would not wait for that. What
+    // still stays is no reason to fail.
+    await rm(folder, { recursive: true, force: true, maxRetries: 10 }).catch(() => {});
   }
 }
 

@@ -23,6 +23,7 @@ beforeAll(async () => {
 });
 afterAll(() => service?.stop());
 
+/** Nothing waits for the end of what the service was sending: Wine does not always tell of it. */
 async function killAndRestart(): Promise<void> {
   await service.kill();
   await service.restart();
@@ -49,10 +50,8 @@ test('a question that was being answered is answered after a kill', async () => 
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
   const question = { content: '월세가 얼마야?', files: [], images: [], client_tools: {}, language: 'ko' };
   const body = JSON.stringify(question);
-  const stream = await client.fetch(`/core/conversations/${id}/runs`, { method: 'POST', body });
-  await service.kill();
-  await expect(stream.text()).rejects.toThrow();
-  await service.restart();
+  await client.fetch(`/core/conversations/${id}/runs`, { method: 'POST', body });
+  await killAndRestart();
   const messages = () => client.get(`/core/conversations/${id}`).then((answer) => answer.body.messages);
   await expect.poll(messages).toHaveLength(2);
   expect((await messages())[1].content).toContain('월세는 80만 원');
@@ -63,11 +62,17 @@ test('a command that was interrupted by a kill is reported and not repeated', as
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
   const question = { content: 'Open lab.example.com and click Send', client_tools: { browser: {} } };
   const snapshot = '- RootWebArea "Lab"\n  - button "Send" [ref=e1]';
+  const killed = Promise.withResolvers<void>();
   const answer = askWithTools(client, id, question, async ({ tool_name }) => {
-    if (tool_name === 'browser_click') await service.kill();
+    if (tool_name === 'browser_click') {
+      await service.kill();
+      killed.resolve();
+      await new Promise(() => {});
+    }
     return { ok: true, result: { url: 'https://lab.example.com', title: 'Lab', snapshot } };
   });
-  await expect(answer).rejects.toThrow();
+  answer.catch(() => {});
+  await killed.promise;
   await service.restart();
   const messages = () => client.get(`/core/conversations/${id}`).then(({ body }) => body.messages);
   await expect.poll(messages).toHaveLength(2);

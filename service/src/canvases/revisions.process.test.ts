@@ -137,10 +137,10 @@ test.each([
 });
 
 test('a revision that was cut off by a kill is made once', async () => {
-  const stream = eventsOf('Add what the documents say about the boxes').catch(() => []);
+  // It breaks off, of which Wine does not always tell.
+  eventsOf('Add what the documents say about the boxes').catch(() => {});
   await expect.poll(async () => (await client.get(path)).body.content).toContain('two boxes');
   await service.kill();
-  await stream;
   await service.restart();
   await expect.poll(async () => (await client.get(`${conversation}/active-task`)).body.task).toBeNull();
   expect((await client.get(path)).body.content.match(/two boxes/g)).toHaveLength(1);
