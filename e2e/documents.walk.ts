@@ -24,6 +24,8 @@ test('a locked document says so, and one that took its window down waits for its
   await expect(page.getByText('Done 1')).toBeVisible();
   const lockedEntry = page.getByRole('treeitem', { name: 'locked.pdf' });
   await expect(lockedEntry).toHaveAccessibleDescription(t('fileStatus:PasswordProtected'));
+  await lockedEntry.click();
+  await expect(page.getByRole('alert')).toContainText(t('viewers:passwordProtectedHelp'));
   // It loads for ever.
   await page.route('**/proxy?**', () => {});
   await page.getByRole('treeitem', { name: 'table.csv' }).click();

@@ -30,8 +30,14 @@ export class DocumentReader {
     this.#threads.on('error', () => {});
   }
 
-  read(file: DocumentFile, signal: AbortSignal): Promise<ReadDocument> {
-    return this.#run('readDocument', file, signal);
+  async read(file: DocumentFile, signal: AbortSignal): Promise<ReadDocument> {
+    try {
+      return await this.#run('readDocument', file, signal);
+    } catch (error) {
+      signal.throwIfAborted();
+      if (isBeyondLimits(error)) return { remark: { error_key: 'DocumentTooLarge' } };
+      throw error;
+    }
   }
 
   readText(file: DocumentFile, signal: AbortSignal): Promise<string> {
@@ -60,4 +66,10 @@ export class DocumentReader {
       signal: AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT_MS)]),
     });
   }
+}
+
+/** Whether the work was ended for taking more time or memory than there is. */
+function isBeyondLimits(error: unknown): boolean {
+  const { name, code, message } = error as NodeJS.ErrnoException;
+  return name === 'AbortError' || code === 'ERR_WORKER_OUT_OF_MEMORY' || /^worker exited/i.test(message);
 }

@@ -1,5 +1,5 @@
 import { comparableName } from '#shared/documents/names.ts';
-import type { ServerDocument, UploadTicketRequest } from '#shared/service-api/documents.ts';
+import type { DocumentRemark, ServerDocument, UploadTicketRequest } from '#shared/service-api/documents.ts';
 import type { DocumentList } from '../answers/types.ts';
 import { kindOf } from '../processing/document-kinds.ts';
 import type { Database } from '../storage/database.ts';
@@ -26,9 +26,18 @@ export class DocumentStore {
   }
 
   inProject(projectId: number): ServerDocument[] {
-    return this.#sql.all<ServerDocument>`
+    const documents = this.#sql.all<ServerDocument>`
       select id as document_id, md5_hash, status from project_documents join documents on id = document_id
       where project_id = ${projectId} order by id`;
+    const rows = this.#sql.all<{ document_id: number; remark: string }>`
+      select document_id, remark from document_remarks join project_documents using (document_id)
+      where project_id = ${projectId}`;
+    const remarks = new Map(rows.map((row) => [row.document_id, JSON.parse(row.remark) as DocumentRemark]));
+    for (const document of documents) {
+      const remark = remarks.get(document.document_id);
+      if (remark) document.remark = remark;
+    }
+    return documents;
   }
 
   findInProject(projectId: number, id: number): StoredDocument | undefined {
@@ -118,12 +127,21 @@ export class DocumentStore {
     return changes === 1;
   }
 
-  markFailed(id: number): void {
+  markFailed(id: number, remark?: DocumentRemark): void {
+    this.#setRemark(id, remark);
     this.#sql.run`update documents set status = 'FAILED' where id = ${id}`;
   }
 
-  markCompleted(id: number, hasRenderedPdf: boolean): void {
+  markCompleted(id: number, hasRenderedPdf: boolean, remark?: DocumentRemark): void {
+    this.#setRemark(id, remark);
     this.#sql.run`
       update documents set status = 'COMPLETED', has_rendered_pdf = ${hasRenderedPdf ? 1 : 0} where id = ${id}`;
+  }
+
+  #setRemark(id: number, remark: DocumentRemark | undefined): void {
+    this.#sql.run`delete from document_remarks where document_id = ${id}`;
+    if (!remark) return;
+    this.#sql
+      .run`insert into document_remarks (document_id, remark) values (${id}, ${JSON.stringify(remark)})`;
   }
 }

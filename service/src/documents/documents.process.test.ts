@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
-import { read, write } from '@e965/xlsx';
+import { read, utils, write } from '@e965/xlsx';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
@@ -46,13 +46,36 @@ test('a document goes from its ticket to COMPLETED, and its content is uploaded 
   expect((await client.get(`/v2/projects/${elsewhere}/documents`)).body).toHaveLength(1);
 });
 
-test('a document that cannot be read ends as FAILED', async () => {
+test('a document that cannot be read ends as FAILED, with the reason where there is one to tell', async () => {
   const files = [
     { filename: 'program.exe', content: 'MZ' },
     { filename: 'broken.txt', content: Buffer.from([0xff, 0xfe, 0xfd]) },
+    { filename: 'dump.txt', content: 'log '.repeat(6 * 1024 * 1024) },
   ];
-  const statuses = (await addDocuments(client, projectId, files)).map(({ status }) => status);
-  expect(statuses).toEqual(['FAILED', 'FAILED']);
+  const documents = await addDocuments(client, projectId, files);
+  expect(documents.map(({ status, remark }) => [status, remark])).toEqual([
+    ['FAILED', { error_key: 'UnsupportedExtension' }],
+    ['FAILED', undefined],
+    [
+      'FAILED',
+      { error_key: 'FileSizeLimitExceeded', error_params: { MAX_SIZE_MB: 20, SIZE_IN_MB: '24.00' } },
+    ],
+  ]);
+});
+
+test('of a very long table the beginning is read, and the rest is told', async () => {
+  const rows = Array.from({ length: 100_200 }, (_, i) => `pump ${i},shelf ${i}`);
+  const book = utils.book_new();
+  utils.book_append_sheet(book, utils.aoa_to_sheet(rows.map((row) => row.split(','))));
+  const documents = await addDocuments(client, projectId, [
+    { filename: 'stock.csv', content: `${rows.join('\n')}\n` },
+    { filename: 'stock.xlsx', content: write(book, { type: 'buffer' }) },
+  ]);
+  const remark = { error_key: 'RowsLeftOut', error_params: { MAX_ROWS: 100_000, ROW_COUNT: 100_200 } };
+  expect(documents).toMatchObject([
+    { status: 'COMPLETED', remark },
+    { status: 'COMPLETED', remark },
+  ]);
 });
 
 test('a document that could not be read is tried again under a name of another kind', async () => {

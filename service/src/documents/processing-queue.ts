@@ -72,10 +72,15 @@ export class ProcessingQueue {
     try {
       await using work = await files.workFolder();
       const file = { path: files.document(id), filename, contentType, workDir: work.path };
-      const { entry, renderedPdf } = await reader.read(file, this.#closing.signal);
+      const { entry, renderedPdf, remark } = await reader.read(file, this.#closing.signal);
+      if (!entry) {
+        print(`${filename} could not be read: ${remark?.error_key}`);
+        documents.markFailed(id, remark);
+        return;
+      }
       if (renderedPdf) await files.keep(renderedPdf, files.renderedPdf(id));
       await index.add(id, entry);
-      documents.markCompleted(id, renderedPdf !== undefined);
+      documents.markCompleted(id, renderedPdf !== undefined, remark);
     } catch (error) {
       if (this.#closing.signal.aborted || disk.isReasonOf(error)) throw error;
       print(`${filename} could not be read: ${error}`);

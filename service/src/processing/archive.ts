@@ -1,4 +1,5 @@
 import { strFromU8, unzipSync, zipSync } from 'fflate';
+import { UnreadableDocument } from './unreadable-document.ts';
 
 const MAX_UNPACKED_BYTES = 100 * 1024 * 1024;
 
@@ -11,7 +12,7 @@ export function unpack(bytes: Uint8Array, names: RegExp): Archive {
     filter({ name, originalSize }) {
       if (!names.test(name)) return false;
       total += originalSize;
-      if (total > MAX_UNPACKED_BYTES) throw new Error('The archive is too large');
+      if (total > MAX_UNPACKED_BYTES) throw new UnreadableDocument('DocumentTooLarge');
       return true;
     },
   });

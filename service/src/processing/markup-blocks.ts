@@ -1,4 +1,5 @@
 import { Parser } from 'htmlparser2';
+import { UnreadableDocument } from './unreadable-document.ts';
 
 export type Block = { kind: 'heading' | 'paragraph'; text: string } | { kind: 'table'; rows: string[][] };
 
@@ -26,7 +27,7 @@ const MAX_DEPTH = 5000;
 
 /** No writer nests elements so deeply, and the parser takes time by the square of it. */
 export function checkDepth(depth: number): void {
-  if (depth > MAX_DEPTH) throw new Error('The document is nested too deeply');
+  if (depth > MAX_DEPTH) throw new UnreadableDocument('DocumentTooLarge');
 }
 
 /** The text of a marked-up document as headings, paragraphs and tables. Tables in tables are text of their cell. */

@@ -212,13 +212,14 @@ test('a small file that unpacks to an endless text is read or given up soon', {
   const word = `<w:document><w:p><w:r><w:t>${'a'.repeat(200_000)}</w:t></w:r></w:p></w:document>`;
   expect(await readFile('one word.docx', zipSync({ 'word/document.xml': strToU8(word) }))).not.toEqual([]);
   const rows = `<w:document><w:tbl>${'<w:tr><w:tc><w:p/></w:tc></w:tr>'.repeat(500_000)}</w:tbl></w:document>`;
-  await expect(readFile('rows.docx', zipSync({ 'word/document.xml': strToU8(rows) }))).rejects.toThrow(
-    'too long',
+  const tooLarge = { remark: { error_key: 'DocumentTooLarge' } };
+  await expect(readFile('rows.docx', zipSync({ 'word/document.xml': strToU8(rows) }))).rejects.toMatchObject(
+    tooLarge,
   );
   const cell = `<w:document><w:tbl><w:tr><w:tc>${'<w:p/>'.repeat(3_000_000)}</w:tc></w:tr></w:tbl></w:document>`;
   expect(await readFile('cell.docx', zipSync({ 'word/document.xml': strToU8(cell) }))).toEqual([]);
   for (const name of ['deep.html', 'deep.xml'])
-    await expect(readFile(name, '<b>'.repeat(1_000_000))).rejects.toThrow('too deeply');
+    await expect(readFile(name, '<b>'.repeat(1_000_000))).rejects.toMatchObject(tooLarge);
 });
 
 test('a footnote follows the paragraph that refers to it', async () => {

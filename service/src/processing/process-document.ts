@@ -17,9 +17,11 @@ import { readWebBlocks, readWebPage } from './readers/web-page.ts';
 import { recognizeKind } from './recognize-kind.ts';
 import type { DocumentFile, Passage, ProcessedDocument } from './types.ts';
 import { type Layout, typesetPdf } from './typesetting/typeset-pdf.ts';
+import { UnreadableDocument } from './unreadable-document.ts';
 
+const MIB = 1024 * 1024;
 /** Above this a text is a log or a dump that nobody asks about, and would hold up everything else. */
-const MAX_TEXT_BYTES = 20 * 1024 * 1024;
+const MAX_TEXT_BYTES = 20 * MIB;
 
 type Reader = (bytes: NonSharedBuffer, workDir: string) => Promise<ProcessedDocument>;
 
@@ -27,9 +29,9 @@ const readers: Record<DocumentKind | 'webDocument', Reader> = {
   plainText: asItIs((bytes) => readPlainText(textOf(bytes))),
   markdown: asItIs((bytes) => readMarkdown(textOf(bytes))),
   webPage: asItIs((bytes) => readWebPage(textOf(bytes))),
-  commaSeparated: asItIs((bytes) => readSpreadsheet(checkLength(bytes), 'csv')),
-  tabSeparated: asItIs((bytes) => readSpreadsheet(checkLength(bytes), 'tsv')),
-  workbook: asItIs((bytes) => readSpreadsheet(bytes)),
+  commaSeparated: async (bytes) => readSpreadsheet(checkLength(bytes), 'csv'),
+  tabSeparated: async (bytes) => readSpreadsheet(checkLength(bytes), 'tsv'),
+  workbook: async (bytes) => readSpreadsheet(bytes),
   pdf: asItIs(readPdf),
   image: asItIs(readImage),
   openXml: asPdf(readOpenXml),
@@ -50,7 +52,7 @@ const readers: Record<DocumentKind | 'webDocument', Reader> = {
  */
 export async function processDocument(file: DocumentFile): Promise<ProcessedDocument> {
   const kind = kindOf(file.filename, file.contentType);
-  if (!kind) throw new Error(`Documents like ${file.filename} can't be read`);
+  if (!kind) throw new UnreadableDocument('UnsupportedExtension');
   const bytes = await readFile(file.path);
   return readers[recognizeKind(bytes, kind)](bytes, file.workDir);
 }
@@ -70,6 +72,9 @@ function textOf(bytes: NonSharedBuffer): string {
 }
 
 function checkLength(text: NonSharedBuffer): NonSharedBuffer {
-  if (text.length > MAX_TEXT_BYTES) throw new Error('The text is too long');
-  return text;
+  if (text.length <= MAX_TEXT_BYTES) return text;
+  throw new UnreadableDocument('FileSizeLimitExceeded', {
+    MAX_SIZE_MB: MAX_TEXT_BYTES / MIB,
+    SIZE_IN_MB: (text.length / MIB).toFixed(2),
+  });
 }

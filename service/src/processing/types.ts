@@ -1,4 +1,5 @@
 import type { CellRange, Region, TextRange } from '#shared/service-api/conversations.ts';
+import type { DocumentRemark } from '#shared/service-api/documents.ts';
 
 export interface DocumentFile {
   path: string;
@@ -34,4 +35,6 @@ export interface ProcessedDocument {
   passages: Passage[];
   /** The path of a PDF in `workDir` that is shown in place of the document. */
   renderedPdf?: string;
+  /** What of it was left out. */
+  remark?: DocumentRemark;
 }

@@ -64,6 +64,12 @@ export const schema = `
   create index if not exists unfinished_documents on documents (id) where status = 'PROCESSING';
   create index if not exists unreadable_documents on documents (id, status) where status <> 'COMPLETED';
 
+  /* Why a document could not be read, or what of it was left out. */
+  create table if not exists document_remarks (
+    document_id integer primary key references documents (id),
+    remark text not null
+  ) strict;
+
   create table if not exists project_documents (
     project_id integer not null references projects (id),
     document_id integer not null references documents (id),

@@ -5,10 +5,19 @@ export type DocumentStatus = z.infer<typeof DocumentStatus>;
 
 export const ContentHash = z.string().regex(/^[0-9a-f]{32}$/, 'not an MD5 digest in hexadecimal');
 
+/** A key of the file-status texts, with what the text has places for. */
+export const DocumentRemark = z.object({
+  error_key: z.string(),
+  error_params: z.record(z.string(), z.union([z.string(), z.number()])).optional(),
+});
+export type DocumentRemark = z.infer<typeof DocumentRemark>;
+
 export const ServerDocument = z.object({
   document_id: z.number().int(),
   md5_hash: ContentHash,
   status: DocumentStatus,
+  /** Why it could not be read, or what of it questions don't cover. Not every service tells. */
+  remark: DocumentRemark.optional(),
 });
 export type ServerDocument = z.infer<typeof ServerDocument>;
 

@@ -11,13 +11,17 @@ export function describeFailure({ errorKey, errorParams }: FileFailure): string 
     : i18next.t('fileStatus:Unknown', { code: errorKey });
 }
 
-/** What there is to say of a file or folder before its document is ready, or because it won't be. */
-export function describeState(node: FileTreeNode, { status, failure }: FileState = {}): string | undefined {
+/** What there is to say of a file or folder before its document is ready, or because questions don't cover all of it. */
+export function describeState(
+  node: FileTreeNode,
+  { status, remark, failure }: FileState = {},
+): string | undefined {
   if (failure) return describeFailure(failure);
   if (node.reasonKey) {
     const errorParams = node.isDirectory ? undefined : node.reasonParams;
     return describeFailure({ errorKey: node.reasonKey, errorParams });
   }
+  if (remark && (status === 'COMPLETED' || status === 'FAILED')) return describeFailure(remark);
   if (node.isDirectory || status === 'COMPLETED') return undefined;
   return i18next.t(status === 'FAILED' ? 'file:uploadFailed' : 'file:processing');
 }

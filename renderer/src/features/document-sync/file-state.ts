@@ -11,6 +11,8 @@ import type { DocumentStatus } from '#shared/service-api/documents.ts';
 export interface FileState {
   /** Of the document that the service made of the file. */
   status?: DocumentStatus;
+  /** What the service says of that document. */
+  remark?: FileFailure;
   /** It failed on this machine, whatever the service has of it. */
   failure?: FileFailure;
 }
@@ -27,13 +29,18 @@ export function useFileState(): (path: string) => FileState {
   const failures = useAtomValue(jobFailuresAtom);
   const hashes = useAtomValue(pathToMd5Atom);
   const documents = useAtomValue(md5ToDocumentAtom);
-  return (path) => ({
-    failure: failures.get(path),
-    status: documents?.get(hashes?.get(path) ?? '')?.status,
-  });
+  return (path) => {
+    const { status, remark } = documents?.get(hashes?.get(path) ?? '') ?? {};
+    return { failure: failures.get(path), status, remark };
+  };
 }
 
-/** What is still on its way can be opened already; what failed or can't be read cannot. */
-export function canBeOpened(node: FileTreeNode, { status, failure }: FileState = {}): boolean {
+/** Every file can: where nothing of it can be shown, its panel says why and leads to the file itself. */
+export function canBeOpened(node: FileTreeNode): boolean {
+  return !node.isDirectory || node.isAccessible;
+}
+
+/** What is still on its way will be covered by questions; what failed or can't be read won't. */
+export function canBeAskedAbout(node: FileTreeNode, { status, failure }: FileState = {}): boolean {
   return node.isDirectory ? node.isAccessible : node.isValid && !failure && status !== 'FAILED';
 }

@@ -113,7 +113,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     const failure = failures.get(path);
     const stage = progress.get(path);
     const hash = hashes?.get(path);
-    const status = documents?.get(hash ?? '')?.status;
+    const { status, remark } = documents?.get(hash ?? '') ?? {};
     const obstacle = obstacles.get(path);
     if (status) spareCount -= 1;
     if (!hash && !failure && !obstacle) unhashedCount += 1;
@@ -123,7 +123,7 @@ export async function sumUpProcessing(state: FolderState): Promise<ProcessingFig
     } else if (status === 'COMPLETED' && (!stage || lookupStages.has(stage))) counts.completed += 1;
     else if (stage) counts[countOfStage[stage]] += 1;
     else if (status === 'FAILED') {
-      filesByCategory.serverFailed.push({ path, reason: { errorKey: 'serverFailed' } });
+      filesByCategory.serverFailed.push({ path, reason: remark ?? { errorKey: 'serverFailed' } });
     } else if (obstacle) filesByCategory.fileReadFailed.push({ path, reason: obstacle });
     // A hashed file without a job was uploaded; the document list is only outdated.
     else if (status || hash) counts.serverProcessing += 1;

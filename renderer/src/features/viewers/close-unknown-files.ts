@@ -1,5 +1,10 @@
 import { closePanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
-import { fileTreeAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
+import {
+  fileTreeAtom,
+  invalidFilesAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+} from '#renderer/features/project/documents.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
 /**
@@ -11,8 +16,11 @@ export function closeUnknownFiles(): () => void {
     if (pageStore.get(fileTreeAtom) === null) return;
     const present = pageStore.get(syncablePathsAtom);
     const read = pageStore.get(pathToMd5Atom);
+    const isInvalid = (path: string) =>
+      pageStore.get(invalidFilesAtom)?.some(({ filePath }) => filePath === path);
     for (const panel of pageStore.get(panelMapAtom).values()) {
       if (panel.type !== 'file' || present.has(panel.filePath) || read?.has(panel.filePath)) continue;
+      if (isInvalid(panel.filePath)) continue;
       closePanel(panel.id);
     }
   };

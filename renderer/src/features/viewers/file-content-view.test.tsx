@@ -6,6 +6,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { filePanel, type Panel } from '#renderer/features/panels/panels.ts';
 import {
   fileTreeLoadStatusAtom,
+  invalidFilesAtom,
   isServiceAwayAtom,
   syncablePathsAtom,
 } from '#renderer/features/project/documents.ts';
@@ -142,10 +143,29 @@ test('of a document that could not be processed it says what is wrong, where tha
   expect(screen.getByRole('alert').textContent).toContain(i18next.t('fileStatus:PasswordProtected'));
 });
 
-test('a document that could not be processed can be sent again', async () => {
+test('a document that could not be processed can be sent again, and leads to its file', async () => {
   await open({ filePath: 'a.txt' }, { status: 'FAILED' });
-  fireEvent.click(screen.getByRole('button'));
+  fireEvent.click(screen.getByRole('button', { name: i18next.t('common:retry') }));
   expect(window.torvan.docSync.forceRefreshFile).toHaveBeenCalledWith(7, 'a.txt');
+  fireEvent.click(screen.getByRole('button', { name: /파일 관리자|File Manager/ }));
+  expect(window.torvan.app.openInFinder).toHaveBeenCalledWith(expect.stringMatching(/a\.txt$/));
+});
+
+test('the reason that the service tells is told whole', async () => {
+  const remark = { errorKey: 'FileSizeLimitExceeded', errorParams: { MAX_SIZE_MB: 20, SIZE_IN_MB: '24.00' } };
+  await open({ filePath: 'a.txt' }, { status: 'FAILED', remark });
+  expect(screen.getByRole('alert').textContent).toMatch(/20 ?MB.*24\.00 ?MB/);
+});
+
+test('a file that has no preview says why, and leads to itself', async () => {
+  pageStore.set(syncablePathsAtom, new Set<string>());
+  const film = { filePath: 'film.mp4', errorKey: 'UnsupportedExtension', errorParams: {} };
+  pageStore.set(invalidFilesAtom, [film]);
+  await open(film, null);
+  expect(screen.getByRole('alert').textContent).toContain(i18next.t('fileStatus:UnsupportedExtension'));
+  fireEvent.click(screen.getByRole('button'));
+  expect(window.torvan.app.openInFinder).toHaveBeenCalledWith(expect.stringMatching(/film\.mp4$/));
+  pageStore.set(invalidFilesAtom, null);
 });
 
 test('without an address there is another try', async () => {

@@ -9,16 +9,18 @@ import {
 } from '#renderer/features/project/documents.ts';
 import { folderProblems } from '#renderer/features/project/folder-problem.ts';
 import { folderStateAtom, projectIdAtom } from '#renderer/features/project/project.ts';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
-import type { FileProblem } from '#shared/ipc/namespaces/doc-sync.ts';
+import type { FileFailure, FileProblem } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
 import { describeFailure } from '../document-sync/describe-state.ts';
 import { useFileProblem } from '../document-sync/file-problem.ts';
 import { forceSync } from '../document-sync/force-sync.ts';
+import { useRevealFile } from '../document-sync/tree/use-reveal-file.ts';
 import styles from './file-news.module.css';
 
-const problemHelp = {
+const problemHelp: Partial<Record<string, 'passwordProtectedHelp' | 'damagedFileHelp'>> = {
   PasswordProtected: 'passwordProtectedHelp',
   DamagedFile: 'damagedFileHelp',
 } as const satisfies Record<FileProblem, string>;
@@ -27,10 +29,12 @@ interface FileNewsProps {
   filePath: string;
   /** Of its document, where the service has one. */
   status?: DocumentStatus;
+  /** Why that could not be read, where the service tells. */
+  remark?: FileFailure;
 }
 
 /** Stands in place of a file whose document is not ready, or won't be, and says which. */
-export function FileNews({ filePath, status }: FileNewsProps) {
+export function FileNews({ filePath, status, remark }: FileNewsProps) {
   const { t } = useTranslation(['viewers', 'common', 'errors', 'file']);
   const projectId = useAtomValue(projectIdAtom);
   const folderState = useAtomValue(folderStateAtom);
@@ -38,18 +42,33 @@ export function FileNews({ filePath, status }: FileNewsProps) {
   const isServiceAway = useAtomValue(isServiceAwayAtom);
   const isOnItsWay = useAtomValue(syncablePathsAtom).has(filePath);
   const invalid = useAtomValue(invalidFilesAtom)?.find((file) => file.filePath === filePath);
-  const failure = useAtomValue(jobFailuresAtom).get(filePath) ?? invalid;
+  const failure = useAtomValue(jobFailuresAtom).get(filePath);
+  const { label, reveal } = useRevealFile(filePath);
 
-  const problem = useFileProblem(filePath, !failure && status === 'FAILED');
-  const reason = failure ?? (problem && { errorKey: problem });
+  const hasFailed = status === 'FAILED';
+  const known = failure ?? invalid ?? (hasFailed ? remark : undefined);
+  const problem = useFileProblem(filePath, !known && hasFailed);
+  const reason = known ?? (problem && { errorKey: problem });
 
-  if (failure || status === 'FAILED') {
-    return (
+  if (reason || hasFailed) {
+    const title = reason ? describeFailure(reason) : t('file:uploadFailed');
+    // Of the same content another try would find the same.
+    const isFinal = !failure && reason !== null;
+    return isFinal ? (
       <Failure
-        title={reason ? describeFailure(reason) : t('file:uploadFailed')}
-        description={t(problem ? problemHelp[problem] : 'displayFailedHelp')}
-        onRetry={() => projectId !== null && forceSync(projectId, filePath)}
+        title={title}
+        description={t(problemHelp[reason.errorKey] ?? 'noPreviewHelp')}
+        action={label}
+        onRetry={reveal}
       />
+    ) : (
+      <Failure
+        title={title}
+        description={t('displayFailedHelp')}
+        onRetry={() => projectId !== null && forceSync(projectId, filePath)}
+      >
+        <Button onClick={reveal}>{label}</Button>
+      </Failure>
     );
   }
   if (folderState !== 'readable' && !status) {

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { z } from 'zod';
+import { describeFailure } from '#renderer/features/document-sync/describe-state.ts';
 import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
 import type { PanelContentProps, PanelKind } from '#renderer/features/panels/panel-kinds.ts';
 import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
@@ -10,6 +11,7 @@ import { baseName } from '#renderer/shared/paths.ts';
 import { FileBreadcrumb } from './file-breadcrumb.tsx';
 import { FileContentView } from './file-content-view.tsx';
 import type { CitationNavigation, CitationTarget } from './passage/citation-target.ts';
+import { InfoNotice } from './passage/info-notice.tsx';
 import { PathLineEnd } from './path-line-end.ts';
 
 declare module '#renderer/features/panels/panels.ts' {
@@ -40,9 +42,11 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   const pathToMd5 = useAtomValue(pathToMd5Atom);
   const md5ToDocument = useAtomValue(md5ToDocumentAtom);
   const [lineEnd, setLineEnd] = useState<HTMLElement | null>(null);
+  const { status, remark } = md5ToDocument?.get(pathToMd5?.get(panel.filePath) ?? '') ?? {};
   return (
     <PathLineEnd value={lineEnd}>
       <FileBreadcrumb activePanel={panel} endRef={setLineEnd} />
+      {remark && status === 'COMPLETED' && <InfoNotice text={describeFailure(remark)} />}
       <FileContentView activePanel={panel} {...{ pane, pathToMd5, md5ToDocument, mouseEventsEnabled }} />
     </PathLineEnd>
   );

@@ -72,5 +72,5 @@ test.each([0, 1])('paragraphs and tables are read, and page heads are not (packe
 });
 
 test('a document with a password is refused', () => {
-  expect(() => readHwp5(documentOf(0b10, text(0, 'secret')))).toThrow('locked');
+  expect(() => readHwp5(documentOf(0b10, text(0, 'secret')))).toThrow('PasswordProtected');
 });

@@ -2,6 +2,7 @@ import { inflateRawSync } from 'node:zlib';
 import { CFB } from '@e965/xlsx';
 import type { Block } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 import { findHeadings } from './find-headings.ts';
 
 const MAX_SECTION_BYTES = 100 * 1024 * 1024;
@@ -25,9 +26,9 @@ export function readHwp5(bytes: Buffer): Layout {
     return content && Buffer.from(content);
   };
   const flags = contentOf('/FileHeader')?.readUInt32LE(36);
-  if (flags === undefined) throw new Error('Not a Hangul document');
+  if (flags === undefined) throw new UnreadableDocument('DamagedFile');
   const [isPacked, isLocked] = [(flags & 1) !== 0, (flags & 0b110) !== 0];
-  if (isLocked) throw new Error('The document is locked');
+  if (isLocked) throw new UnreadableDocument('PasswordProtected');
 
   const sections: Block[][] = [];
   for (let section = contentOf('/BodyText/Section0'); section; ) {

@@ -2,6 +2,7 @@ import { Parser } from 'htmlparser2';
 import { type Archive, textIn, unpack } from '../archive.ts';
 import { type Dialect, readMarkup } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 import { findHeadings } from './find-headings.ts';
 
 /** Word processors, presentations and Hangul documents call the same things by the same names. */
@@ -27,7 +28,7 @@ export function readOpenXml(bytes: Uint8Array): Layout {
   const archive = unpack(bytes, partNames);
   const isPresentation = 'ppt/presentation.xml' in archive;
   const parts = isPresentation ? slideNames(archive) : Object.keys(archive).filter(isBody).sort(byNumber);
-  if (parts.length === 0) throw new Error('The document has no text part');
+  if (parts.length === 0) throw new UnreadableDocument('DamagedFile');
   const notes = readNotes(archive);
   const dialect: Dialect = {
     ...officeXml,

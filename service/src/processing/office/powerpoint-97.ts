@@ -1,6 +1,7 @@
 import { CFB } from '@e965/xlsx';
 import type { Block } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 
 const tags = {
   document: 1000,
@@ -23,7 +24,7 @@ interface DataRecord {
 /** The binary presentations of older programs. */
 export function readPowerPoint97(bytes: Buffer): Layout {
   const content = CFB.find(CFB.read(bytes, { type: 'buffer' }), '/PowerPoint Document')?.content;
-  if (!content) throw new Error('Not a presentation');
+  if (!content) throw new UnreadableDocument('DamagedFile');
   const stream = Buffer.from(content);
   const records = [...recordsIn(stream)];
   // A program may have appended what changed: the last of a kind holds.

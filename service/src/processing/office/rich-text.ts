@@ -1,6 +1,7 @@
 import { TextDecoder } from '@exodus/bytes/encoding.js';
 import type { Block } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 import { findHeadings } from './find-headings.ts';
 
 /** A control word with its number, a byte in hexadecimal, another control sign, a brace or plain text. */
@@ -53,7 +54,7 @@ interface Group {
 
 export function readRichText(bytes: Buffer): Layout {
   const source = bytes.toString('latin1');
-  if (!source.startsWith('{\\rtf')) throw new Error('Not a rich text');
+  if (!source.startsWith('{\\rtf')) throw new UnreadableDocument('DamagedFile');
   const fonts = fontEncodings(source);
   const blocks: Block[] = [];
   const outer: Group[] = [];

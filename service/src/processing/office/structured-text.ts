@@ -2,6 +2,7 @@ import { type Element, isTag, isText } from 'domhandler';
 import { DomHandler, DomUtils, Parser } from 'htmlparser2';
 import { type Block, checkDepth } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 
 type Value = string | number | boolean | null | Value[] | { [name: string]: Value };
 
@@ -13,7 +14,7 @@ export function readXml(source: string): Layout {
   const document = new DocumentTree();
   new Parser(document, { xmlMode: true }).end(source);
   const root = document.root.children.find(isTag);
-  if (!root) throw new Error('The document has no elements');
+  if (!root) throw new UnreadableDocument('DamagedFile');
   return layOut(fieldsOf(root));
 }
 

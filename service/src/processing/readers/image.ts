@@ -5,6 +5,7 @@ import { imageSize } from 'image-size';
 import { createWorker, type Line, OEM, PSM } from 'tesseract.js';
 import { type PageLine, readLines } from '../page-lines.ts';
 import type { Passage } from '../types.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 
 const languages = ['kor', 'eng'];
 /** Below this, in percent, letters are guessed out of lines and specks. */
@@ -14,7 +15,7 @@ const MAX_PIXELS = 100_000_000;
 
 export async function readImage(bytes: Buffer, workDir: string): Promise<Passage[]> {
   const { width, height } = imageSize(bytes);
-  if (width * height > MAX_PIXELS) throw new Error('The image is too large');
+  if (width * height > MAX_PIXELS) throw new UnreadableDocument('DocumentTooLarge');
   await using recognizer = await startRecognizer(workDir);
   return await recognizer.read(bytes, 1);
 }

@@ -9,6 +9,7 @@ import {
 } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { findLines, type PlacedText, readLines } from '../page-lines.ts';
 import type { Passage } from '../types.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 import { type Recognizer, startRecognizer } from './image.ts';
 
 const pdfjs = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
@@ -19,6 +20,12 @@ const SCAN_DPI = 300;
 const MAX_SCAN_PIXELS = 16_000_000;
 /** Of a picture in the document; larger ones would take gigabytes. */
 const MAX_IMAGE_PIXELS = 150_000_000;
+
+/** By the names of the errors that tell them. */
+const problems: Record<string, string> = {
+  PasswordException: 'PasswordProtected',
+  InvalidPDFException: 'DamagedFile',
+};
 
 export async function readPdf(bytes: NonSharedBuffer, workDir: string): Promise<Passage[]> {
   const loading = getDocument({
@@ -33,7 +40,10 @@ export async function readPdf(bytes: NonSharedBuffer, workDir: string): Promise<
   let recognizer: Recognizer | undefined;
   let scanTimeMs = SCAN_TIME_MS;
   try {
-    const pdf = await loading.promise;
+    const pdf = await loading.promise.catch((error: Error) => {
+      const errorKey = problems[error.name];
+      throw errorKey ? new UnreadableDocument(errorKey) : error;
+    });
     const passages: Passage[] = [];
     for (let pageNumber = 1; pageNumber <= pdf.numPages; pageNumber++) {
       const page = await pdf.getPage(pageNumber);

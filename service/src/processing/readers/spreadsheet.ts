@@ -2,22 +2,25 @@ import { type CellObject, read, utils } from '@e965/xlsx';
 import { readTextTable, type TextFormat } from '#shared/service-api/text-table.ts';
 import { repackPlainly } from '../archive.ts';
 import { readOutRows } from '../table-rows.ts';
-import type { Passage } from '../types.ts';
+import type { Passage, ProcessedDocument } from '../types.ts';
 
+/** Of a sheet. Longer ones would make the search for all other documents slow. */
 const MAX_ROWS = 100_000;
 
 export interface Sheet {
   name: string;
-  /** The texts of the cells, each as one line. */
+  /** The texts of the cells, each as one line. Of a very long sheet those at its beginning. */
   rows: string[][];
+  rowCount: number;
 }
 
 /** A workbook, or a table that is saved as text. */
 export function readSheets(bytes: Buffer, textFormat?: TextFormat): Sheet[] {
   const table = readTextTable(bytes, textFormat);
   if (table) {
-    checkLength(table.rows.length);
-    return [{ name: 'Sheet1', rows: table.rows.map((row) => row.map(oneLine)) }];
+    const rowCount = table.rows.findLastIndex((row) => row.some(Boolean)) + 1;
+    const rows = table.rows.slice(0, Math.min(rowCount, MAX_ROWS)).map((row) => row.map(oneLine));
+    return [{ name: 'Sheet1', rows, rowCount }];
   }
   const isZip = bytes[0] === 0x50;
   const { Sheets, SheetNames } = read(isZip ? repackPlainly(bytes) : bytes, {
@@ -28,14 +31,27 @@ export function readSheets(bytes: Buffer, textFormat?: TextFormat): Sheet[] {
     sheetRows: MAX_ROWS + 1,
   });
   return SheetNames.map((name) => {
-    const cells = Sheets[name]?.['!data'] ?? [];
-    checkLength(cells.length);
-    return { name, rows: Array.from(cells, (row) => Array.from(row ?? [], textOf)) };
+    const sheet = Sheets[name];
+    const cells = sheet?.['!data'] ?? [];
+    const rows = Array.from(cells.slice(0, MAX_ROWS), (row) => Array.from(row ?? [], textOf));
+    // How far it goes on is known from what it says of itself.
+    const rowCount = cells.length > MAX_ROWS ? lastRowOf(sheet?.['!fullref']) : cells.length;
+    return { name, rows, rowCount: Math.max(rowCount, cells.length) };
   });
 }
 
-export function readSpreadsheet(bytes: Buffer, textFormat?: TextFormat): Passage[] {
-  return readSheets(bytes, textFormat).flatMap(({ name, rows }, i) => {
+export function readSpreadsheet(bytes: Buffer, textFormat?: TextFormat): ProcessedDocument {
+  const sheets = readSheets(bytes, textFormat);
+  const rowCount = Math.max(0, ...sheets.map((sheet) => sheet.rowCount));
+  const error_params = { MAX_ROWS, ROW_COUNT: rowCount };
+  return {
+    passages: readPassages(sheets),
+    ...(rowCount > MAX_ROWS && { remark: { error_key: 'RowsLeftOut', error_params } }),
+  };
+}
+
+function readPassages(sheets: readonly Sheet[]): Passage[] {
+  return sheets.flatMap(({ name, rows }, i) => {
     const passages = readOutRows(rows).map(({ index, ...row }): Passage => {
       const filled = (rows[index] ?? []).flatMap((cell, column) => (cell ? [column + 1] : []));
       const range = {
@@ -52,8 +68,8 @@ export function readSpreadsheet(bytes: Buffer, textFormat?: TextFormat): Passage
   });
 }
 
-function checkLength(rows: number): void {
-  if (rows > MAX_ROWS) throw new Error('The table is too long');
+function lastRowOf(range = 'A1'): number {
+  return utils.decode_range(range).e.r + 1;
 }
 
 function textOf(cell?: CellObject): string {

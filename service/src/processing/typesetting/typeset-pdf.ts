@@ -6,6 +6,7 @@ import type { Block } from '../markup-blocks.ts';
 import { splitParagraph } from '../paragraphs.ts';
 import { readOutRows } from '../table-rows.ts';
 import type { Passage, ProcessedDocument } from '../types.ts';
+import { UnreadableDocument } from '../unreadable-document.ts';
 import { mainFont } from './fonts.ts';
 import { heightOfMixedText, isMixed, setMixedText, type TextPlace } from './mixed-text.ts';
 
@@ -43,7 +44,7 @@ export async function typesetPdf(
   pdf.pipe(file);
   let pageNumber = 0;
   pdf.on('pageAdded', () => {
-    if (++pageNumber > MAX_PAGES) throw new Error('The document is too long');
+    if (++pageNumber > MAX_PAGES) throw new UnreadableDocument('DocumentTooLarge');
   });
 
   const passages = sections.flatMap((blocks) => {

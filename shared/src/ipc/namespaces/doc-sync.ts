@@ -70,6 +70,8 @@ export interface ProjectDocument {
   documentId: number;
   md5Hash: string;
   status: DocumentStatus;
+  /** Why it could not be read, or what of it questions don't cover. */
+  remark?: FileFailure;
 }
 
 export interface DocumentUpdate extends OfProject {

@@ -127,8 +127,8 @@ export class RendererEventSender {
   }
 }
 
-export function toProjectDocument({ documentId, hash, status }: RegisteredDocument): ProjectDocument {
-  return { documentId, md5Hash: hash, status };
+export function toProjectDocument({ hash, ...document }: RegisteredDocument): ProjectDocument {
+  return { ...document, md5Hash: hash };
 }
 
 function startMeta(kind: string) {

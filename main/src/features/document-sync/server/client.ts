@@ -1,4 +1,5 @@
 import { AppError } from '#shared/errors/app-error.ts';
+import type { FileFailure } from '#shared/ipc/namespaces/doc-sync.ts';
 import type {
   DocumentStatus,
   ServerDocument,
@@ -15,6 +16,8 @@ export interface RegisteredDocument {
   documentId: number;
   hash: string;
   status: DocumentStatus;
+  /** Why it could not be read, or what of it questions don't cover, where the service tells. */
+  remark?: FileFailure;
 }
 
 /** A file as it is announced to the service. */
@@ -52,10 +55,11 @@ export class ServerClient {
     const endpoint = `/v2/projects/${projectId}/documents`;
     const timeoutMs = GET_DOCUMENTS_TIMEOUT_MS;
     const documents = await this.#calls.call({ method: 'GET', endpoint, timeoutMs }, signal);
-    return asList<ServerDocument>(documents, endpoint).map(({ document_id, md5_hash, status }) => ({
+    return asList<ServerDocument>(documents, endpoint).map(({ document_id, md5_hash, status, remark }) => ({
       documentId: document_id,
       hash: md5_hash,
       status,
+      ...(remark && { remark: { errorKey: remark.error_key, errorParams: remark.error_params } }),
     }));
   }
 

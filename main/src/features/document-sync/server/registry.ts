@@ -177,9 +177,14 @@ function hasPendingWork(documents: readonly RegisteredDocument[]): boolean {
 function areDifferent(previous: readonly RegisteredDocument[], next: readonly RegisteredDocument[]): boolean {
   return (
     previous.length !== next.length ||
-    previous.some(({ documentId, hash, status }, i) => {
+    previous.some(({ documentId, hash, status, remark }, i) => {
       const other = next[i];
-      return documentId !== other?.documentId || hash !== other.hash || status !== other.status;
+      return (
+        documentId !== other?.documentId ||
+        hash !== other.hash ||
+        status !== other.status ||
+        remark?.errorKey !== other.remark?.errorKey
+      );
     })
   );
 }

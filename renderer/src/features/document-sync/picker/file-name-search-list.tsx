@@ -64,6 +64,7 @@ export function FileNameSearchList({ search, height }: { search: FileNameSearch;
                   key={node.path}
                   node={node}
                   state={fileStateOf(node.path)}
+                  isOffered={search.isOffered(node)}
                   text={text.trim()}
                   projectName={projectName}
                   id={search.optionId(option)}

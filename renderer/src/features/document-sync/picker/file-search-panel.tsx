@@ -7,7 +7,7 @@ import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import { type FileTreeNode, fileTreeAtom } from '#renderer/features/project/documents.ts';
 import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
-import { canBeOpened, useFileState } from '../file-state.ts';
+import { canBeOpened } from '../file-state.ts';
 import { focusFolder } from '../tree/tree-events.ts';
 import { FileNameSearchList } from './file-name-search-list.tsx';
 import styles from './file-search-panel.module.css';
@@ -24,13 +24,12 @@ export function FileSearchPanel({ onClose }: { onClose(): void }) {
   const [folders, setFolders] = useState<readonly string[]>([]);
   const [isSimilarEnabled, setIsSimilarEnabled] = useState(() => readLocally(SIMILAR_KEY) === 'true');
 
-  const fileStateOf = useFileState();
   const search = useFileNameSearch({
     nodes,
     text,
     folder: folders.at(-1),
     isSimilarEnabled,
-    canSelect: (node) => canBeOpened(node, fileStateOf(node.path)),
+    isOffered: canBeOpened,
     onSelect: ({ path, isDirectory }) => {
       if (isDirectory) focusFolder(path);
       else openPanel(filePanel(path));

@@ -6,12 +6,14 @@ import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { parentPath, pathSegments } from '#renderer/shared/paths.ts';
 import { searchForm } from '#shared/documents/names.ts';
 import { describeState, withPath } from '../describe-state.ts';
-import { canBeOpened, type FileState } from '../file-state.ts';
+import type { FileState } from '../file-state.ts';
 import styles from './file-name-search-list.module.css';
 
 interface FoundFileProps extends Omit<ComponentProps<'div'>, 'role' | 'onSelect'> {
   node: FileTreeNode;
   state: FileState;
+  /** Presses have an effect. */
+  isOffered: boolean;
   /** What was sought. */
   text: string;
   /** Stands where a file lies in no folder. */
@@ -24,6 +26,7 @@ interface FoundFileProps extends Omit<ComponentProps<'div'>, 'role' | 'onSelect'
 export function FoundFile({
   node,
   state,
+  isOffered,
   text,
   projectName,
   onSelect,
@@ -32,7 +35,6 @@ export function FoundFile({
 }: FoundFileProps) {
   const { name, path, isDirectory } = node;
   const news = describeState(node, state);
-  const isUsable = canBeOpened(node, state);
   const [start, end] = findInName(name, text) ?? [0, 0];
   const folders = pathSegments(parentPath(path) ?? '').map((segment) => segment.name);
   const drillDown = (event: MouseEvent) => {
@@ -46,10 +48,10 @@ export function FoundFile({
         {...option}
         role="option"
         tabIndex={-1}
-        aria-disabled={!isUsable || undefined}
+        aria-disabled={!isOffered || undefined}
         aria-description={news}
         className={styles.found}
-        onClick={isUsable ? onSelect : undefined}
+        onClick={isOffered ? onSelect : undefined}
       >
         <DocumentStatusIcon
           fileName={name}

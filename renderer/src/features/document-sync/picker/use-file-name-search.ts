@@ -4,8 +4,10 @@ import { type FileTreeNode, isFileTreeAwaitedAtom } from '#renderer/features/pro
 import { type FileSearch, useFoundFiles } from './use-found-files.ts';
 
 interface FileNameSearchOptions extends FileSearch {
-  /** Whether the Enter key chooses it. */
-  canSelect(node: FileTreeNode): boolean;
+  /** Whether a press chooses it. */
+  isOffered(node: FileTreeNode): boolean;
+  /** Whether the Enter key does; by default as a press. */
+  canSelect?(node: FileTreeNode): boolean;
   onSelect(node: FileTreeNode): void;
   onDrillDown(folder: string): void;
   onDrillDownBack(): void;
@@ -13,7 +15,7 @@ interface FileNameSearchOptions extends FileSearch {
 
 /** A search whose results are chosen with the keys of the field that the text is typed into. */
 export function useFileNameSearch(options: FileNameSearchOptions) {
-  const { text, folder, canSelect, onSelect, onDrillDown, onDrillDownBack } = options;
+  const { text, folder, isOffered, canSelect = isOffered, onSelect, onDrillDown, onDrillDownBack } = options;
   const listId = useId();
   const { found, isOutdated, isSearching } = useFoundFiles(options);
   const isTreeAwaited = useAtomValue(isFileTreeAwaitedAtom);
@@ -61,6 +63,7 @@ export function useFileNameSearch(options: FileNameSearchOptions) {
     listId,
     optionId: (option: number) => `${listId}-${option}`,
     handleKeyDown,
+    isOffered,
     onSelect,
     onDrillDown,
     onDrillDownBack,

@@ -4,13 +4,14 @@ import { composers } from '#renderer/features/composer/composer.ts';
 import { tagPaths } from '#renderer/features/composer/tag-paths.ts';
 import { rightSidebarStateAtom, showChat } from '#renderer/features/layout/layout.ts';
 import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
+import { syncablePathsAtom } from '#renderer/features/project/documents.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components/menu/menu.tsx';
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { resolveInProject, toProjectRelativePath } from '#renderer/shared/paths.ts';
 import { forceSync } from '../force-sync.ts';
-import { fileManagerDisplayName } from './file-manager-display-name.ts';
+import { useRevealFile } from './use-reveal-file.ts';
 
 interface FileContextMenuOptions {
   /** Relative to the project folder. */
@@ -37,21 +38,22 @@ export function useFileContextMenuItems({
   variant = 'fileTree',
   disableAddToChat = false,
 }: FileContextMenuOptions): MenuItem[] {
-  const { t, i18n } = useTranslation('file');
+  const { t } = useTranslation('file');
   const projectPath = useAtomValue(projectPathAtom);
   const projectId = useAtomValue(projectIdAtom);
+  const { label, reveal } = useRevealFile(filePath ?? '');
+  const isSyncable = useAtomValue(syncablePathsAtom).has(filePath ?? '');
   if (!filePath) return [];
 
   const absolutePath = resolveInProject(filePath, projectPath);
-  const manager = fileManagerDisplayName(i18n.language || 'ko');
 
   return [
     { type: 'divider', key: `file-divider-reveal-start-${variant}` },
     {
       type: 'item',
       key: 'reveal-in-file-explorer',
-      label: t('contextMenu.revealInFileExplorer', { manager }),
-      onSelect: () => void window.torvan.app.openInFinder(absolutePath),
+      label,
+      onSelect: reveal,
     },
     {
       type: 'item',
@@ -74,7 +76,7 @@ export function useFileContextMenuItems({
       disabled: disableAddToChat,
       onSelect: () => addToChat(absolutePath),
     },
-    ...(isFolder || projectId === null
+    ...(!isSyncable || projectId === null
       ? []
       : ([
           { type: 'divider', key: 'file-divider-sync' },

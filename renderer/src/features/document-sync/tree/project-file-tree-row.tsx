@@ -5,7 +5,7 @@ import {
   setInternalFileTreeDragData,
 } from '#renderer/features/project/file-tree-drag.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { canBeOpened, type FileState } from '../file-state.ts';
+import { canBeAskedAbout, canBeOpened, type FileState } from '../file-state.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';
 import { FileTreeFileRow, FileTreeFolderRow } from './rows.tsx';
@@ -35,8 +35,6 @@ export function ProjectFileTreeRow({
 }: ProjectFileTreeRowProps) {
   const { node } = item;
   const { path } = node;
-  const isUsable = canBeOpened(node, state);
-  const hasMenu = isUsable || (!node.isDirectory && node.isValid);
 
   const startDrag = (event: DragEvent) => {
     const dragged = { kind: node.isDirectory ? 'folder' : 'file', path } as const;
@@ -47,12 +45,12 @@ export function ProjectFileTreeRow({
   const row = {
     item,
     tabIndex,
-    draggable: isUsable,
+    draggable: canBeAskedAbout(node, state),
     onDragStart: startDrag,
     onDragEnd: () => pageStore.set(fileTreeDragItemAtom, null),
     onContextMenu: (event: MouseEvent) => {
       event.preventDefault();
-      if (hasMenu) onContextMenu(event, item);
+      if (canBeOpened(node)) onContextMenu(event, item);
     },
   };
   return node.isDirectory ? (

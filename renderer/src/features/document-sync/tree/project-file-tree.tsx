@@ -10,7 +10,7 @@ import {
 import { projectNameAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
-import { canBeOpened, useFileState } from '../file-state.ts';
+import { canBeAskedAbout, useFileState } from '../file-state.ts';
 import { FileContextMenu } from './context-menu.tsx';
 import { type FileTreeItem, flattenFileTree } from './flatten.ts';
 import styles from './project-file-tree.module.css';
@@ -90,7 +90,7 @@ function FileTree({ projectPath }: { projectPath: string | null }) {
         {...contextMenu}
         filePath={menuItem?.node.path}
         isFolder={menuItem?.node.isDirectory}
-        disableAddToChat={menuItem && !canBeOpened(menuItem.node, fileStateOf(menuItem.node.path))}
+        disableAddToChat={menuItem && !canBeAskedAbout(menuItem.node, fileStateOf(menuItem.node.path))}
       />
     </>
   );

@@ -5,7 +5,7 @@ import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-s
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { describeState, withPath } from '../describe-state.ts';
 import { useFileProblem } from '../file-problem.ts';
-import { canBeOpened, type FileState } from '../file-state.ts';
+import type { FileState } from '../file-state.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';
 
@@ -70,7 +70,7 @@ export function FileTreeRowBase({
   );
 }
 
-type RowProps = Omit<FileTreeRowBaseProps, 'icon' | 'tooltipMessage' | 'isDisabled'>;
+type RowProps = Omit<FileTreeRowBaseProps, 'icon' | 'tooltipMessage'>;
 
 interface FileTreeFileRowProps extends RowProps {
   file: FileNode;
@@ -79,7 +79,7 @@ interface FileTreeFileRowProps extends RowProps {
 
 export function FileTreeFileRow({ file, state, ...row }: FileTreeFileRowProps) {
   const status = state.failure ? 'FAILED' : state.status;
-  const problem = useFileProblem(file.path, !state.failure && status === 'FAILED');
+  const problem = useFileProblem(file.path, !state.failure && !state.remark && status === 'FAILED');
   const news = describeState(file, problem ? { failure: { errorKey: problem } } : state);
   return (
     <FileTreeRowBase
@@ -97,10 +97,9 @@ export function FileTreeFileRow({ file, state, ...row }: FileTreeFileRowProps) {
           </span>
         </>
       }
-      isDisabled={!canBeOpened(file, state)}
       tooltipMessage={withPath(file.path, news)}
       aria-description={news}
-      data-state={file.isValid ? (status ?? 'waiting') : undefined}
+      data-state={file.isValid ? (status ?? 'waiting') : 'invalid'}
     />
   );
 }

@@ -40,7 +40,7 @@ function textOf(workbook: WorkbookSnapshot, target: CitationTarget): string[] {
 test.each(samples)('the cited cells hold what the answer quotes: $path', async (sample) => {
   const bytes = Buffer.from(sample.content);
   const [textFormat] = /[ct]sv$/.exec(sample.path) ?? [];
-  const passages = readSpreadsheet(bytes, textFormat as TextFormat | undefined);
+  const { passages } = readSpreadsheet(bytes, textFormat as TextFormat | undefined);
   const workbook = await parseSample(sample);
   const wrong = passages
     // The sheet's name stands for its first row.

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../controls/button.tsx';
 import { AlertIcon } from '../icons/alert-icon.tsx';
@@ -11,19 +12,24 @@ interface FailureProps {
   action?: string;
   /** The next try is under way. */
   retrying?: boolean;
+  /** Another way on, beside the first. */
+  children?: ReactNode;
 }
 
 /** Stands in place of what could not be shown, and offers to try again. */
-export function Failure({ title, description, onRetry, action, retrying }: FailureProps) {
+export function Failure({ title, description, onRetry, action, retrying, children }: FailureProps) {
   const { t } = useTranslation('common');
   return (
     <div role="alert" className={styles.failure}>
       <AlertIcon />
       <p className={styles.title}>{title}</p>
       <p className={styles.description}>{description}</p>
-      <Button onClick={onRetry} loading={retrying}>
-        {action ?? t('retry')}
-      </Button>
+      <div className={styles.ways}>
+        <Button onClick={onRetry} loading={retrying}>
+          {action ?? t('retry')}
+        </Button>
+        {children}
+      </div>
     </div>
   );
 }
