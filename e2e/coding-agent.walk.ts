@@ -17,7 +17,7 @@ test('what the coding agent runs ends with its window', async ({ application, se
   await page.locator('[data-ui="code.composer"]').fill('tool shell {"command":"sleep 600"}');
   await page.keyboard.press('Enter');
   await pressUntilGone(page.locator('[data-ui="code.approval.once"]'));
-  expect(serverPids(folder)).toHaveLength(1);
+  expect(await serverPids(folder)).toHaveLength(1);
   await page.close();
   await expect.poll(() => serverPids(folder)).toEqual([]);
   expect(await application.openWindowTypes()).toEqual(['workspace']);

@@ -4,7 +4,8 @@ import { expect, type Locator } from '@playwright/test';
 export async function pressUntilGone(button: Locator): Promise<void> {
   await button.waitFor();
   await expect(async () => {
-    await button.click({ timeout: 1000 });
+    // On a busy machine it may have gone since the last look.
+    if (await button.isVisible()) await button.click({ timeout: 1000 });
     await expect(button).toBeHidden({ timeout: 1000 });
   }).toPass();
 }
