@@ -148,18 +148,18 @@ export class CanvasDesk {
     await edits[(choice >> 3) % edits.length]?.();
   }
 
+  /** In one go: what others write may replace lines at any time. */
   async #place(page: Page, choice: number): Promise<void> {
-    const lines = paper(page).locator('p, h1, h2, pre');
-    const count = await lines.count();
-    const line = lines.nth(choice % 5 === 0 ? count - 1 : (choice >> 5) % count);
-    await line.evaluate(
-      (element, isAtStart) => {
-        (element.closest('[contenteditable]') as HTMLElement).focus();
-        getSelection()?.selectAllChildren(element);
-        getSelection()?.[isAtStart ? 'collapseToStart' : 'collapseToEnd']();
-      },
-      choice % 3 === 0,
-    );
+    await paper(page)
+      .locator('[contenteditable]')
+      .first()
+      .evaluate((editor: HTMLElement, choice) => {
+        const lines = editor.querySelectorAll('p, h1, h2, pre');
+        const line = lines[choice % 5 === 0 ? lines.length - 1 : (choice >> 5) % lines.length];
+        editor.focus();
+        getSelection()?.selectAllChildren(line as Element);
+        getSelection()?.[choice % 3 === 0 ? 'collapseToStart' : 'collapseToEnd']();
+      }, choice);
   }
 
   async #write({ page, letter }: Seat): Promise<void> {

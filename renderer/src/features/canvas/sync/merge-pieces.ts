@@ -1,5 +1,6 @@
+import { hasSameContent } from './content.ts';
 import { type Hunk, hunksBetween } from './hunks.ts';
-import { commonContainers, hasContent, keysOf, type Piece } from './pieces.ts';
+import { commonContainers, hasContent, keysOf, type Line, type Piece } from './pieces.ts';
 
 /** Whose words stand where both put others in place of the same ones. */
 export type Winner = 'mine' | 'theirs';
@@ -38,6 +39,7 @@ export function mergePieces(
     }
   }
 
+  leaveOutKnownLines(myChanges, theirChanges);
   const [myPlaces, theirPlaces] = [placesIn(base, myChanges), placesIn(base, theirChanges)];
   const merged: MergedPiece[] = [];
   const [myRuns, theirRuns] = [runsOf(myChanges), runsOf(theirChanges)];
@@ -59,6 +61,25 @@ export function mergePieces(
     if (isKept) merged.push({ base: base[index], mine: mine[myPlace], theirs: theirs[theirPlace] });
   }
   return merged;
+}
+
+/** Both may bring back a line that was gone, by an undo and from an old version: no other line has its id. */
+function leaveOutKnownLines(myChanges: readonly Change[], theirChanges: readonly Change[]): void {
+  const known = new Map(
+    theirChanges.flatMap(({ pieces }) =>
+      pieces.flatMap(({ line, isBeginning }) =>
+        isBeginning && line.id !== null ? [[line.id, line.node]] : [],
+      ),
+    ),
+  );
+  for (const change of myChanges) {
+    const back = new Set<Line>();
+    for (const { line, isBeginning } of change.pieces) {
+      const other = isBeginning && line.id !== null && known.get(line.id);
+      if (other && hasSameContent(line.node, other)) back.add(line);
+    }
+    if (back.size) change.pieces = change.pieces.filter(({ line }) => !back.has(line));
+  }
 }
 
 /** How deep new lines stand in what was there before them. */

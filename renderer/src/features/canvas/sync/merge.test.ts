@@ -128,6 +128,13 @@ test.each([
     '<p data-nid="1">a</p><p data-nid="2">b</p>',
     '<p>a</p><p>b mine</p>',
   ],
+  [
+    'a line that both bring back',
+    stamp('a'),
+    stamp('a', 'b'),
+    '<p data-nid="1">a</p><p data-nid="2">b</p><p data-nid="3">c</p>',
+    '<p>a</p><p>b</p><p>c</p>',
+  ],
   ['Chinese in one line', stamp('我们走'), stamp('我们快走'), stamp('他我们走'), '<p>他我们快走</p>'],
 ])('both have their way: %s', (_case, base, mine, theirs, merged) => {
   const result = merge(read(base), read(mine), read(theirs));
