@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
+import { isUnsure } from '#service/answers/answer-text.ts';
 import { askQuestion } from '#service/testing/ask-question.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
 import { startServiceProcess } from '#service/testing/start-service-process.ts';
@@ -9,15 +10,19 @@ import { addDocuments, createProject } from '#service/testing/test-documents.ts'
 
 /**
  * How often the first citation of an answer is the passage that answers the question (`right`), how often one of
- * them is (`told`), and how many there are beside it that don't (`beside`). A question that needs two passages wants both; one that no document answers wants none.
+ * them is (`told`), how many there are beside it that don't (`beside`), and how often the answer says that it is not
+ * sure (`unsure`). A question that needs two passages wants both; one that no document answers wants to hear that.
  *
- * - `everyday` questions are put as most people put them. The project promises to answer 9 in 10 of them in each
- *   language, so only they decide whether the bench passes.
- * - `hard` ones have typos, wrong words, or need knowledge of the world. They show what is still out of reach.
- * - `fresh` ones are asked about documents of other kinds than the samples, those of `papers` about bills, price lists
- *   and tables, where the answer stands among others that look alike. A `follow-up` goes on from earlier questions.
- * - For the `unseen` ones the service was never tuned, as it was for the others. Only they tell how well it does
- *   with new questions. Their mistakes are not shown, so that they stay unseen.
+ * The questions stand in two files for each folder of documents:
+ *
+ * - `questions.json` may be looked at, and the answers are made better by them. Those that went wrong are shown.
+ * - `unseen-questions.json` only counts: nobody reads these while working on answers, and no mistake of theirs is
+ *   shown. Only they tell how well new questions are answered.
+ *
+ * Of the groups, `everyday` questions are put as most people put them. The project promises to answer 9 in 10 of them in
+ * each language, so only they decide whether the bench passes. `hard` ones have typos, wrong words, or need knowledge of
+ * the world. `fresh` ones are about documents of other kinds than the samples, `papers` about bills, price lists and
+ * tables, where the answer stands among others that look alike.
  */
 
 const EVERYDAY_LIMIT = 0.9;
@@ -29,6 +34,8 @@ interface Question {
   group: string;
   /** A piece of each passage that answers it. */
   answers: { file: string; passage: string }[];
+  /** What stands in no document, since it is calculated from the table in the file. */
+  result?: string;
 }
 
 interface Quote {
@@ -37,93 +44,128 @@ interface Quote {
 }
 
 interface Result extends Question {
-  kind: string;
+  isUnseen: boolean;
+  language: string;
   quotes: Quote[];
   isRight: boolean;
   isTold: boolean;
+  isUnsure: boolean;
   beside: number;
 }
 
-/** Folders of documents, and the questions about them. */
+/** Folders of documents, and where the questions about them stand. */
 const documents = [
-  ['../service/samples/', './questions.json'],
-  ['./fresh/', './fresh/questions.json'],
-  ['./papers/', './papers/questions.json'],
+  ['../service/samples/', './'],
+  ['./fresh/', './fresh/'],
+  ['./papers/', './papers/'],
 ] as const;
 
 const service = await startServiceProcess();
 try {
   const client = await TestClient.signedIn(service);
   const results: Result[] = [];
-  for (const [folder, questions] of documents) {
-    results.push(...(await askAll(client, fileURLToPath(new URL(folder, import.meta.url)), questions)));
-  }
-  for (const { after = [], question, group, quotes, isRight } of results) {
-    if (isRight || group.includes('unseen')) continue;
+  for (const [folder, questions] of documents) results.push(...(await askAll(client, folder, questions)));
+
+  for (const { after = [], question, quotes, isRight, isUnseen } of results) {
+    if (isRight || isUnseen) continue;
     const said = quotes.map(({ file, text }) => `${file}: ${text.slice(0, 80)}`).join(' + ');
     console.log(`${[...after, question].join(' ... ')}\n    ${said || 'not told'}`);
   }
-  const rows = [...Map.groupBy(results, ({ kind }) => kind)].map(([kind, asked]) => {
-    const right = asked.filter((result) => result.isRight).length;
-    const limit = asked[0]?.group === 'everyday' ? { limit: EVERYDAY_LIMIT } : {};
-    const told = asked.filter((result) => result.isTold).length;
-    const beside = asked.reduce((sum, result) => sum + result.beside, 0);
-    const share = (count: number) => round(count / asked.length);
-    const row = { questions: asked.length, right: share(right), told: share(told), beside: share(beside) };
-    return [kind, { ...row, ...limit }] as const;
-  });
-  console.table(Object.fromEntries(rows));
-  if (rows.some(([, { right, limit = 0 }]) => right < limit)) process.exitCode = 1;
+  const groups = tabulate(results, ({ language, group, isUnseen }) => nameOf(isUnseen, `${language}, ${group}`));
+  tabulate(results, (result) => nameOf(result.isUnseen, `${result.language}, ${kindOf(result)}`));
+  if (groups.some(([, { right, limit = 0 }]) => right < limit)) process.exitCode = 1;
 } finally {
   await service.stop();
 }
 
+function nameOf(isUnseen: boolean, name: string): string {
+  return isUnseen ? `unseen: ${name}` : name;
+}
+
+function kindOf({ answers, after, result }: Question): string {
+  if (result) return 'calculated';
+  if (answers.length === 0) return 'in no document';
+  if (answers.length > 1) return 'two things';
+  return after ? 'follow-up' : 'one thing';
+}
+
+/** Prints how well the questions of each kind are answered. */
+function tabulate(results: readonly Result[], kindOf: (result: Result) => string) {
+  const rows = [...Map.groupBy(results, kindOf)].sort().map(([kind, asked]) => {
+    const share = (count: (result: Result) => number | boolean) =>
+      Math.round((asked.reduce((sum, result) => sum + Number(count(result)), 0) / asked.length) * 1000) / 1000;
+    const isLimited = asked.every(({ group, isUnseen }) => group === 'everyday' && !isUnseen);
+    const row = {
+      questions: asked.length,
+      right: share(({ isRight }) => isRight),
+      told: share(({ isTold }) => isTold),
+      beside: share(({ beside }) => beside),
+      unsure: share(({ isUnsure }) => isUnsure),
+      ...(isLimited && { limit: EVERYDAY_LIMIT }),
+    };
+    return [kind, row] as const;
+  });
+  console.table(Object.fromEntries(rows));
+  return rows;
+}
+
 /** Asks the questions in a project that has all documents of a folder. */
-async function askAll(client: TestClient, folder: string, questionFile: string): Promise<Result[]> {
+async function askAll(client: TestClient, folder: string, questionFolder: string): Promise<Result[]> {
   const projectId = await createProject(client);
-  const files = readSampleFiles(folder);
+  const files = readSampleFiles(fileURLToPath(new URL(folder, import.meta.url)));
   const documents = await addDocuments(client, projectId, files);
   const paths = new Map(
     files.map(({ path, content }) => [createHash('md5').update(content).digest('hex'), path]),
   );
   const names = new Map(documents.map(({ document_id, md5_hash }) => [document_id, paths.get(md5_hash)]));
 
-  const questions: Question[] = JSON.parse(readFileSync(new URL(questionFile, import.meta.url), 'utf8'));
   const results: Result[] = [];
-  for (const question of questions) {
-    const asked = [...(question.after ?? []), question.question];
-    const { message } = await askQuestion(client, projectId, ...asked);
-    const quotes = (message.search_results ?? []).map(({ document_id, highlight_quotes }) => ({
-      file: names.get(document_id),
-      text: highlight_quotes.join(' '),
-    }));
-    const language = /\p{Script=Hangul}/u.test(question.question) ? 'Korean' : 'English';
-    results.push({
-      ...question,
-      kind: `${language}, ${question.group}`,
-      quotes,
-      isRight: isTold(question, quotes) && isFirst(question, quotes),
-      isTold: isTold(question, quotes),
-      beside: quotes.filter((quote) => !question.answers.some((answer) => tells(quote, answer))).length,
-    });
+  for (const isUnseen of [false, true]) {
+    const name = `${questionFolder}${isUnseen ? 'unseen-' : ''}questions.json`;
+    const questions: Question[] = JSON.parse(readFileSync(new URL(name, import.meta.url), 'utf8'));
+    for (const question of questions) {
+      const asked = [...(question.after ?? []), question.question];
+      const { message } = await askQuestion(client, projectId, ...asked);
+      const quotes = (message.search_results ?? []).map(({ document_id, highlight_quotes }) => ({
+        file: names.get(document_id),
+        text: highlight_quotes.join(' '),
+      }));
+      const isSaidUnsure = isUnsure(message.content);
+      const isTold = tellsAll(question, quotes, message.content);
+      results.push({
+        ...question,
+        isUnseen,
+        language: /\p{Script=Hangul}/u.test(question.question) ? 'Korean' : 'English',
+        quotes,
+        isRight: isTold && isFirst(question, quotes),
+        isTold,
+        isUnsure: isSaidUnsure,
+        beside: quotes.filter((quote) => !question.answers.some((answer) => tells(quote, answer))).length,
+      });
+    }
   }
   return results;
 }
 
-function isTold({ answers }: Question, quotes: readonly Quote[]): boolean {
-  if (answers.length === 0) return quotes.length === 0;
-  return answers.every((answer) => quotes.some((quote) => tells(quote, answer)));
+function tellsAll({ answers, result = '' }: Question, quotes: readonly Quote[], content: string): boolean {
+  if (answers.length === 0) return quotes.length === 0 || isUnsure(content);
+  // What is calculated is said before the cells are quoted that it comes from.
+  const said = result ? (content.split('\n\n')[0] ?? '') : '';
+  return (
+    squeeze(said).includes(squeeze(result)) &&
+    answers.every((answer) => quotes.some((quote) => tells(quote, answer)))
+  );
 }
 
 function isFirst({ answers }: Question, [first]: readonly Quote[]): boolean {
-  return !first || answers.some((answer) => tells(first, answer));
+  return !first || answers.length === 0 || answers.some((answer) => tells(first, answer));
 }
 
-/** Where lines broke in the document does not matter. */
 function tells({ file, text }: Quote, answer: Question['answers'][number]): boolean {
-  return file === answer.file && text.replace(/\s/g, '').includes(answer.passage.replace(/\s/g, ''));
+  return file === answer.file && squeeze(text).includes(squeeze(answer.passage));
 }
 
-function round(share: number): number {
-  return Math.round(share * 1000) / 1000;
+/** Where lines broke in the document does not matter, nor how thousands are set apart. */
+function squeeze(text: string): string {
+  return text.replace(/\s|(?<=\d),(?=\d{3})/g, '');
 }

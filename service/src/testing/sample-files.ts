@@ -11,7 +11,7 @@ export interface SampleFile extends TestFile {
 }
 
 export function readSampleFiles(folder = samples): SampleFile[] {
-  return globSync('**/*.*', { cwd: folder, exclude: ['**/questions.json'] }).map((path) => ({
+  return globSync('**/*.*', { cwd: folder, exclude: ['**/*questions.json'] }).map((path) => ({
     path: path.replaceAll('\\', '/'),
     filename: basename(path),
     content: readFileSync(join(folder, path)),
