@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { isUnsure } from '#service/answers/answer-text.ts';
-import { askQuestion } from '#service/testing/ask-question.ts';
+import { askQuestion, askWithTools } from '#service/testing/ask-question.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
 import { startServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
@@ -23,6 +23,9 @@ import { addDocuments, createProject } from '#service/testing/test-documents.ts'
  * each language, so only they decide whether the bench passes. `hard` ones have typos, wrong words, or need knowledge of
  * the world. `fresh` ones are about documents of other kinds than the samples, `papers` about bills, price lists and
  * tables, where the answer stands among others that look alike.
+ *
+ * Of each document a summary is asked for, too: how many are `written`, and how much of what people ask about them is in
+ * there (`told`).
  */
 
 const EVERYDAY_LIMIT = 0.9;
@@ -60,11 +63,23 @@ const documents = [
   ['./papers/', './papers/'],
 ] as const;
 
+interface Summary {
+  language: string;
+  isWritten: boolean;
+  facts: number;
+  told: number;
+}
+
 const service = await startServiceProcess();
 try {
   const client = await TestClient.signedIn(service);
   const results: Result[] = [];
-  for (const [folder, questions] of documents) results.push(...(await askAll(client, folder, questions)));
+  const summaries: Summary[] = [];
+  for (const [folder, questions] of documents) {
+    const asked = await askAll(client, folder, questions);
+    results.push(...asked.results);
+    summaries.push(...asked.summaries);
+  }
 
   for (const { after = [], question, quotes, isRight, isUnseen } of results) {
     if (isRight || isUnseen) continue;
@@ -73,6 +88,7 @@ try {
   }
   const groups = tabulate(results, ({ language, group, isUnseen }) => nameOf(isUnseen, `${language}, ${group}`));
   tabulate(results, (result) => nameOf(result.isUnseen, `${result.language}, ${kindOf(result)}`));
+  tabulateSummaries(summaries);
   if (groups.some(([, { right, limit = 0 }]) => right < limit)) process.exitCode = 1;
 } finally {
   await service.stop();
@@ -109,8 +125,22 @@ function tabulate(results: readonly Result[], kindOf: (result: Result) => string
   return rows;
 }
 
-/** Asks the questions in a project that has all documents of a folder. */
-async function askAll(client: TestClient, folder: string, questionFolder: string): Promise<Result[]> {
+function tabulateSummaries(summaries: readonly Summary[]): void {
+  const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
+  const rows = [...Map.groupBy(summaries, ({ language }) => language)].map(([language, of]) => {
+    const told = sum(of.map((summary) => summary.told)) / sum(of.map(({ facts }) => facts));
+    const written = of.filter(({ isWritten }) => isWritten).length;
+    return [`summaries, ${language}`, { documents: of.length, written, told: Math.round(told * 1000) / 1000 }];
+  });
+  console.table(Object.fromEntries(rows));
+}
+
+/** Asks the questions, and for the summaries, in a project that has all documents of a folder. */
+async function askAll(
+  client: TestClient,
+  folder: string,
+  questionFolder: string,
+): Promise<{ results: Result[]; summaries: Summary[] }> {
   const projectId = await createProject(client);
   const files = readSampleFiles(fileURLToPath(new URL(folder, import.meta.url)));
   const documents = await addDocuments(client, projectId, files);
@@ -144,7 +174,26 @@ async function askAll(client: TestClient, folder: string, questionFolder: string
       });
     }
   }
-  return results;
+
+  const summaries: Summary[] = [];
+  for (const [id, file = ''] of names) {
+    const facts = results.flatMap(({ answers, result }) =>
+      result ? [] : answers.filter((answer) => answer.file === file),
+    );
+    if (facts.length === 0) continue;
+    const language = facts.some(({ passage }) => /\p{Script=Hangul}/u.test(passage)) ? 'Korean' : 'English';
+    const content = language === 'Korean' ? '이 문서 요약해 줘' : 'Summarise this';
+    const conversation = (await client.post('/core/conversations', { project_id: projectId })).body.id;
+    const question = { content, client_tools: {}, files: [id] };
+    const { message } = await askWithTools(client, conversation, question, () => undefined);
+    const quotes = (message.search_results ?? []).map((citation) => ({
+      file: names.get(citation.document_id),
+      text: citation.highlight_quotes.join(' '),
+    }));
+    const told = facts.filter((fact) => quotes.some((quote) => tells(quote, fact))).length;
+    summaries.push({ language, isWritten: quotes.length > 0, facts: facts.length, told });
+  }
+  return { results, summaries };
 }
 
 function tellsAll({ answers, result = '' }: Question, quotes: readonly Quote[], content: string): boolean {

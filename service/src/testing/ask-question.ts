@@ -1,5 +1,5 @@
 import type { Message } from '#shared/service-api/conversations.ts';
-import type { RunEvent, ToolCall } from '#shared/service-api/runs.ts';
+import type { RunEvent, RunRequest, ToolCall } from '#shared/service-api/runs.ts';
 import type { TestClient } from './test-client.ts';
 
 export interface TimedAnswer {
@@ -32,7 +32,7 @@ export interface AnswerWithTools extends TimedAnswer {
 export async function askWithTools(
   client: TestClient,
   conversation: number,
-  question: { content: string; client_tools: Record<string, unknown> },
+  question: Pick<RunRequest, 'content' | 'client_tools'> & Partial<RunRequest>,
   runTool: (call: ToolCall) => unknown,
 ): Promise<AnswerWithTools> {
   const start = performance.now();
