@@ -86,7 +86,9 @@ try {
     const said = quotes.map(({ file, text }) => `${file}: ${text.slice(0, 80)}`).join(' + ');
     console.log(`${[...after, question].join(' ... ')}\n    ${said || 'not told'}`);
   }
-  const groups = tabulate(results, ({ language, group, isUnseen }) => nameOf(isUnseen, `${language}, ${group}`));
+  const groups = tabulate(results, ({ language, group, isUnseen }) =>
+    nameOf(isUnseen, `${language}, ${group}`),
+  );
   tabulate(results, (result) => nameOf(result.isUnseen, `${result.language}, ${kindOf(result)}`));
   tabulateSummaries(summaries);
   if (groups.some(([, { right, limit = 0 }]) => right < limit)) process.exitCode = 1;
@@ -109,7 +111,8 @@ function kindOf({ answers, after, result }: Question): string {
 function tabulate(results: readonly Result[], kindOf: (result: Result) => string) {
   const rows = [...Map.groupBy(results, kindOf)].sort().map(([kind, asked]) => {
     const share = (count: (result: Result) => number | boolean) =>
-      Math.round((asked.reduce((sum, result) => sum + Number(count(result)), 0) / asked.length) * 1000) / 1000;
+      Math.round((asked.reduce((sum, result) => sum + Number(count(result)), 0) / asked.length) * 1000) /
+      1000;
     const isLimited = asked.every(({ group, isUnseen }) => group === 'everyday' && !isUnseen);
     const row = {
       questions: asked.length,
@@ -130,7 +133,10 @@ function tabulateSummaries(summaries: readonly Summary[]): void {
   const rows = [...Map.groupBy(summaries, ({ language }) => language)].map(([language, of]) => {
     const told = sum(of.map((summary) => summary.told)) / sum(of.map(({ facts }) => facts));
     const written = of.filter(({ isWritten }) => isWritten).length;
-    return [`summaries, ${language}`, { documents: of.length, written, told: Math.round(told * 1000) / 1000 }];
+    return [
+      `summaries, ${language}`,
+      { documents: of.length, written, told: Math.round(told * 1000) / 1000 },
+    ];
   });
   console.table(Object.fromEntries(rows));
 }

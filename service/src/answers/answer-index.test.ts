@@ -81,6 +81,18 @@ test('each statement has its reference, in the language of the question', () => 
   expect(ask('How heavy is the pump?', { documents: '[]' }).text).toMatch(/^No document has been read yet/);
 });
 
+test.each([
+  [
+    'Where was the pump made and who sells spare filters?',
+    /^The documents do not say this outright\..*\n\n> .*pump/s,
+  ],
+  ['계약 위약금 비율은 누가 정해?', /^문서에 딱 맞는 답은 없습니다\..*\n\n> /s],
+])('%s: what comes close is shown as no more than that', (question, said) => {
+  expect(ask(question).text).toMatch(said);
+  expect(ask(question, { unread: 3 }).text).toContain('3');
+  expect(ask(question, { onlySure: true }).citations).toEqual([]);
+});
+
 test('while documents are being read, an answer that is missing may still come', () => {
   expect(ask('Who won the match?', { unread: 1200 }).text).toBe(
     'The documents read so far do not tell, but 1,200 more are still being read.',

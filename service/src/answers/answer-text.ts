@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Citation } from '#shared/service-api/conversations.ts';
+import { type Choice, SURE } from './choice.ts';
 import { isHangul } from './language/terms.ts';
 import type { RatedPassage } from './ranking.ts';
 import { type AnswerPart, NO_DOCUMENTS, type Question } from './types.ts';
@@ -8,6 +9,9 @@ const texts = {
   ko: {
     found: '문서에서 이렇게 확인됩니다.',
     foundInContext: '함께 보내신 내용에는 이렇게 적혀 있습니다.',
+    closest: '문서에 딱 맞는 답은 없습니다. 가장 가까운 내용은 이렇습니다.',
+    closestYet: (unread: number) =>
+      `지금까지 읽은 문서에는 딱 맞는 답이 없고, 아직 문서 ${unread.toLocaleString('ko')}개를 읽고 있습니다. 가장 가까운 내용은 이렇습니다.`,
     notFound: '연결된 문서에는 이 질문의 답이 없습니다.',
     notFoundYet: (unread: number) =>
       `지금까지 읽은 문서에는 이 질문의 답이 없지만, 아직 문서 ${unread.toLocaleString('ko')}개를 읽고 있습니다.`,
@@ -16,27 +20,39 @@ const texts = {
   en: {
     found: 'This is what the documents say:',
     foundInContext: 'This is what you have sent along says:',
+    closest: 'The documents do not say this outright. These places come closest:',
+    closestYet: (unread: number) =>
+      `The documents read so far do not say this outright, and ${moreAreRead(unread)}. These places come closest:`,
     notFound: 'The connected documents do not tell.',
-    notFoundYet: (unread: number) =>
-      `The documents read so far do not tell, but ${unread.toLocaleString('en')} more ${unread === 1 ? 'is' : 'are'} still being read.`,
+    notFoundYet: (unread: number) => `The documents read so far do not tell, but ${moreAreRead(unread)}.`,
     nothingRead: 'No document has been read yet. Please ask again once they have been processed.',
   },
 };
 
-export function* writeAnswer(question: Question, found: readonly RatedPassage[]): Generator<AnswerPart> {
+function moreAreRead(unread: number): string {
+  return `${unread.toLocaleString('en')} more ${unread === 1 ? 'is' : 'are'} still being read`;
+}
+
+/** Whether an answer only shows what comes closest. */
+export function isUnsure(answer: string): boolean {
+  return Object.values(texts).some(({ closest }) => answer.startsWith(closest));
+}
+
+export function* writeAnswer(question: Question, { passages, told }: Choice): Generator<AnswerPart> {
   const text = texts[languageOf(question)];
-  if (found.length === 0) {
+  if (passages.length === 0) {
     yield { type: 'text', text: sayNothingFound(question) };
     return;
   }
-  const citations = found.flatMap(cite);
+  const citations = passages.flatMap(cite);
   if (citations.length > 0) yield { type: 'citations', citations };
-  const quotes = found.map(({ passage }, i) => {
+  const quotes = passages.map(({ passage }, i) => {
     const citation = citations[i];
     return `> ${asMarkdown(passage.text)}${citation ? ` [${i + 1}](cite:${citation.ref_id})` : ''}`;
   });
-  const opening = citations.length > 0 ? text.found : text.foundInContext;
-  yield { type: 'text', text: [opening, ...quotes].join('\n\n') };
+  const found = citations.length > 0 ? text.found : text.foundInContext;
+  const closest = question.unread > 0 ? text.closestYet(question.unread) : text.closest;
+  yield { type: 'text', text: [told < SURE ? closest : found, ...quotes].join('\n\n') };
 }
 
 function sayNothingFound(question: Question): string {

@@ -1,14 +1,23 @@
 import type { RatedPassage } from './ranking.ts';
 import type { WantedWord } from './wanted-words.ts';
 
-/** With less of the question's words met, by weight, the documents don't tell. */
-const MIN_SHARE = 0.39;
+/** With so much of the question's words met, by weight, a passage answers it. */
+export const SURE = 0.55;
+
+/** With less than that the documents don't tell; between the two, what they say comes close at best. */
+const CLOSE_BY = 0.2;
+
+/** So much of what the first passage leaves open has to be met by the second of two that are asked for. */
+const SECOND_SHARE = 0.39;
 
 /** For headings, and for texts without the date, say, that is asked for. */
 const PENALTY = 0.25;
 
-/** A passage that does as well as the best may be the one that was meant; any other is beside the point. */
-const CLOSE = 0.98;
+/**
+ * Beside the best, others may be the ones that were meant, if they do so well compared with it. Where nothing answers
+ * the question outright, people look through more of them.
+ */
+const others = { sure: { most: 2, atLeast: 0.75 }, unsure: { most: 3, atLeast: 0.5 } };
 
 /**
  * How people ask for two things at once, or for one beside another. A verb that ends in "-고" joins two questions only
@@ -17,22 +26,42 @@ const CLOSE = 0.98;
 const asksForTwo =
   /,|(와|과|랑|하고(?! (나|싶|있)))\s|(얼마|언제|누[가구]|어디|무엇|뭐|며칠|몇)\S*( \S+)?고\s|(?<=\S )and\b|\bcompare\b/i;
 
-/** The passages that answer: one, two for a question that needs both, or none. */
+export interface Choice {
+  passages: RatedPassage[];
+  /** From 0 to 1: how much of the question they meet. */
+  told: number;
+}
+
+export const NOTHING: Choice = { passages: [], told: 0 };
+
+/** The passages that answer, or at least come close; none where all are beside the point. */
 export function choosePassages(
   question: string,
   wanted: readonly WantedWord[],
   rated: readonly RatedPassage[],
-): RatedPassage[] {
+): Choice {
   const scoreOf = (one: RatedPassage) => score(wanted, one) - (one.couldAnswer ? 0 : PENALTY);
-  const first = best(rated, scoreOf);
-  if (!first) return [];
+  const ranked = rated.map((one) => ({ one, score: scoreOf(one) })).sort((a, b) => b.score - a.score);
+  const [first] = ranked;
+  if (!first) return NOTHING;
   // Many people keep a document twice.
-  const others = rated.filter(({ passage }) => passage.text !== first.passage.text);
-  const close = others.filter((one) => one.hasWords && scoreOf(one) >= CLOSE * scoreOf(first));
-  const second = (asksForTwo.test(question) && findSecond(wanted, others, first)) || best(close, scoreOf);
-  const chosen = second ? [first, second] : [first];
-  const met = wanted.map((_, i) => Math.max(...chosen.map((one) => one.met[i] ?? 0)));
-  return share(wanted, met) < MIN_SHARE ? [] : chosen;
+  const isOther = ({ passage }: RatedPassage) => passage.text !== first.one.passage.text;
+  const second = asksForTwo.test(question) && findSecond(wanted, rated.filter(isOther), first.one);
+  const chosen = second ? [first.one, second] : [first.one];
+  const told = share(
+    wanted,
+    wanted.map((_, i) => Math.max(...chosen.map((one) => one.met[i] ?? 0))),
+  );
+  if (told < CLOSE_BY) return NOTHING;
+  const { most, atLeast } = told < SURE ? others.unsure : others.sure;
+  const texts = new Set(chosen.map(({ passage }) => passage.text));
+  for (const { one, score } of ranked) {
+    if (chosen.length >= most || score < atLeast * first.score) break;
+    if (!one.hasWords || one.passage.isHeading || texts.has(one.passage.text)) continue;
+    texts.add(one.passage.text);
+    chosen.push(one);
+  }
+  return { passages: chosen, told };
 }
 
 /** The passage that tells most of what the first leaves open. */
@@ -43,7 +72,7 @@ function findSecond(
 ): RatedPassage | undefined {
   const rest = wanted.map((word, i) => ({ ...word, weight: (first.met[i] ?? 0) < 0.5 ? word.weight : 0 }));
   const second = best(rated, (one) => score(rest, one));
-  return second && share(rest, second.met) >= MIN_SHARE ? second : undefined;
+  return second && share(rest, second.met) >= SECOND_SHARE ? second : undefined;
 }
 
 function best(

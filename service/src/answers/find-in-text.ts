@@ -1,5 +1,5 @@
 import { splitParagraph } from '../processing/paragraphs.ts';
-import { choosePassages } from './choice.ts';
+import { choosePassages, SURE } from './choice.ts';
 import { termsIn } from './language/terms.ts';
 import { ratePassages, type Section } from './ranking.ts';
 import type { FiledPassage } from './sections.ts';
@@ -13,13 +13,13 @@ export interface Paragraph {
 
 /** Finds the passages of a text that answer a question. Words that are rare in this text count more. */
 export function findInText(question: string, paragraphs: readonly Paragraph[]): string[] {
-  const passages = toPassages(paragraphs);
-  const vocabulary = vocabularyOf(passages.map(({ text }) => text));
-  const section: Section = { id: 0, documentId: undefined, title: '', passages };
+  const all = toPassages(paragraphs);
+  const vocabulary = vocabularyOf(all.map(({ text }) => text));
+  const section: Section = { id: 0, documentId: undefined, title: '', passages: all };
   for (const inOtherLanguage of [false, true]) {
     const wanted = findWantedWords(question, vocabulary, inOtherLanguage);
-    const found = choosePassages(question, wanted, ratePassages([question], wanted, [section]));
-    if (found.length > 0) return found.map(({ passage }) => passage.text);
+    const { passages, told } = choosePassages(question, wanted, ratePassages([question], wanted, [section]));
+    if (told >= SURE) return passages.map(({ passage }) => passage.text);
   }
   return [];
 }

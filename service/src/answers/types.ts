@@ -22,6 +22,8 @@ export interface Question {
   namesDocuments?: boolean;
   /** So many more are still being read. */
   unread: number;
+  /** Nothing rather than what only comes close: the passages go into a text, where nobody doubts them. */
+  onlySure?: boolean;
 }
 
 export type AnswerPart =

@@ -81,24 +81,24 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
     }
   }
   const asked = { question, replies, context, candidates, texts };
-  const answer = documentEvents(needs, turn, asked, signal);
-  if (!command?.isSecondChoice || !turn.hasClient) return yield* answer;
-  const unanswered = yield* untilCited(answer);
-  if (!unanswered || (yield* carryOut(command))) return;
-  yield* unanswered;
+  if (command?.isSecondChoice && turn.hasClient) {
+    if (yield* untilCited(documentEvents(needs, turn, { ...asked, onlySure: true }, signal))) return;
+    if (yield* carryOut(command)) return;
+  }
+  yield* documentEvents(needs, turn, asked, signal);
 }
 
-/** Yields an answer that has more than words, such as citations. Words alone are returned instead. */
-async function* untilCited(answer: AsyncGenerator<Said>): AsyncGenerator<Said, Said[] | undefined> {
+/** Yields an answer that has more than words, such as citations, and tells whether it has. */
+async function* untilCited(answer: AsyncGenerator<Said>): AsyncGenerator<Said, boolean> {
   const held: Said[] = [];
   for await (const said of answer) {
     held.push(said);
     if (typeof said === 'string' || said.type === 'activity') continue;
     yield* held;
     yield* answer;
-    return undefined;
+    return true;
   }
-  return held;
+  return false;
 }
 
 /** Word by word, as a model would write. */

@@ -23,6 +23,8 @@ export interface AskedDocuments extends Dialogue {
   context: string;
   /** Where the answer may come from. */
   candidates: DocumentList;
+  /** Whether to say nothing rather than what only comes close. */
+  onlySure?: boolean;
   texts: RunTexts;
 }
 
@@ -30,7 +32,7 @@ export interface AskedDocuments extends Dialogue {
 export async function* documentEvents(
   needs: DocumentNeeds,
   turn: Turn,
-  { question, replies, context, candidates, texts }: AskedDocuments,
+  { question, replies, context, candidates, onlySure = false, texts }: AskedDocuments,
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
   const { conversationId, projectId, request, earlier } = turn;
@@ -55,6 +57,7 @@ export async function* documentEvents(
       documents: isChosen ? chosen : candidates,
       namesDocuments: isChosen,
       unread: needs.documents.countUnread(projectId, request.files),
+      onlySure: onlySure || Boolean(file || draft),
     };
     // Named documents are made into something as a whole where no passage stands out.
     const isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter);
@@ -101,6 +104,7 @@ export async function* quoteDocuments(
     language: request.language,
     documents: documents.readable(projectId, request.files),
     unread: documents.countUnread(projectId, request.files),
+    onlySure: true,
   };
   const citations = yield* quote(index, search, true, signal);
   yield '\n\n';
