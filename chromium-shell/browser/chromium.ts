@@ -9,7 +9,10 @@ import { Page } from './page.ts';
 
 /** A busy machine needs a while to write the pages' data. After this time the browser is killed. */
 const CLOSE_TIME_LIMIT_MS = 15_000;
-const START_ATTEMPTS = 30;
+/** While another browser is still closing the profile, and otherwise. */
+const START_ATTEMPTS = { inUse: 30, failed: 3 };
+/** Of a browser that finds its profile in use: it passes its arguments on, or gives up. */
+const PROFILE_IN_USE = [0, 21];
 
 /** Features that cost an additional process or page per window. */
 const UNUSED_FEATURES = ['SpareRendererForSitePerProcess', 'WebUIOmniboxAimPopup', 'WebUIOmniboxPopup'];
@@ -69,7 +72,8 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
         if (options.headless) chromium.#firstPage = chromium.#createPage();
         return chromium;
       }
-      if (attempt === START_ATTEMPTS) throw new Error(`Chromium did not start: ${complaint}`);
+      const reason = PROFILE_IN_USE.includes(await chromium.#exitCode()) ? 'inUse' : 'failed';
+      if (attempt >= START_ATTEMPTS[reason]) throw new Error(`Chromium did not start: ${complaint}`);
       await sleep(100);
     }
   }
@@ -132,11 +136,17 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
   /** Closes the browser normally, so that it saves its cookies. */
   async close(): Promise<void> {
     this.#isClosing = true;
-    if (this.#process.exitCode !== null || this.#process.signalCode !== null) return;
     const timer = setTimeout(() => this.#process.kill('SIGKILL'), CLOSE_TIME_LIMIT_MS);
     this.devTools.send('Browser.close').catch(() => {});
-    await once(this.#process, 'exit');
+    await this.#exitCode();
     clearTimeout(timer);
+  }
+
+  /** Waits until the process has exited; -1 if it was killed. */
+  async #exitCode(): Promise<number> {
+    const { exitCode, signalCode } = this.#process;
+    if (exitCode === null && signalCode === null) await once(this.#process, 'exit');
+    return this.#process.exitCode ?? -1;
   }
 
   async #createPage(browserContextId?: string): Promise<Page> {
