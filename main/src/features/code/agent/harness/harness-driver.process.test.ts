@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { CodeAgentEvent } from '#shared/code/events.ts';
 import { startAgentTest, takeTurn } from '../testing/agent-test.ts';
 import type { HarnessDriver } from './harness-driver.ts';
@@ -48,6 +48,18 @@ test('plain wishes are carried out with the tools of the agent, step by step', a
   expect(read('team.txt')).toBe('Mina leads.\nAsk Mina.\n');
   await takeTurn(driver, session, '되돌려 줘');
   expect(existsSync(join(agent.folder, 'index.html'))).toBe(false);
+});
+
+test('a turn has not ended while the server is slow to take its prompt', async () => {
+  const { fetch } = globalThis;
+  const lookedAtTurns = Promise.withResolvers<void>();
+  let looks = 0;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    if (`${url}`.endsWith('/prompt')) await lookedAtTurns.promise;
+    if (`${url}`.endsWith('/session/active') && ++looks === 3) lookedAtTurns.resolve();
+    return fetch(url, options);
+  });
+  expect((await takeTurn(driver, session, 'say One.')).text).toBe('One.');
 });
 
 test('tests that fail are told, and what the user refuses is left', async () => {

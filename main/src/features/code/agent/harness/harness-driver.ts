@@ -77,6 +77,8 @@ export class HarnessDriver {
   readonly #prepared = new Set<string>();
   /** Sessions whose turn has not ended yet, with a sign of that turn. */
   readonly #running = new Map<string, symbol>();
+  /** The turns whose prompt the server has not taken yet, which may last on a busy disk. */
+  readonly #sending = new Set<symbol>();
   /** The turns that did not run when they were last looked at. */
   #quiet = new Set<symbol>();
   /** Requests for approval that were dealt with. */
@@ -173,12 +175,16 @@ export class HarnessDriver {
   async sendPrompt(sessionId: string, text: string): Promise<void> {
     await this.#prepare(sessionId);
     await this.#handOnInstructions(sessionId);
-    this.#running.set(sessionId, Symbol());
+    const turn = Symbol();
+    this.#running.set(sessionId, turn);
+    this.#sending.add(turn);
     try {
       await this.#api.request('POST', pathOf(sessionId, 'prompt'), { text });
     } catch (error) {
       this.#running.delete(sessionId);
       throw (await hasNoSpace(this.#options.home)) ? new NoSpaceError() : error;
+    } finally {
+      this.#sending.delete(turn);
     }
   }
 
@@ -330,7 +336,7 @@ export class HarnessDriver {
     const running = [...this.#running];
     const { data: active } = await this.#api.request('GET', '/api/session/active');
     // One that was just sent has not begun yet.
-    const quiet = running.filter(([sessionId]) => !(sessionId in active));
+    const quiet = running.filter(([sessionId, turn]) => !(sessionId in active || this.#sending.has(turn)));
     const before = this.#quiet;
     this.#quiet = new Set(quiet.map(([, turn]) => turn));
     for (const [sessionId] of running) {
