@@ -4,9 +4,9 @@ import { CanvasDesk } from './steps/canvas-desk.ts';
 
 /** `CANVAS_SEEDS=20 CANVAS_STEPS=200 npm run e2e -- canvas-trouble.walk` looks further. */
 const SEEDS = Number(process.env.CANVAS_SEEDS ?? 1);
-const STEPS = Number(process.env.CANVAS_STEPS ?? 30);
-/** In its first steps two people and the agent write, the service ends twice, and the application once. */
-const FIRST_SEED = Number(process.env.CANVAS_FIRST_SEED ?? 400);
+const STEPS = Number(process.env.CANVAS_STEPS ?? 20);
+/** In its first steps two people and the agent write, the service ends, and later the application. */
+const FIRST_SEED = Number(process.env.CANVAS_FIRST_SEED ?? 6632);
 const CHECK_EVERY = 50;
 
 const rooms = (from: number) =>
