@@ -83,6 +83,7 @@ export function publishScriptedAgent(scene: Scene): void {
       return done(id);
     },
     terminalResize: () => done(undefined),
+    terminalLeave: () => done(undefined),
     terminalClose: () => done(undefined),
     setListener(event, listener) {
       const entry = { event, listener: listener as unknown as (value: never) => void };
