@@ -14,7 +14,7 @@ const harmless = [
   /^branch\..+\.(remote|merge|pushremote)$/s,
 ];
 
-/** Windows signs in at a server wherever a path leads. Of a remote repository that is known to whoever pushes. */
+/** A path on a server, where Windows would sign in. Only remote repositories may lie there: they are left alone until a push. */
 const SERVER = /^(?!remote\.)[^\n]*\n([\\/]{2}|[\\/]\?\?)/s;
 
 /** How a repository is stored. Without one of these git would damage it, so unknown ones are refused. */
