@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { readPlainText } from '../processing/readers/plain-text.ts';
+import { readSpreadsheet } from '../processing/readers/spreadsheet.ts';
 import { openAnswerIndex } from './answer-index.ts';
 import { makeSearchEntry } from './search-entry.ts';
 import type { AnswerIndex, Question } from './types.ts';
@@ -166,6 +167,22 @@ test.each([
   await add(4, 'papers.txt', bill);
   const earlierQuestions = questions.slice(0, -1);
   expect(quotes(questions.at(-1) ?? '', { documents: '[1,2,3,4]', earlierQuestions })).toEqual([answer]);
+});
+
+test('what is calculated from a table cites its cells', () => {
+  const table =
+    'Tool,Shelf,Borrowed by,Days\nSaw,north,,3\nDrill,south,Ines,5\nLadder,north,Tom,10\nAxe,north,,2\n';
+  const { passages } = readSpreadsheet(Buffer.from(table), 'csv');
+  index.add(4, makeSearchEntry('Tool library.csv', passages));
+  const { text, citations } = ask('How many days were tools from the north shelf borrowed in total?', {
+    documents: '[1,4]',
+  });
+  expect(text).toContain('**15**');
+  const rows = { sheet_name: 'Sheet1', column_start: 4, column_end: 4 };
+  expect(citations).toMatchObject([
+    { highlight_quotes: ['3'], cell_range: { ...rows, row_start: 2, row_end: 2 } },
+    { highlight_quotes: ['10', '2'], cell_range: { ...rows, row_start: 4, row_end: 5 } },
+  ]);
 });
 
 test('a document that is there twice is quoted once', async () => {

@@ -88,7 +88,7 @@ export function asMarkdown(text: string): string {
 }
 
 /** Nothing for a passage that is of no document. */
-function cite({ section, passage }: RatedPassage): Citation[] {
+export function cite({ section, passage }: Pick<RatedPassage, 'section' | 'passage'>): Citation[] {
   if (section.documentId === undefined) return [];
   const { text, quotes = [text], pageNumber, place } = passage;
   return [

@@ -1,5 +1,5 @@
 import type { RatedPassage } from './ranking.ts';
-import type { WantedWord } from './wanted-words.ts';
+import { shareOf, type WantedWord } from './wanted-words.ts';
 
 /** With so much of the question's words met, by weight, a passage answers it. */
 export const SURE = 0.55;
@@ -48,7 +48,7 @@ export function choosePassages(
   const isOther = ({ passage }: RatedPassage) => passage.text !== first.one.passage.text;
   const second = asksForTwo.test(question) && findSecond(wanted, rated.filter(isOther), first.one);
   const chosen = second ? [first.one, second] : [first.one];
-  const told = share(
+  const told = shareOf(
     wanted,
     wanted.map((_, i) => Math.max(...chosen.map((one) => one.met[i] ?? 0))),
   );
@@ -72,7 +72,7 @@ function findSecond(
 ): RatedPassage | undefined {
   const rest = wanted.map((word, i) => ({ ...word, weight: (first.met[i] ?? 0) < 0.5 ? word.weight : 0 }));
   const second = best(rated, (one) => score(rest, one));
-  return second && share(rest, second.met) >= SECOND_SHARE ? second : undefined;
+  return second && shareOf(rest, second.met) >= SECOND_SHARE ? second : undefined;
 }
 
 function best(
@@ -83,11 +83,5 @@ function best(
 }
 
 function score(wanted: readonly WantedWord[], { met, passage }: RatedPassage): number {
-  return share(wanted, met) - (passage.isHeading ? PENALTY : 0);
-}
-
-/** From 0 to 1: how much of what was wanted is met. */
-function share(wanted: readonly WantedWord[], met: readonly number[]): number {
-  const total = wanted.reduce((sum, { weight }) => sum + weight, 0);
-  return total > 0 ? wanted.reduce((sum, { weight }, i) => sum + weight * (met[i] ?? 0), 0) / total : 0;
+  return shareOf(wanted, met) - (passage.isHeading ? PENALTY : 0);
 }

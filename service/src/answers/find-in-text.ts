@@ -1,9 +1,8 @@
 import { splitParagraph } from '../processing/paragraphs.ts';
 import { choosePassages, SURE } from './choice.ts';
-import { termsIn } from './language/terms.ts';
 import { ratePassages, type Section } from './ranking.ts';
 import type { FiledPassage } from './sections.ts';
-import { findWantedWords, type Vocabulary } from './wanted-words.ts';
+import { findWantedWords, vocabularyOf } from './wanted-words.ts';
 
 /** Part of a text that is not in the index of documents, such as a web page. */
 export interface Paragraph {
@@ -33,16 +32,4 @@ function toPassages(paragraphs: readonly Paragraph[]): FiledPassage[] {
     if (isHeading) under = text;
     return passages;
   });
-}
-
-function vocabularyOf(texts: readonly string[]): Vocabulary {
-  const counts = new Map<string, number>();
-  for (const text of texts) {
-    for (const term of new Set(termsIn(text))) counts.set(term, (counts.get(term) ?? 0) + 1);
-  }
-  return {
-    documentCount: texts.length,
-    count: (term) => counts.get(term) ?? 0,
-    startingWith: (letters) => [...counts.keys()].filter((term) => term.startsWith(letters)),
-  };
 }

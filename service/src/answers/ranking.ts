@@ -73,7 +73,8 @@ export function ratePassages(
   });
 }
 
-function findWords(wanted: readonly WantedWord[], text: string): number[] {
+/** How well each word is met by a text, from 0 to 1. */
+export function findWords(wanted: readonly WantedWord[], text: string): number[] {
   const found = new Set(termsIn(text));
   return wanted.map(({ forms }) => howWellMet(forms, found));
 }

@@ -1,7 +1,7 @@
 import { distance } from 'fastest-levenshtein';
 import { questionWords } from './language/question-words.ts';
 import { synonymsOf } from './language/synonyms.ts';
-import { isHangul, termsOf } from './language/terms.ts';
+import { isHangul, termsIn, termsOf } from './language/terms.ts';
 
 /** A word of the question, with the other words that mean the same. */
 export interface WantedWord {
@@ -82,4 +82,23 @@ function wordWithin(term: string, vocabulary: Vocabulary): WordForm[] {
 
 function mean(values: readonly number[]): number {
   return values.reduce((sum, value) => sum + value, 0) / values.length;
+}
+
+/** The terms of a few texts, each of which counts as a document. */
+export function vocabularyOf(texts: readonly string[]): Vocabulary {
+  const counts = new Map<string, number>();
+  for (const text of texts) {
+    for (const term of new Set(termsIn(text))) counts.set(term, (counts.get(term) ?? 0) + 1);
+  }
+  return {
+    documentCount: texts.length,
+    count: (term) => counts.get(term) ?? 0,
+    startingWith: (letters) => [...counts.keys()].filter((term) => term.startsWith(letters)),
+  };
+}
+
+/** From 0 to 1: how much of what was wanted is met. */
+export function shareOf(wanted: readonly WantedWord[], met: readonly number[]): number {
+  const total = wanted.reduce((sum, { weight }) => sum + weight, 0);
+  return total > 0 ? wanted.reduce((sum, { weight }, i) => sum + weight * (met[i] ?? 0), 0) / total : 0;
 }

@@ -1,6 +1,9 @@
 import type { Passage } from './types.ts';
 
-export interface RowText extends Pick<Passage, 'text' | 'quotes' | 'isHeading'> {
+/** Of a longer table only the beginning is read. */
+export const MAX_ROWS = 100_000;
+
+export interface RowText extends Pick<Passage, 'text' | 'quotes' | 'columns' | 'isHeading'> {
   /** Where it stands among the rows that were given. */
   index: number;
 }
@@ -9,10 +12,17 @@ export interface RowText extends Pick<Passage, 'text' | 'quotes' | 'isHeading'> 
 export function readOutRows(rows: readonly (readonly string[])[]): RowText[] {
   const titles = rows.findIndex(isTitleRow);
   return rows.flatMap((cells, index) => {
-    const quotes = cells.filter(Boolean);
-    if (quotes.length === 0) return [];
+    const columns = cells.flatMap((cell, column) => (cell ? column : []));
+    if (columns.length === 0) return [];
+    const hasGaps = columns.length <= (columns.at(-1) ?? 0);
     const names = titles >= 0 && index > titles ? (rows[titles] ?? []) : [];
-    return [{ index, text: readOut(cells, names), quotes, isHeading: index === titles }];
+    return {
+      index,
+      text: readOut(cells, names),
+      quotes: cells.filter(Boolean),
+      ...(hasGaps && { columns }),
+      isHeading: index === titles,
+    };
   });
 }
 

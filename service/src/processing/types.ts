@@ -23,6 +23,8 @@ export interface Passage {
   text: string;
   /** How it stands in the document, where `text` says it differently: the cells of a row. */
   quotes?: string[];
+  /** The columns of these cells, counted from 0, where empty ones stand between them. */
+  columns?: number[];
   /** It names what follows and says nothing itself. */
   isHeading?: boolean;
   /** From 1, in the rendered document. */

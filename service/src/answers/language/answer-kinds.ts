@@ -58,6 +58,11 @@ const total = {
   told: /총(?!무)|합계|모두|전부|\b(total|altogether|in all|sum)\b/i,
 };
 
+/** Whether a text tells an amount as the sum of others. */
+export function namesTotal(text: string): boolean {
+  return total.told.test(text);
+}
+
 /**
  * Tells whether a text could be what is asked for: it is in the same language and, where the question shows what kind
  * of answer it wants, has one. A question that only goes on from earlier ones asks as the latest of them did.

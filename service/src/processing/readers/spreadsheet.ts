@@ -1,12 +1,10 @@
 import { type CellObject, read, utils } from '@e965/xlsx';
 import { readTextTable, type TextFormat } from '#shared/service-api/text-table.ts';
 import { repackPlainly } from '../archive.ts';
-import { readOutRows } from '../table-rows.ts';
+import { MAX_ROWS, readOutRows } from '../table-rows.ts';
 import type { Passage, ProcessedDocument } from '../types.ts';
 
 /** Of a sheet. Longer ones would make the search for all other documents slow. */
-const MAX_ROWS = 100_000;
-
 export interface Sheet {
   name: string;
   /** The texts of the cells, each as one line. Of a very long sheet those at its beginning. */

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { calculate, type Table } from './calculate.ts';
+
+const orders: Table = {
+  title: 'Bakery orders',
+  header: ['Order', 'Date', 'Customer', 'Bread', 'Loaves', 'Price'],
+  rows: [
+    ['1', '2026-03-02', 'Harbour Café', 'Rye', '4', '£14.00'],
+    ['2', '2026-03-09', 'Harbour Café', 'Spelt', '2', '£9.50'],
+    ['3', '2026-04-01', 'Mill School', 'Rye', '10', '£35.00'],
+    ['4', '2026-04-03', 'Mill School', 'Wheat', '', '£1,006.25'],
+    ['Total', '', '', '', '16', '£1,064.75'],
+  ],
+};
+const salaries: Table = {
+  title: '꽃집 직원 명단',
+  header: ['이름', '지점', '근무 시간', '월급'],
+  rows: [
+    ['한봄', '마포', '40시간', '2,600,000원'],
+    ['오여름', '마포', '20시간', '1,300,000원'],
+    ['구가을', '은평', '40시간', '2,500,000원'],
+  ],
+};
+
+test.each([
+  ['What is the total price of all bakery orders?', '£1,064.75', [0, 1, 2, 3]],
+  ['How many loaves did Mill School order?', '10', [2]],
+  ['How much did Harbour Café pay altogether?', '£23.50', [0, 1]],
+  ['What was the average price of an order in March?', '£11.75', [0, 1]],
+  ['Which was the cheapest order?', '£9.50', [0, 1, 2, 3]],
+  ['How many orders of rye were there?', '2', [0, 2]],
+  ['마포 지점 월급을 다 합치면 얼마야?', '3,900,000원', [0, 1]],
+  ['월급이 제일 많은 직원은 누구야?', '2,600,000원', [0, 1, 2]],
+  ['마포 직원은 몇 명이야?', '2', [0, 1]],
+  ['직원 평균 근무 시간은?', '33.33시간', [0, 1, 2]],
+])('%s: %s', (question, value, rows) => {
+  expect(calculate(question, [orders, salaries])).toMatchObject({ value, rows });
+});
+
+test('of rows that belong together, the sums are compared', () => {
+  expect(calculate('Which bread had the most loaves?', [orders])).toMatchObject({
+    group: 'Rye',
+    value: '14',
+  });
+});
+
+test.each([
+  'What does the bread cost?',
+  'What is the total price of the orders in May?',
+  'How many windows does the school have?',
+  'Which customer has the highest average price?',
+  'How many loaves did customer A order altogether?',
+  'At most how many loaves fit into the oven?',
+  '은평 지점 월급 합계는?',
+  '올해 광고비는 모두 얼마야?',
+])('%s: nothing to calculate', (question) => {
+  expect(calculate(question, [orders, salaries])).toBeUndefined();
+});

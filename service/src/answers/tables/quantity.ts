@@ -1,0 +1,28 @@
+/** A number as people write it into tables: "£1,200.50", "12400원", "18.2 t". */
+export interface Quantity {
+  value: number;
+  before: string;
+  after: string;
+  decimals: number;
+}
+
+const quantity =
+  /^(?<before>[\p{Sc}+]?\s?|[A-Z]{3}\s)(?<minus>[-−–]?)(?<before2>\p{Sc}?)(?<digits>\d{1,3}(?:,\d{3})+|\d+)(?:\.(?<decimals>\d+))?(?<after>\s?(?:%|[\p{L}²³㎡/]{1,8}))?$/u;
+
+/** Undefined for whatever is more or less than one number, such as a date or "2 h 40 min". */
+export function readQuantity(cell: string): Quantity | undefined {
+  const groups = quantity.exec(cell.trim())?.groups;
+  if (!groups) return undefined;
+  const { before = '', minus, before2 = '', digits = '', decimals = '', after = '' } = groups;
+  const size = Number(`${digits.replaceAll(',', '')}.${decimals || 0}`);
+  return { value: minus ? -size : size, before: before + before2, after, decimals: decimals.length };
+}
+
+/** The value as the cells of its column write theirs. */
+export function writeQuantity(value: number, { before, after }: Quantity, decimals: number): string {
+  const size = Math.abs(value).toLocaleString('en', {
+    minimumFractionDigits: Number.isInteger(value) && !before.trim() ? 0 : Math.min(decimals, 2),
+    maximumFractionDigits: decimals,
+  });
+  return `${value < 0 ? '-' : ''}${before}${size}${after}`;
+}

@@ -1,0 +1,44 @@
+import { MAX_ROWS } from '../../processing/table-rows.ts';
+import type { Section } from '../ranking.ts';
+import type { FiledPassage } from '../sections.ts';
+import type { Table } from './calculate.ts';
+
+/** A table as a document has it: each of its rows is a passage. */
+export interface DocumentTable extends Table {
+  passages: { section: Section; passage: FiledPassage }[];
+}
+
+/** Finds the tables in the sections of a document, which come in its order. */
+export function tablesIn(documentName: string, sections: readonly Section[]): DocumentTable[] {
+  const tables: (DocumentTable & { rows: string[][] })[] = [];
+  let isOpen = false;
+  for (const section of sections) {
+    for (const passage of section.passages) {
+      const cells = cellsOf(passage);
+      const table = tables.at(-1);
+      if (cells && !passage.isHeading && isOpen && table) {
+        table.rows.push(table.header.map((_, column) => cells[column] ?? ''));
+        table.passages.push({ section, passage });
+        continue;
+      }
+      // The name of a sheet comes with the cells of its first row, too, but doesn't say what they do.
+      isOpen =
+        passage.isHeading === true &&
+        cells !== undefined &&
+        passage.text.startsWith(cells.find(Boolean) ?? '');
+      if (isOpen) {
+        const title = `${documentName.replace(/\.\w+$/, '')} ${passage.under}`;
+        tables.push({ title, header: cells ?? [], rows: [], passages: [] });
+      }
+    }
+  }
+  // With its head a table that was cut off has as many rows as are read.
+  return tables.filter(({ rows }) => rows.length > 1 && rows.length < MAX_ROWS - 1);
+}
+
+function cellsOf({ quotes, columns }: FiledPassage): string[] | undefined {
+  if (!quotes) return undefined;
+  const cells: string[] = [];
+  for (const [i, quote] of quotes.entries()) cells[columns?.[i] ?? i] = quote;
+  return Array.from(cells, (cell) => cell ?? '');
+}
