@@ -118,7 +118,16 @@ function kindOf(entry: Dirent | BigIntStats): FileKind {
   return entry.isSymbolicLink() ? 'link' : 'other';
 }
 
-parentPort?.on('message', ([call, ...args]: FileQuestion) => parentPort?.postMessage(answer(call, args)));
+parentPort?.on('message', ([call, ...args]: FileQuestion) => {
+  const answered = answer(call, args);
+  parentPort?.postMessage(answered, contentsIn(answered.result));
+});
+
+/** What is handed over and not copied: this thread would soon hold many contents that nobody needs. */
+function contentsIn(result: unknown): ArrayBuffer[] {
+  const content = result instanceof Uint8Array ? result : Object(result).bytes;
+  return content instanceof Uint8Array ? [content.buffer as ArrayBuffer] : [];
+}
 
 function answer(call: keyof FileCalls, args: readonly unknown[]): FileAnswer {
   try {
