@@ -37,7 +37,7 @@ export default defineConfig({
           exclude: [
             '**/node_modules/**',
             '**/dist/**',
-            ...(hasCodingPrograms() ? [] : ['main/src/features/code/**']),
+            ...(hasCodingPrograms() ? [] : ['main/src/{core/processes,features/code}/**']),
           ],
           sequence: { groupOrder: 1 },
           maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),

@@ -26,19 +26,23 @@ gi.require_version("Gtk", "3.0")
 from gi.repository import Atspi, Gtk
 `;
 
-/** The coding agent works with them. */
-const CODING_PROGRAMS = ['git', 'curl'];
+/** Programs and their Debian packages: the coding agent works with them, and its programs are ended with `ps`. */
+const CODING_PROGRAMS = { git: 'git', curl: 'curl', ps: 'procps' };
 
 /** Installs missing programs on Debian as root; elsewhere prints which tests are skipped without them. */
 export function ensureTestPrograms(): void {
-  ensure('Tests of the coding agent', hasCodingPrograms, CODING_PROGRAMS);
+  ensure('Tests of the coding agent', hasCodingPrograms, Object.values(CODING_PROGRAMS));
   if (process.platform !== 'linux') return;
   ensure('Tests with keyboard and mouse input', hasDisplayPrograms, Object.values(PROGRAMS));
   ensure('Tests of computer use', hasDesktopPrograms, DESKTOP_PACKAGES);
 }
 
 export function hasCodingPrograms(): boolean {
-  return CODING_PROGRAMS.every(isInstalled);
+  const needed = Object.keys(CODING_PROGRAMS);
+  // Windows has other means.
+  return needed.every(
+    (program) => (program === 'ps' && process.platform === 'win32') || isInstalled(program),
+  );
 }
 
 export function hasDisplayPrograms(): boolean {

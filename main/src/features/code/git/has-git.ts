@@ -18,7 +18,7 @@ export function createGitCheck(
   let isThere = platform !== 'darwin';
   return async () => {
     // The tools may be installed at any time, and are not removed again.
-    isThere ||= findGit(env) !== MAC_GIT || (await hasDeveloperTools(processes));
+    isThere ||= (findGit(env) ?? MAC_GIT) !== MAC_GIT || (await hasDeveloperTools(processes));
     return isThere;
   };
 }
