@@ -10,6 +10,7 @@ import type { Sessions } from './accounts/sessions.ts';
 import { signInRoutes } from './accounts/sign-in-routes.ts';
 import { signUpRoutes } from './accounts/sign-up-routes.ts';
 import type { ToolCalls } from './acting/tool-calls.ts';
+import type { AnswerThreads } from './answers/answer-threads.ts';
 import { artifactRoutes } from './artifacts/artifact-routes.ts';
 import type { ArtifactStore } from './artifacts/artifact-store.ts';
 import type { Artifacts } from './artifacts/artifacts.ts';
@@ -27,10 +28,12 @@ import type { TroubleList } from './dev/trouble.ts';
 import { diagnosticsRoutes } from './diagnostics/diagnostics-routes.ts';
 import type { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import type { DocumentLinks } from './documents/document-links.ts';
+import type { DocumentReader } from './documents/document-reader.ts';
 import { documentRoutes } from './documents/document-routes.ts';
 import type { DocumentStore } from './documents/document-store.ts';
 import type { ProcessingQueue } from './documents/processing-queue.ts';
 import { uploadRoutes } from './documents/upload-routes.ts';
+import { evidenceRoutes } from './evidence/evidence-routes.ts';
 import { knownCallers } from './http/known-callers.ts';
 import { integrationRoutes } from './integrations/integration-routes.ts';
 import type { IntegrationStore } from './integrations/integration-store.ts';
@@ -69,6 +72,8 @@ export interface AppParts {
   documents: DocumentStore;
   links: DocumentLinks;
   files: StoredFiles;
+  reader: DocumentReader;
+  index: AnswerThreads;
   queue: ProcessingQueue;
   diagnostics: DiagnosticsStore;
   conversations: ConversationStore;
@@ -132,6 +137,7 @@ export function createApp(parts: AppParts): Hono {
     .route('/', uploadRoutes(parts))
     .route('/', diagnosticsRoutes(parts))
     .route('/', conversationRoutes(parts))
+    .route('/', evidenceRoutes(parts))
     .route('/', runRoutes(parts))
     .route('/', composerRoutes(parts))
     .route('/', artifactRoutes(parts))

@@ -1,5 +1,6 @@
 import { deserialize } from 'node:v8';
 import { workerData } from 'node:worker_threads';
+import type { Passage } from '../processing/types.ts';
 import { openAnswerIndex } from './answer-index.ts';
 import { findInText, type Paragraph } from './find-in-text.ts';
 import type { AnswerIndex, AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
@@ -26,6 +27,16 @@ export function findIn({ question, paragraphs }: { question: string; paragraphs:
 
 export function findNames(wanted: NameSearch): string[] {
   return index().findNames(wanted);
+}
+
+export function passagesOn({
+  documentId,
+  pageNumber,
+}: {
+  documentId: number;
+  pageNumber: number;
+}): Passage[] {
+  return index().passagesOn(documentId, pageNumber);
 }
 
 export function withNames({ documents, names }: { documents: DocumentList; names: string[] }): DocumentList {

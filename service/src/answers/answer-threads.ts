@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { Piscina } from 'piscina';
+import type { Passage } from '../processing/types.ts';
 import type { Paragraph } from './find-in-text.ts';
 import type { AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
 
@@ -40,6 +41,11 @@ export class AnswerThreads {
 
   findNames(wanted: NameSearch, signal: AbortSignal): Promise<string[]> {
     return this.#answering.run(wanted, { name: 'findNames', signal });
+  }
+
+  /** What was read on a page of the document, in order. */
+  passagesOn(documentId: number, pageNumber: number, signal: AbortSignal): Promise<Passage[]> {
+    return this.#answering.run({ documentId, pageNumber }, { name: 'passagesOn', signal });
   }
 
   /** Those of the documents that have one of the names. */

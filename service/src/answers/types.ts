@@ -1,5 +1,6 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
+import type { Passage } from '../processing/types.ts';
 import type { SearchEntry } from './search-entry.ts';
 
 /**
@@ -44,6 +45,8 @@ export interface AnswerIndex {
   add(documentId: number, entry: SearchEntry): void;
   answer(question: Question): Iterable<AnswerPart>;
   findNames(search: NameSearch): string[];
+  /** What was read on a page of the document, in order. */
+  passagesOn(documentId: number, pageNumber: number): Passage[];
   /** Those of the documents that have one of the names. */
   withNames(documents: DocumentList, names: readonly string[]): DocumentList;
   close(): void;

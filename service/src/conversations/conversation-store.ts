@@ -1,5 +1,6 @@
 import { HTTPException } from 'hono/http-exception';
 import type {
+  Citation,
   Conversation,
   ConversationListing,
   Message,
@@ -61,6 +62,15 @@ export class ConversationStore {
       title: row?.title as string,
       messages: messages.map(({ message }) => JSON.parse(message as string)),
     };
+  }
+
+  /** What a reference in one of the answers leads to. */
+  citation(id: number, refId: string): Citation | undefined {
+    const row = this.#sql.get`
+      select result.value as citation
+      from messages, json_each(message, '$.search_results') as result
+      where conversation_id = ${id} and result.value ->> 'ref_id' = ${refId}`;
+    return row && JSON.parse(row.citation as string);
   }
 
   rename(id: number, title: string): void {

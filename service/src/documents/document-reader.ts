@@ -1,6 +1,8 @@
 import { fileURLToPath } from 'node:url';
 import type { HeapInfo } from 'node:v8';
 import { Piscina } from 'piscina';
+import type { Excerpt } from '#shared/service-api/evidence.ts';
+import type { ExcerptOrder } from '../evidence/excerpts/read-excerpt.ts';
 import type { DocumentFile } from '../processing/types.ts';
 import type { ReadDocument } from './reading-thread.ts';
 
@@ -44,6 +46,10 @@ export class DocumentReader {
     return this.#run('readText', file, signal);
   }
 
+  readExcerpt(order: ExcerptOrder, signal: AbortSignal): Promise<Excerpt | null> {
+    return this.#run('readExcerpt', order, signal);
+  }
+
   close(): Promise<void> {
     clearInterval(this.#watch);
     return this.#threads.destroy();
@@ -60,8 +66,8 @@ export class DocumentReader {
     }
   }
 
-  #run(name: string, file: DocumentFile, signal: AbortSignal) {
-    return this.#threads.run(file, {
+  #run(name: string, order: DocumentFile | ExcerptOrder, signal: AbortSignal) {
+    return this.#threads.run(order, {
       name,
       signal: AbortSignal.any([signal, AbortSignal.timeout(TIME_LIMIT_MS)]),
     });

@@ -46,9 +46,20 @@ export class DocumentStore {
       where project_id = ${projectId} and id = ${id}`;
   }
 
+  /** Which file of the project the document was, and which version of that. Unknown for what came long ago. */
+  originIn(projectId: number, id: number): { file_path: string; revision: number } | undefined {
+    return this.#sql.get<{ file_path: string; revision: number }>`
+      select file_path, (
+        select count(*) from file_versions as earlier
+        where earlier.project_id = latest.project_id and earlier.file_path = latest.file_path
+          and earlier.rowid <= latest.rowid) as revision
+      from file_versions as latest where document_id = ${id} and project_id = ${projectId}
+      order by rowid desc limit 1`;
+  }
+
   /** The content's document, created when it is new, as part of the project. */
   link(accountId: number, ticket: UploadTicketRequest): StoredDocument & { isNewTry: boolean } {
-    const { project_id, md5_hash, content_type } = ticket;
+    const { project_id, md5_hash, content_type, file_path } = ticket;
     // Some systems take the letters of names apart, which nobody does who types them.
     const filename = comparableName(ticket.filename);
     this.#sql.run`
@@ -59,6 +70,9 @@ export class DocumentStore {
     this.#sql.run`
       insert into project_documents (project_id, document_id) values (${project_id}, ${document.id})
       on conflict do nothing`;
+    this.#sql.run`
+      insert into file_versions (project_id, file_path, document_id)
+      values (${project_id}, ${file_path}, ${document.id}) on conflict do nothing`;
 
     // What could not be read may have had the wrong name.
     const kind = kindOf(filename, content_type);

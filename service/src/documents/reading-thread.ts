@@ -28,3 +28,5 @@ export async function readText(file: DocumentFile): Promise<string> {
   const { passages } = await processDocument(file);
   return passages.map(({ text }) => text).join('\n');
 }
+
+export { readExcerpt } from '../evidence/excerpts/read-excerpt.ts';

@@ -61,7 +61,7 @@ export async function* documentEvents(
     };
     // Named documents are made into something as a whole where no passage stands out.
     const isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter);
-    citations = yield* quote(needs.index, search, isSaid, signal);
+    citations = yield* quote(needs, search, isSaid, signal);
   }
   const sources: Sources =
     citations.length > 0
@@ -92,7 +92,7 @@ function writeLetterWith(
 
 /** Says what the documents tell about something, and answers it as plain texts. */
 export async function* quoteDocuments(
-  { documents, index }: DocumentNeeds,
+  needs: DocumentNeeds,
   { projectId, request }: Turn,
   about: string,
   signal: AbortSignal,
@@ -102,18 +102,18 @@ export async function* quoteDocuments(
     context: '',
     earlierQuestions: [],
     language: request.language,
-    documents: documents.readable(projectId, request.files),
-    unread: documents.countUnread(projectId, request.files),
+    documents: needs.documents.readable(projectId, request.files),
+    unread: needs.documents.countUnread(projectId, request.files),
     onlySure: true,
   };
-  const citations = yield* quote(index, search, true, signal);
+  const citations = yield* quote(needs, search, true, signal);
   yield '\n\n';
   return citations.map(({ highlight_quotes }) => highlight_quotes.join(', '));
 }
 
 /** Yields what the documents say, with its citations, which it also answers. */
 async function* quote(
-  index: AnswerThreads,
+  { documents, index }: DocumentNeeds,
   question: Question,
   saysWhenNothingIsFound: boolean,
   signal: AbortSignal,
@@ -122,7 +122,9 @@ async function* quote(
   yield { ...activity, status: 'running' };
   const found = await index.answer(question, signal);
   yield { ...activity, status: 'completed' };
-  const citations = found.flatMap((part) => (part.type === 'citations' ? part.citations : []));
+  const citations = found
+    .flatMap((part) => (part.type === 'citations' ? part.citations : []))
+    .map((citation) => ({ ...citation, filename: documents.byId(citation.document_id)?.filename }));
   if (citations.length > 0) yield { type: 'citations', search_results: citations };
   if (citations.length > 0 || saysWhenNothingIsFound) {
     for (const part of found) if (part.type === 'text') yield part.text;

@@ -77,6 +77,15 @@ export const schema = `
     primary key (project_id, document_id)
   ) strict, without rowid;
 
+  /* Each version of a file that has come, in order. */
+  create table if not exists file_versions (
+    project_id integer not null references projects (id),
+    file_path text not null,
+    document_id integer not null references documents (id),
+    unique (project_id, file_path, document_id)
+  ) strict;
+  create index if not exists versions_of_documents on file_versions (document_id);
+
   create table if not exists diagnostics_requests (
     account_id integer primary key references accounts (id)
   ) strict;

@@ -28,6 +28,8 @@ export const Citation = z.object({
   ref_id: z.string(),
   chunk_id: z.string(),
   document_id: z.number().int(),
+  /** What the document was called. Not every service tells. */
+  filename: z.string().optional(),
   page_number: z.number().int(),
   highlight_strategy: HighlightStrategy,
   highlight_quotes: z.array(z.string()),

@@ -1,0 +1,55 @@
+import { z } from 'zod';
+import { Citation, TextRange } from './conversations.ts';
+
+/** Which of the lines, rows or statements of a whole are shown; they count from 1. */
+const Extract = z.object({
+  first: z.number().int(),
+  total: z.number().int(),
+  cited: z.object({ first: z.number().int(), last: z.number().int() }),
+});
+
+export const TextExcerpt = Extract.extend({
+  kind: z.literal('text'),
+  format: z.enum(['markdown', 'plain']),
+  text: z.string(),
+  /** What is cited, counted from the beginning of `text`. */
+  text_ranges: z.array(TextRange),
+});
+export type TextExcerpt = z.infer<typeof TextExcerpt>;
+
+export const RowsExcerpt = Extract.extend({
+  kind: z.literal('rows'),
+  sheet_name: z.string(),
+  /** The texts of the cells, from the first column on. */
+  rows: z.array(z.array(z.string())),
+});
+export type RowsExcerpt = z.infer<typeof RowsExcerpt>;
+
+/** What was read on a page, slide or picture, without its layout. */
+export const PageExcerpt = Extract.extend({
+  kind: z.literal('page'),
+  statements: z.array(z.object({ text: z.string(), is_heading: z.boolean() })),
+});
+export type PageExcerpt = z.infer<typeof PageExcerpt>;
+
+export const Excerpt = z.discriminatedUnion('kind', [TextExcerpt, RowsExcerpt, PageExcerpt]);
+export type Excerpt = z.infer<typeof Excerpt>;
+
+/** What a reference rests on, as it was when it was cited. */
+export const Evidence = z.object({
+  citation: Citation,
+  filename: z.string(),
+  /** Where the file lay on the machine that it came from. */
+  file_path: z.string().optional(),
+  /** Its place among the versions of the file that have come, from 1. */
+  revision: z.number().int().optional(),
+  /** Null where there is nothing to show. */
+  excerpt: Excerpt.nullable(),
+});
+export type Evidence = z.infer<typeof Evidence>;
+
+export const EvidenceQuery = z.object({
+  /** So many lines, rows or statements around what is cited. */
+  reach: z.coerce.number().int().min(0).max(5000).default(100),
+});
+export type EvidenceQuery = z.infer<typeof EvidenceQuery>;
