@@ -1,5 +1,5 @@
 import { atom } from 'jotai';
-import { activePanelAtom, asType } from '#renderer/features/panels/panels.ts';
+import { activePanelAtom, asType, openPanel, updatePanel } from '#renderer/features/panels/panels.ts';
 
 declare module '#renderer/features/panels/panels.ts' {
   interface PanelStates {
@@ -14,6 +14,19 @@ declare module '#renderer/features/panels/panels.ts' {
 
 export function canvasPanelId(canvasId: number): string {
   return `canvas:${canvasId}`;
+}
+
+interface NamedCanvas {
+  canvasId: number;
+  conversationId: string;
+  title: string;
+}
+
+/** Brings the canvas's panel to the front, by the name that the canvas has now. */
+export function showCanvasPanel({ canvasId, conversationId, title }: NamedCanvas): void {
+  const panel = { id: canvasPanelId(canvasId), type: 'canvas' } as const;
+  openPanel({ ...panel, canvasId, conversationId, label: title });
+  updatePanel(panel, { label: title });
 }
 
 /** Whether the page can open canvases by now. */

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import {
+  activePanelAtom,
   activePanelIdAtom,
+  asType,
   clearPanels,
   closePanel,
   filePanel,
@@ -16,6 +18,7 @@ import {
   splitMainPaneFromDraggedPanel,
   splitMainPaneWithPanel,
   subPanelIdsAtom,
+  updatePanel,
   visiblePanelIdsAtom,
 } from './panels.ts';
 
@@ -40,6 +43,16 @@ test('a file opens once, behind the active tab, and comes to the front where it 
   openPanelInPane({ panel: filePanel('e'), targetPane: 'sub' });
   open('b');
   expect(tabs()).toEqual({ main: 'a,d,b,c', sub: 'e', visible: 'b,e', focused: 'main' });
+});
+
+test('an open panel keeps what it holds, unless whoever opens it again replaces that', () => {
+  open('a');
+  updatePanel(filePanel('a'), { preferParsedText: true });
+  open('a');
+  const holds = () => asType('file', pageStore.get(activePanelAtom))?.preferParsedText;
+  expect(holds()).toBe(true);
+  openPanelInPane({ panel: filePanel('a'), targetPane: 'main', replacesState: true });
+  expect(holds()).toBeUndefined();
 });
 
 test('a closed tab leaves the front to its neighbour', () => {

@@ -69,14 +69,25 @@ export function filePanel(filePath: string): Panel<'file'> {
   return { id: filePath, type: 'file', filePath };
 }
 
-/** Brings the panel to the front where it is open already, else opens it in the focused pane. */
+/**
+ * Opens the panel in the focused pane. One that is open already comes to the front as it is, with all that was typed
+ * into it.
+ */
 export function openPanel(panel: Panel): void {
   openPanelInPane({ panel, targetPane: findPaneByPanelId(panel.id) ?? pageStore.get(focusedPaneAtom) });
 }
 
-export function openPanelInPane({ panel, targetPane }: { panel: Panel; targetPane: PaneId }): void {
+interface PanelOpening {
+  panel: Panel;
+  targetPane: PaneId;
+  /** What an open panel holds gives way to what this one does. */
+  replacesState?: boolean;
+}
+
+export function openPanelInPane({ panel, targetPane, replacesState = false }: PanelOpening): void {
   change((panels) => {
-    const panelMap = new Map(panels.panelMap).set(panel.id, panel);
+    const opened = replacesState ? panel : (panels.panelMap.get(panel.id) ?? panel);
+    const panelMap = new Map(panels.panelMap).set(panel.id, opened);
     return place({ ...panels, panelMap }, panel.id, targetPane);
   });
   pageStore.set(panelOpeningsAtom, (openings) => openings + 1);

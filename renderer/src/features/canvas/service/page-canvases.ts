@@ -1,8 +1,8 @@
-import { asType, closePanel, openPanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
+import { asType, closePanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { CanvasEventResult } from '../canvas-service.ts';
-import { activeCanvasIdAtom, canvasPanelId } from '../canvases.ts';
+import { activeCanvasIdAtom, showCanvasPanel } from '../canvases.ts';
 import { type CanvasAddress, type CanvasApi, canvasApi } from './canvas-api.ts';
 import { CanvasSession } from './canvas-session.ts';
 import { canvasViewsAtom } from './canvas-views.ts';
@@ -197,7 +197,7 @@ export class PageCanvases implements CanvasService {
   }
 
   #showPanel({ address: { canvasId, conversationId }, title }: CanvasSession): void {
-    openPanel({ id: canvasPanelId(canvasId), type: 'canvas', canvasId, conversationId, label: title });
+    showCanvasPanel({ canvasId, conversationId, title });
   }
 
   #publish(session: CanvasSession): void {

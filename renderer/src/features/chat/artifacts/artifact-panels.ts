@@ -25,7 +25,7 @@ export function openArtifact(artifact: Artifact, conversationId: string): void {
     ...version,
     versionNotice: open && noticeOf(version, open),
   };
-  openPanelInPane({ panel, targetPane: 'main' });
+  openPanelInPane({ panel, targetPane: 'main', replacesState: true });
 }
 
 /** Files that are on view go on to the versions that an answer has made of them. */

@@ -24,7 +24,7 @@ export function usePermissionStatus() {
 }
 
 export function hasAllPermissions(status: PermissionStatus | null): boolean {
-  return status !== null && status.accessibility && status.screen;
+  return status?.accessibility === true && status.screen;
 }
 
 /** Whether computer control would work if the user granted the permissions in the system's settings. */

@@ -2,7 +2,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useAtomValue } from 'jotai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { asType, openPanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
+import { asType, clearPanels, openPanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { ArtifactPreview as Description } from '#shared/service-api/artifacts.ts';
@@ -35,6 +35,7 @@ beforeEach(async () => {
   URL.createObjectURL = () => `blob:${++count}`;
   URL.revokeObjectURL = (url) => released.push(url);
   const version = { artifactId: '7', filename: '매출 표.xlsx', versionNumber: 1 };
+  clearPanels();
   openPanel({ id: 'panel', type: 'artifact-preview', conversationId: '3', rootArtifactId: '7', ...version });
 });
 afterEach(() => vi.useRealTimers());

@@ -2,11 +2,10 @@ import { useAtomValue } from 'jotai';
 import { ChevronUp, NotebookPen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { activeCanvasIdAtom, canvasPanelId } from '#renderer/features/canvas/canvases.ts';
+import { activeCanvasIdAtom, showCanvasPanel } from '#renderer/features/canvas/canvases.ts';
 import { openCanvases } from '#renderer/features/canvas/open-canvases.ts';
 import { useGetConversations } from '#renderer/features/chat/conversations/conversation-api.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
-import { openPanel } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { relativeTime } from '#renderer/shared/relative-time.ts';
@@ -29,7 +28,7 @@ export function CanvasListSection() {
 
   const open = ({ conversationId, canvas_id: canvasId, title }: (typeof canvases)[number]) => {
     pageStore.set(viewingChatIdAtom, conversationId);
-    openPanel({ id: canvasPanelId(canvasId), type: 'canvas', canvasId, conversationId, label: title });
+    showCanvasPanel({ canvasId, conversationId, title });
     openCanvases()?.loadCanvas({ canvasId, conversationId });
   };
   return (
