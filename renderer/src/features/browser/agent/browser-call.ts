@@ -29,6 +29,9 @@ import { guestIdOf, withFocus } from '../tabs/tab-pages.ts';
 import { isSiteNamed } from './is-site-named.ts';
 import { refusal } from './refusals.ts';
 
+/** In characters. */
+const MOST_OWN_WORDS = 300;
+
 /** Kept for each conversation whose agent uses the browser. */
 export interface BrowserUse {
   /** Whether the tab has been shown to the user for the current question. Later calls leave the panel alone. */
@@ -188,7 +191,7 @@ export class BrowserCall {
   async #mayAct(act: BrowserAct): Promise<boolean> {
     const { kind, host, label } = act;
     if (kind === 'open' || kind === 'type') return this.#mayGoTo(kind, host);
-    const isWritten = kind === 'visit' && questionsOf(this.#options.conversationId).includes(label);
+    const isWritten = kind === 'visit' && ownWordsIn(this.#options.conversationId).includes(label);
     return isWritten || this.#ask(act);
   }
 
@@ -200,7 +203,7 @@ export class BrowserCall {
     const { conversationId, use } = this.#options;
     if (!host || use.sites.has(host)) return true;
     const isKnown =
-      isSiteNamed(`http://${host}`, questionsOf(conversationId)) ||
+      isSiteNamed(`http://${host}`, ownWordsIn(conversationId)) ||
       (await this.#ask({ kind, label: '', host }));
     if (isKnown) use.sites.add(host);
     return isKnown;
@@ -233,8 +236,14 @@ export function showToUser(tabId: string): void {
   if (!active?.userInControl && !active?.confirmation) activateBrowserTab(tabId);
 }
 
-/** The text of all questions in the conversation. */
-function questionsOf(conversationId: string): string {
+/**
+ * What the user has written in the conversation. Text that somebody else has written, such as a mail, is pasted there as
+ * well: below the first line, or as a long one.
+ */
+function ownWordsIn(conversationId: string): string {
   const messages = [...knownMessages(conversationId), getRun(conversationId)?.userMessage];
-  return messages.flatMap((message) => (message?.role === 'user' ? message.content : [])).join('\n');
+  const beginnings = messages.map((message) =>
+    message?.role === 'user' ? message.content.trim().split('\n', 1).join() : '',
+  );
+  return beginnings.filter(({ length }) => length <= MOST_OWN_WORDS).join('\n');
 }
