@@ -48,12 +48,31 @@ export const AskUser = z.object({
 });
 export type AskUser = z.infer<typeof AskUser>;
 
+/** The answer of a tool, as JSON. */
+export const StoredResponse = z.object({
+  id: z.string(),
+  /** In UTF-16 code units, as JavaScript counts. */
+  length: z.number().int(),
+  /** Only its beginning is kept. */
+  truncated: z.boolean().optional(),
+});
+export type StoredResponse = z.infer<typeof StoredResponse>;
+
+/** Pieces are numbered from 0; all of them together are the response. */
+export const ResponsePiece = z.object({ text: z.string() });
+export type ResponsePiece = z.infer<typeof ResponsePiece>;
+
 /** A step of the agent while it prepares an answer. */
 export const Activity = z.object({
   id: z.string(),
   tool: z.string(),
   status: z.enum(['running', 'completed', 'failed', 'canceled']),
   detail: z.string().optional(),
+  /** What it was done for. Calls in a row that name the same step are shown together. */
+  step: z.object({ id: z.string(), title: z.string().optional() }).optional(),
+  duration_ms: z.number().int().optional(),
+  /** What the tool answered, where the service keeps it; read piece by piece. */
+  response: StoredResponse.optional(),
 });
 export type Activity = z.infer<typeof Activity>;
 

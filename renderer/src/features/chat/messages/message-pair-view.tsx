@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react';
 import { ErrorCatcher } from '#renderer/shared/error-catcher.tsx';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
-import { ActivityFeed } from '../answer/activity-feed.tsx';
+import { ActivityFeed } from '../activity/activity-feed.tsx';
 import { type AnswerLinks, AnswerLinksContext } from '../answer/answer-context.ts';
 import { AnswerNotice } from '../answer/answer-notice.tsx';
 import { AnswerText } from '../answer/answer-text.tsx';
@@ -94,6 +94,7 @@ function Answer({
         <ActivityFeed
           activities={activities}
           runningSince={runningSince}
+          writtenLength={content.length}
           durationMs={durationMs}
           notice={notice}
         />

@@ -2,7 +2,7 @@ import { atom, useAtomValue } from 'jotai';
 import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Citation } from '#shared/service-api/conversations.ts';
-import { toolLabel } from '../answer/tool-names.ts';
+import { toolLabel } from '../activity/tool-names.ts';
 import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
 import { type ChatRun, viewedRunAtom } from '../run/chat-runs.ts';
 import { chatSubmissionService } from '../run/chat-submission-service.ts';

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { useElapsedSeconds } from '#renderer/features/chat/answer/use-elapsed-seconds.ts';
+import { useElapsedSeconds } from '#renderer/features/chat/activity/use-elapsed-seconds.ts';
 import type { CodeViewState } from '../session/transcript-reducer.ts';
 import { formatElapsed } from './format-elapsed.ts';
 import styles from './steps.module.css';

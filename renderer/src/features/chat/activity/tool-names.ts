@@ -59,6 +59,11 @@ export function toolLabel(tool: string): string {
     : i18next.t('chat:activity.tools.fallback', { name: tool });
 }
 
+/** Told apart from other tools where they are counted. */
+export function isCommand(tool: string): boolean {
+  return /^(?:exec(?:ute)?_command|computer_shell)$/.test(tool);
+}
+
 export function toolIcon(tool: string): LucideIcon {
   return icons.find(([words]) => words.test(tool))?.[1] ?? Wrench;
 }

@@ -1,0 +1,46 @@
+import type { Activity } from '#shared/service-api/conversations.ts';
+
+/** Calls of one tool in a row; mostly just one. */
+export interface CallGroup {
+  id: string;
+  tool: string;
+  calls: Activity[];
+}
+
+/** What some calls in a row were made for. */
+export interface ActivityStep {
+  id: string;
+  title?: string;
+  groups: CallGroup[];
+}
+
+export type ActivityEntry = CallGroup | ActivityStep;
+
+/** Puts calls together that belong together. Those of no step stand among the steps. */
+export function arrangeActivities(activities: readonly Activity[]): ActivityEntry[] {
+  return splitWhereDifferent(activities, ({ step }) => step?.id).flatMap((calls): ActivityEntry[] => {
+    const groups = splitWhereDifferent(calls, ({ tool }) => tool).map((group) => ({
+      id: group[0].id,
+      tool: group[0].tool,
+      calls: group,
+    }));
+    const [{ id, step }] = calls;
+    return step ? [{ id: `step ${id}`, title: step.title, groups }] : groups;
+  });
+}
+
+export function countCalls(entry: ActivityEntry): number {
+  return 'groups' in entry ? entry.groups.flatMap(({ calls }) => calls).length : entry.calls.length;
+}
+
+type Run<Item> = [Item, ...Item[]];
+
+function splitWhereDifferent<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): Run<Item>[] {
+  const runs: Run<Item>[] = [];
+  for (const item of items) {
+    const last = runs.at(-1);
+    if (last && keyOf(last[0]) === keyOf(item)) last.push(item);
+    else runs.push([item]);
+  }
+  return runs;
+}

@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { Activity } from '#shared/service-api/conversations.ts';
+import styles from './activity-feed.module.css';
+import { ToolResponse } from './response/tool-response.tsx';
+import { toolIcon, toolLabel } from './tool-names.ts';
+
+interface CallRowProps {
+  call: Activity;
+  /** The group names the tool already. */
+  isInGroup?: boolean;
+}
+
+/** A call of a tool, which opens into what the tool answered. */
+export function CallRow({ call, isInGroup = false }: CallRowProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity' });
+  const [isOpen, setIsOpen] = useState(false);
+  const { tool, status, detail, duration_ms, response } = call;
+  const Icon = toolIcon(tool);
+  const label = toolLabel(tool);
+  const hasFallenShort = status === 'failed' || status === 'canceled';
+  const trouble = hasFallenShort ? t(`status.${status}`) : undefined;
+  const duration = useCallDuration(duration_ms);
+  // What the group says of all its calls is not said again of each.
+  const name = trouble && !isInGroup ? t('toolRow', { label, status: trouble }) : label;
+  const end = [isInGroup && trouble, duration].filter(Boolean).join(' · ');
+  return (
+    <li>
+      <div className={styles.row} data-status={status} data-ui="chat.activity.call">
+        {!isInGroup && <Icon size={14} strokeWidth={1.75} aria-hidden="true" />}
+        <span className={styles.text} title={detail}>
+          {!(isInGroup && detail) && `${name} `}
+          {detail && <em>{detail}</em>}
+        </span>
+        {end && !isOpen && <span className={styles.time}>{end}</span>}
+        {response && (
+          <button
+            type="button"
+            className={styles.open}
+            aria-expanded={isOpen}
+            onClick={() => setIsOpen(!isOpen)}
+          >
+            {isOpen ? t('response.close') : t('response.open')}
+          </button>
+        )}
+      </div>
+      {isOpen && response && <ToolResponse key={response.id} {...response} />}
+    </li>
+  );
+}
+
+/** With a tenth of a second as long as that tells anything. */
+function useCallDuration(ms: number | undefined): string | undefined {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity' });
+  if (ms === undefined) return undefined;
+  if (ms < 100) return t('toolDurationUnderTenth');
+  return t('toolDuration', { seconds: Number((ms / 1000).toFixed(ms < 10_000 ? 1 : 0)) });
+}

@@ -1,0 +1,66 @@
+import { Info } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Segments } from '#renderer/shared/components/controls/segments.tsx';
+import type { StoredResponse } from '#shared/service-api/conversations.ts';
+import { ReadResponse, SearchResponse } from '#shared/service-api/tool-responses.ts';
+import { parseBeginning } from './parse-beginning.ts';
+import { ReadView } from './read-view.tsx';
+import { SearchView } from './search-view.tsx';
+import styles from './tool-response.module.css';
+import { ValueView } from './value-view.tsx';
+
+interface ResponseTextProps extends StoredResponse {
+  /** What has come of it. */
+  text: string;
+  isWhole: boolean;
+}
+
+/** A response in words, or as the service keeps it. */
+export function ResponseText({ text, isWhole, length, truncated }: ResponseTextProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity' });
+  const [view, setView] = useState('readable');
+  const { value, search, reading } = useMemo(() => {
+    const parsed = parseBeginning(text);
+    return {
+      value: parsed,
+      search: SearchResponse.safeParse(parsed).data,
+      reading: ReadResponse.safeParse(parsed).data,
+    };
+  }, [text]);
+
+  const readable = () => {
+    if (search) return <SearchView {...search} />;
+    if (reading) return <ReadView {...reading} isWhole={isWhole} />;
+    return <ValueView value={value} isLarge={length > LARGE} />;
+  };
+  const label = search || reading ? t('viewer.readable') : t('response.structured');
+  const raw = { value: 'raw', label: t('response.raw') };
+  const shown = value === undefined ? 'raw' : view;
+  return (
+    <>
+      <header>
+        <Segments
+          label={t('response.title')}
+          labelHidden
+          options={value === undefined ? [raw] : [{ value: 'readable', label }, raw]}
+          value={shown}
+          onChange={setView}
+        />
+        {isWhole && <span title={t('response.charsLabel')}>{t('response.chars', { count: length })}</span>}
+      </header>
+      <div className={styles.body}>
+        {truncated && (
+          <p className={styles.note}>
+            <Info size={14} strokeWidth={1.75} aria-hidden="true" />
+            {t('viewer.truncated')}
+          </p>
+        )}
+        {shown === 'raw' ? <pre>{text}</pre> : readable()}
+      </div>
+    </>
+  );
+}
+
+/** From here on nobody reads all of it. */
+const LARGE = 2000;

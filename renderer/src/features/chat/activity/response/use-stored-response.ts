@@ -1,0 +1,31 @@
+import { useInfiniteQuery } from '@tanstack/react-query';
+import { useMemo } from 'react';
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import type { ResponsePiece, StoredResponse } from '#shared/service-api/conversations.ts';
+
+/** The beginning of a stored response, which grows by a piece each time. */
+export function useStoredResponse({ id, length }: StoredResponse) {
+  const { data, isFetching, isError, refetch, hasNextPage, fetchNextPage } = useInfiniteQuery({
+    // A call that goes on may answer anew.
+    queryKey: ['tool-response', id, length],
+    queryFn: ({ pageParam, signal }) =>
+      rendererApiClient.get<ResponsePiece>(`/core/tool-responses/${id}/${pageParam}`, { signal }),
+    initialPageParam: 0,
+    getNextPageParam: ({ text }, pieces) =>
+      text && join(pieces).length < length ? pieces.length : undefined,
+    staleTime: Number.POSITIVE_INFINITY,
+  });
+  const text = useMemo(() => data && join(data.pages), [data]);
+  return {
+    /** Nothing before the first piece has come. */
+    text,
+    hasMore: hasNextPage,
+    isLoading: isFetching,
+    hasFailed: isError && !isFetching,
+    loadMore: () => void (data ? fetchNextPage() : refetch()),
+  };
+}
+
+function join(pieces: readonly ResponsePiece[]): string {
+  return pieces.map(({ text }) => text).join('');
+}

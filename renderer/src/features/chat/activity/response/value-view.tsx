@@ -1,0 +1,92 @@
+import { ChevronDown, ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/shared/components/controls/button.tsx';
+import styles from './tool-response.module.css';
+
+/** So many members of a list or an object are shown at first, and as many more each time. */
+const MEMBERS = 50;
+/** Tells what a closed member holds. */
+const SUMMARY_LENGTH = 200;
+
+/** Any response, whose parts open one by one. */
+export function ValueView({ value, isLarge }: { value: unknown; isLarge: boolean }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity.viewer' });
+  return (
+    <>
+      <p className={styles.quiet}>
+        {t('unsupported')} {isLarge && t('large')}
+      </p>
+      {isComposite(value) ? <Members value={value} /> : <p className={styles.value}>{String(value)}</p>}
+    </>
+  );
+}
+
+function Members({ value }: { value: object }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'activity.response' });
+  const [shown, setShown] = useState(MEMBERS);
+  const members = Object.entries(value);
+  return (
+    <ul className={styles.members}>
+      {members.slice(0, shown).map(([name, member]) => (
+        <Member key={name} name={name} value={member} />
+      ))}
+      {members.length > shown && (
+        <li className={styles.rest}>
+          <Button variant="ghost" size="small" onClick={() => setShown(shown + MEMBERS)}>
+            {t('more')}
+          </Button>
+          {t('loadedItems', { loaded: shown, total: members.length })}
+        </li>
+      )}
+    </ul>
+  );
+}
+
+function Member({ name, value }: { name: string; value: unknown }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const summary = summarize(value);
+  const opens = isComposite(value) ? Object.keys(value).length > 0 : summary.length >= SUMMARY_LENGTH;
+  const Chevron = isOpen ? ChevronDown : ChevronRight;
+  const content = (
+    <>
+      <i>{opens && <Chevron size={12} strokeWidth={2} aria-hidden="true" />}</i>
+      <b>{name}</b>
+      {!isOpen && <span>{summary}</span>}
+    </>
+  );
+  return (
+    <li>
+      {opens ? (
+        <button
+          type="button"
+          className={styles.member}
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          {content}
+        </button>
+      ) : (
+        <p className={styles.member}>{content}</p>
+      )}
+      {isOpen &&
+        (isComposite(value) ? <Members value={value} /> : <p className={styles.value}>{String(value)}</p>)}
+    </li>
+  );
+}
+
+function isComposite(value: unknown): value is object {
+  return typeof value === 'object' && value !== null;
+}
+
+/** The beginning of what it holds, without going through all of it. */
+function summarize(value: unknown): string {
+  if (!isComposite(value)) return String(value).slice(0, SUMMARY_LENGTH);
+  const parts: string[] = [];
+  for (const key in value) {
+    const member = value[key as keyof typeof value] as unknown;
+    parts.push(isComposite(member) ? '…' : String(member).slice(0, SUMMARY_LENGTH));
+    if (parts.join(' · ').length >= SUMMARY_LENGTH) break;
+  }
+  return parts.join(' · ').slice(0, SUMMARY_LENGTH);
+}
