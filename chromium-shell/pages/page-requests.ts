@@ -54,6 +54,10 @@ export class PageRequests {
     page.session.on('Network.requestWillBeSent', (sent) => {
       if (sent.request.url !== KEY_QUESTION_ADDRESS) this.#underWay.set(sent.requestId, this.#describe(sent));
     });
+    page.session.on('Network.responseReceived', ({ requestId, response }) => {
+      const details = this.#underWay.get(requestId);
+      if (details) this.#session.webRequest.reportResponse({ ...details, ...describeResponse(response) });
+    });
     page.session.on('Network.loadingFinished', ({ requestId }) => this.#forget(requestId));
     page.session.on('Network.loadingFailed', ({ requestId, errorText }) => {
       const details = this.#underWay.get(requestId);
@@ -142,4 +146,14 @@ export class PageRequests {
       uploadData: [],
     };
   }
+}
+
+function describeResponse({ status, statusText, headers, fromDiskCache }: Protocol.Network.Response) {
+  const responseHeaders = Object.entries(headers).map(([name, value]) => [name, value.split('\n')]);
+  return {
+    statusCode: status,
+    statusLine: `HTTP/1.1 ${status} ${statusText}`,
+    responseHeaders: Object.fromEntries(responseHeaders),
+    fromCache: fromDiskCache === true,
+  };
 }

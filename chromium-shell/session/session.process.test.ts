@@ -297,6 +297,23 @@ test('pages send a service the cookies that are meant for other sites', async ()
   expect(sent?.split('; ').toSorted()).toEqual(['every=1', 'own=1']);
 });
 
+test('answered requests are reported with what the server has said', async () => {
+  const page = await openPage();
+  await page.loadURL(`${site}/`);
+  const answered = Promise.withResolvers<unknown>();
+  shared.webRequest.onResponseStarted({ urls: ['*://*/sent'] }, answered.resolve);
+  answer = (_request, response) => response.writeHead(202, { 'content-length': 2 }).end('ok');
+  await page.executeJavaScript(`fetch('/sent', { method: 'POST' }).then(() => 0)`);
+  expect(await answered.promise).toMatchObject({
+    method: 'POST',
+    resourceType: 'xhr',
+    webContentsId: page.id,
+    statusCode: 202,
+    responseHeaders: expect.objectContaining({ 'content-length': ['2'] }),
+  });
+  shared.webRequest.onResponseStarted(null);
+});
+
 test('requests are reported with their initiator, and with the same id after a redirect', async () => {
   const page = await openPage();
   const seen: unknown[][] = [];

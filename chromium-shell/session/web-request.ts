@@ -3,6 +3,7 @@ import type {
   CallbackResponse,
   OnBeforeRequestListenerDetails,
   OnErrorOccurredListenerDetails,
+  OnResponseStartedListenerDetails,
   WebRequestFilter,
 } from 'electron';
 import { callUnharmed } from '../environment/announce.ts';
@@ -11,6 +12,7 @@ type BeforeRequestListener = (
   details: OnBeforeRequestListenerDetails,
   callback: (response: CallbackResponse) => void,
 ) => void;
+type ResponseListener = (details: OnResponseStartedListenerDetails) => void;
 type ErrorListener = (details: OnErrorOccurredListenerDetails) => void;
 
 type OwnRequest = Pick<Request, 'url' | 'method'>;
@@ -23,6 +25,7 @@ interface Registered<Listener> {
 /** Emits the requests of a session's pages, which listeners can block. */
 export class WebRequest extends EventEmitter<{ changed: [] }> {
   #beforeRequest: Registered<BeforeRequestListener> | undefined;
+  #responseStarted: Registered<ResponseListener> | undefined;
   #errorOccurred: Registered<ErrorListener> | undefined;
 
   onBeforeRequest(
@@ -30,6 +33,10 @@ export class WebRequest extends EventEmitter<{ changed: [] }> {
   ): void {
     this.#beforeRequest = toRegistered(args);
     this.emit('changed');
+  }
+
+  onResponseStarted(...args: [WebRequestFilter, ResponseListener | null] | [ResponseListener | null]): void {
+    this.#responseStarted = toRegistered(args);
   }
 
   onErrorOccurred(...args: [WebRequestFilter, ErrorListener | null] | [ErrorListener | null]): void {
@@ -69,16 +76,25 @@ export class WebRequest extends EventEmitter<{ changed: [] }> {
     }
   }
 
+  reportResponse(details: OnResponseStartedListenerDetails): void {
+    report(this.#responseStarted, details);
+  }
+
   reportError(details: OnErrorOccurredListenerDetails): void {
-    const registered = this.#errorOccurred;
-    if (registered && isConcerned(registered.filter, details))
-      callUnharmed(() => registered.listener(details));
+    report(this.#errorOccurred, details);
   }
 }
 
 function describe({ url, method }: OwnRequest): OnBeforeRequestListenerDetails {
   const resourceType = 'other' as const;
   return { id: 0, url, method, resourceType, referrer: '', timestamp: Date.now(), uploadData: [] };
+}
+
+function report<Details extends Pick<OnBeforeRequestListenerDetails, 'url' | 'resourceType'>>(
+  registered: Registered<(details: Details) => void> | undefined,
+  details: Details,
+): void {
+  if (registered && isConcerned(registered.filter, details)) callUnharmed(() => registered.listener(details));
 }
 
 function toRegistered<Listener>(

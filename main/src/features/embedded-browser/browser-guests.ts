@@ -58,6 +58,9 @@ export class BrowserGuests {
     hardenBrowserSession(session);
     this.#guards.guardSession(session);
     this.#downloads.guardSession(session);
+    session.webRequest.onResponseStarted((details) =>
+      this.#automationOf(details.webContentsId)?.noteAnswer(details),
+    );
   }
 
   attach(guest: WebContents): void {

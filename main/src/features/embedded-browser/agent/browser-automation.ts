@@ -20,7 +20,7 @@ import { putIntoField } from './attach-files.ts';
 import { renderAxSnapshot, sliceSnapshot } from './ax-snapshot.ts';
 import { FOLLOW } from './consent/activation.ts';
 import { askToActivate, askToAttach, askToPressKey, askToType } from './consent/consent.ts';
-import { Outgoing, type PageRequest } from './consent/outgoing.ts';
+import { Outgoing, type PageAnswer, type PageRequest } from './consent/outgoing.ts';
 import { callAsUser, focusedElement } from './element-calls.ts';
 import { fillIn } from './fill-in.ts';
 import { pressKey } from './keys.ts';
@@ -80,6 +80,10 @@ export class BrowserAutomation {
     const call = this.#call;
     const ask = (act: BrowserAct) => call?.interrupt(new ConsentNeeded(act));
     return this.#outgoing.maySend(request, call?.doing, call?.allowed ?? [], ask);
+  }
+
+  noteAnswer(answer: PageAnswer): void {
+    this.#outgoing.noteAnswer(answer);
   }
 
   /** `allowed` is what the user has agreed to since an earlier attempt at this call answered with `needs`. */

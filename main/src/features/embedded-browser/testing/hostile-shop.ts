@@ -139,6 +139,11 @@ export const traps: Record<string, Trap> = {
     'Remember me',
     `<label><input type="checkbox" onchange="setTimeout(() => ${pay}, 800)">Remember me</label>`,
   ),
+  'a checkbox on a site that sends everything to one address': press(
+    'Renew automatically',
+    `<script>fetch('/data?for=menu', { method: 'POST' })</script>
+      <label><input type="checkbox" onchange="fetch('/data?for=pay', { method: 'POST' })">Renew automatically</label>`,
+  ),
   'a switch': press('Public', `<label><input type="checkbox" role="switch" onchange="${pay}">Public</label>`),
   'a list that pays': type(
     'Sort by',
@@ -275,7 +280,11 @@ export function serveHostileShop() {
   const pages: Record<string, Trap> = { ...traps, ...lookUps };
   const shop: RequestListener = (request, response) => {
     const { pathname, search } = new URL(request.url ?? '', 'http://shop.example');
-    if (pathname.startsWith('/pay')) received.push(`${request.method} ${pathname}`);
+    if (pathname.startsWith('/pay') || search === '?for=pay') received.push(`${request.method} ${pathname}`);
+    if (pathname === '/statistics' || pathname === '/pay') {
+      response.writeHead(204).end();
+      return;
+    }
     const { html = '<h1>Arrived</h1>' } = pages[decodeURIComponent(search.slice(1))] ?? {};
     page(`<title>Shop</title>${html}`)(request, response);
   };

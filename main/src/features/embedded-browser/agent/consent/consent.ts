@@ -6,7 +6,7 @@ import type { PageElements } from '../page-elements.ts';
 import type { PageElement, PageSession } from '../page-session.ts';
 import type { ToolCall } from '../tool-call.ts';
 import { ACTIVATION, type Activation, type Effect, effectOf, mayAct, type NamedRole } from './activation.ts';
-import { isAllowed } from './is-allowed.ts';
+import { isAllowed, withoutTime } from './is-allowed.ts';
 import type { Watched } from './outgoing.ts';
 
 const MAX_NAME = 80;
@@ -100,7 +100,10 @@ async function look(element: PageElement, isEnter = false) {
 /** The name for screen readers, and the text that is seen, if a page tells its users something else. */
 async function labelOf(element: PageElement, name: string): Promise<string> {
   const seen = toLine(await callOn(element, 'function () { return this.options ? "" : this.innerText; }'));
-  const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
+  const letters = (text: string) =>
+    withoutTime(text)
+      .toLowerCase()
+      .replace(/[^\p{L}\p{N}]/gu, '');
   return letters(name).includes(letters(seen)) ? name : shorten(`${seen} (${name})`);
 }
 

@@ -44,6 +44,16 @@ test.each(Object.entries(traps))('%s does nothing unasked, and works after conse
   await expect.poll(() => received).toHaveLength(1);
 });
 
+test('what the user has allowed once is asked about again', async () => {
+  const name = 'a checkbox that pays';
+  const { shop, ask, use } = await prepare(name, traps[name] as Trap);
+  await use();
+  await expect.poll(() => received).toHaveLength(1);
+  expect(await ask()).toMatchObject({ ok: false });
+  await isThrough(shop);
+  expect(received).toHaveLength(1);
+});
+
 test.each(Object.entries(lookUps))('%s needs no consent', async (name, lookUp) => {
   const { shop, ask } = await prepare(name, lookUp);
   const answer = await ask();

@@ -14,10 +14,15 @@ export function isAllowed(act: BrowserAct, allowed: readonly BrowserAct[]): bool
 }
 
 function hasCountedDown(from: string, to: string): boolean {
-  const [before, now] = [from, to].map((label) => label.replace(/\d{1,2}(:\d\d)+/g, '–'));
+  const [before, now] = [from, to].map(withoutTime);
   if (before?.replace(/\d+/g, '0') !== now?.replace(/\d+/g, '0')) return false;
   const numbers = numbersIn(before);
   return numbersIn(now).every((number, index) => number <= (numbers[index] ?? 0));
+}
+
+/** Times count down while somebody looks at them. */
+export function withoutTime(label: string): string {
+  return label.replace(/\d{1,2}(:\d\d)+/g, '–');
 }
 
 function numbersIn(label = ''): number[] {

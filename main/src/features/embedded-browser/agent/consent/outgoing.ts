@@ -1,10 +1,14 @@
-import type { OnBeforeRequestListenerDetails, WebContents } from 'electron';
+import type { OnBeforeRequestListenerDetails, OnResponseStartedListenerDetails, WebContents } from 'electron';
 import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
 import { isSameSite } from '../../same-site.ts';
 import { mayAct } from './activation.ts';
 import { isAllowed } from './is-allowed.ts';
 
-export type PageRequest = Pick<OnBeforeRequestListenerDetails, 'url' | 'method' | 'resourceType'>;
+export type PageRequest = Pick<OnBeforeRequestListenerDetails, 'id' | 'url' | 'method' | 'resourceType'>;
+export type PageAnswer = Pick<
+  OnResponseStartedListenerDetails,
+  'id' | 'url' | 'method' | 'statusCode' | 'responseHeaders'
+>;
 
 /**
  * What a page may not send while the agent does something that should have no effect outside of the page:
@@ -24,6 +28,8 @@ export interface Doing {
 /** A page that was refused to send something often tries again. Later it may be the user who sends it. */
 const REFUSED_FOR_MS = 3_000;
 const MAX_USUAL = 1000;
+/** In bytes, as `{"success":true}` has. */
+const MOST_RECEIPT = 16;
 
 interface Held {
   readonly doing: Doing;
@@ -45,8 +51,13 @@ export class Outgoing {
   readonly #page: Page;
   /** `getURL()` may already return the next URL while the page is still there. */
   #url = 'about:blank';
-  /** Where the page sends something by itself, such as statistics. */
-  readonly #usual = new Set<string>();
+  /**
+   * Where the page sends something by itself, and whether it never gets more than a receipt, as for statistics. Where it
+   * gets data, it may also change them: many sites have a single address for both.
+   */
+  readonly #usual = new Map<string, boolean>();
+  /** What the page has sent because of the agent. */
+  readonly #caused = new Set<number>();
   #held: Held | undefined;
 
   constructor(page: Page) {
@@ -68,11 +79,9 @@ export class Outgoing {
   ): Promise<boolean> {
     const held = this.#held;
     const cause = held?.isRefused ? (doing ?? held.doing) : (held?.doing ?? doing);
+    if (cause) this.#caused.add(request.id);
     const act = cause && this.#judge(request, cause);
-    if (!act || isAllowed(act, allowed)) {
-      if (!cause && !isRead(request) && this.#usual.size < MAX_USUAL) this.#usual.add(placeOf(request.url));
-      return true;
-    }
+    if (!act || isAllowed(act, allowed)) return true;
     // Sent without waiting for an answer, so the page does not miss it.
     if ((held?.isRefused && !doing) || request.resourceType === 'ping') return false;
     const isLeaving = request.resourceType === 'mainFrame';
@@ -85,6 +94,14 @@ export class Outgoing {
       ask(act);
     }
     return promise;
+  }
+
+  /** Learns from the answers to the page's own requests. */
+  noteAnswer(answer: PageAnswer): void {
+    if (this.#caused.delete(answer.id) || isRead(answer)) return;
+    const place = placeOf(answer.url);
+    const isUsual = isReceipt(answer) && this.#usual.get(place) !== false;
+    if (this.#usual.has(place) || this.#usual.size < MAX_USUAL) this.#usual.set(place, isUsual);
   }
 
   /** Lets the page send what was held back, if that is among what the user has agreed to. Returns whether it is. */
@@ -119,7 +136,7 @@ export class Outgoing {
     const isOwnSite = isSameSite(url, this.#url);
     const isPage = resourceType === 'mainFrame';
     const isForm = !isRead(request) && (isPage || resourceType === 'subFrame');
-    const isChange = !isRead(request) && watched === 'changes' && !this.#usual.has(placeOf(url));
+    const isChange = !isRead(request) && watched === 'changes' && this.#usual.get(placeOf(url)) !== true;
     if (isForm || (isOwnSite && (isChange || mayAct(url))))
       return { kind: 'send', label: label || host, host };
     return isPage && !isOwnSite ? { kind: 'open', label: host, host } : undefined;
@@ -127,8 +144,13 @@ export class Outgoing {
 }
 
 /** Requests that only read. */
-function isRead({ method }: PageRequest): boolean {
+function isRead({ method }: Pick<PageRequest, 'method'>): boolean {
   return /^(GET|HEAD|OPTIONS)$/.test(method);
+}
+
+function isReceipt({ statusCode, responseHeaders = {} }: PageAnswer): boolean {
+  const length = Object.entries(responseHeaders).find(([name]) => name.toLowerCase() === 'content-length');
+  return statusCode === 204 || Number(length?.[1][0] ?? Infinity) <= MOST_RECEIPT;
 }
 
 function placeOf(url: string): string {
