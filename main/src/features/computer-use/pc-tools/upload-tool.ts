@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { realPlace } from '../../../core/user-files/real-place.ts';
 import { ComputerToolError } from '../screen/tool-error.ts';
 import { readParts, statusOf } from './files.ts';
 import type { Fingerprints } from './fingerprints.ts';
@@ -14,7 +15,9 @@ const LARGEST_CALL = 600 * MIB;
 export const uploadTool =
   (fingerprints: Fingerprints): PcTool =>
   async ({ folders, mode }, call) => {
-    const paths = textsIn(call.input, 'paths').map((path) => absolutePath(path, folders.home));
+    const named = textsIn(call.input, 'paths').map((path) => absolutePath(path, folders.home));
+    // The user has to see where links lead.
+    const paths = await Promise.all(named.map(realPlace));
     if (paths.length < 1 || paths.length > MOST_FILES)
       throw new ComputerToolError('invalid_input', 'paths는 1~10개다.');
     await assertReadable(paths);
