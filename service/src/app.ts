@@ -56,6 +56,9 @@ import { surveyRoutes } from './surveys/survey-routes.ts';
 import { teamRoutes } from './teams/team-routes.ts';
 import type { TeamStore } from './teams/team-store.ts';
 
+import { responseRoutes } from './tool-responses/response-routes.ts';
+import type { ResponseStore } from './tool-responses/response-store.ts';
+
 export interface AppParts {
   /** Where clients and browsers reach the service. */
   address: string;
@@ -77,6 +80,7 @@ export interface AppParts {
   queue: ProcessingQueue;
   diagnostics: DiagnosticsStore;
   conversations: ConversationStore;
+  responses: ResponseStore;
   tasks: TaskStore;
   images: ImageStore;
   runs: Runs;
@@ -139,6 +143,7 @@ export function createApp(parts: AppParts): Hono {
     .route('/', conversationRoutes(parts))
     .route('/', evidenceRoutes(parts))
     .route('/', runRoutes(parts))
+    .route('/', responseRoutes(parts))
     .route('/', composerRoutes(parts))
     .route('/', artifactRoutes(parts))
     .route('/', canvasRoutes(parts))

@@ -35,6 +35,7 @@ import { FullDisk } from './storage/full-disk.ts';
 import { StoredFiles } from './storage/stored-files.ts';
 import { Tokens } from './storage/tokens.ts';
 import { TeamStore } from './teams/team-store.ts';
+import { ResponseStore } from './tool-responses/response-store.ts';
 
 export interface ServiceOptions {
   /** Everything that the service keeps lies in here. */
@@ -81,6 +82,7 @@ export async function startService({
   const reading = { documents, files, reader, index, settings, disk: new FullDisk(), print };
   const queue = cleanup.adopt(new ProcessingQueue(reading), (opened) => opened.close());
   const conversations = new ConversationStore(database);
+  const responses = new ResponseStore(database, reading.disk);
   const tasks = new TaskStore(database);
   const images = new ImageStore(database);
   const artifactStore = new ArtifactStore(database);
@@ -94,6 +96,7 @@ export async function startService({
     ...reading,
     database,
     conversations,
+    responses,
     tasks,
     images,
     artifactStore,

@@ -2,6 +2,7 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { DocumentList } from '../answers/types.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
+import type { ResponseStore } from '../tool-responses/response-store.ts';
 import type { ActStore } from './act-store.ts';
 import { Browser } from './browser/browser.ts';
 import { carryOut as carryOutInBrowser } from './browser/carry-out.ts';
@@ -18,6 +19,7 @@ import { type Events, Tools } from './tools.ts';
 
 export interface ActNeeds extends ProjectFilesNeeds {
   toolCalls: ToolCalls;
+  responses: ResponseStore;
   actStore: ActStore;
   settings: ServiceSettings;
 }
@@ -45,11 +47,20 @@ export async function* actEvents(
   language: LanguageCode,
   signal: AbortSignal,
 ): AsyncGenerator<RunEvent | string, boolean> {
-  const { toolCalls, actStore, index, settings } = needs;
+  const { toolCalls, responses, actStore, index, settings } = needs;
   const { taskId, conversationId } = turn;
   const texts = actTexts[language];
   const { lookAgainMs } = settings;
-  const tools = new Tools({ toolCalls, index, taskId, conversationId, texts, lookAgainMs, signal });
+  const tools = new Tools({
+    toolCalls,
+    responses,
+    index,
+    taskId,
+    conversationId,
+    texts,
+    lookAgainMs,
+    signal,
+  });
   const files = new ProjectFiles(needs, turn.readable, turn.tagged);
   const browser = new Browser(tools);
   const offer = turn.tools.computer as DesktopOptions['offer'];

@@ -14,7 +14,7 @@ beforeEach(() => {
   toolCalls = new ToolCalls();
   const { signal } = new AbortController();
   const run = { taskId: 'task', conversationId: 1, texts: actTexts.en, lookAgainMs: 0, signal };
-  tools = new Tools({ ...run, toolCalls, index: undefined as never });
+  tools = new Tools({ ...run, toolCalls, responses: { keep() {} } as never, index: undefined as never });
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -4,6 +4,7 @@ import type { Activity } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
 import type { Paragraph } from '../answers/find-in-text.ts';
+import type { ResponseStore } from '../tool-responses/response-store.ts';
 import { StepFailed } from './step-failed.ts';
 import { type ActTexts, type FailureName, shortened } from './texts.ts';
 import type { ToolCalls, ToolResult } from './tool-calls.ts';
@@ -22,6 +23,7 @@ const repeated = /^(?:browser_snapshot|computer_ax_tree|computer_request_apps)$/
 export interface ToolsOptions {
   toolCalls: ToolCalls;
   index: AnswerThreads;
+  responses: ResponseStore;
   taskId: string;
   conversationId: number;
   texts: ActTexts;
@@ -53,7 +55,7 @@ export class Tools {
 
   /** `detail` is shown to the user beside the name of the step. */
   async *call(tool_name: string, input: Record<string, unknown>, detail?: string): Events<ToolResult> {
-    const { toolCalls, taskId, conversationId, texts, signal } = this.#options;
+    const { toolCalls, responses, taskId, conversationId, texts, signal } = this.#options;
     const workMs = performance.now() - this.#startedAt - this.#userMs;
     if (++this.#count > MAX_CALLS || workMs > MAX_WORK_MS) throw new StepFailed(texts.tooLong);
 
@@ -73,7 +75,8 @@ export class Tools {
     };
     const answer = await result;
     this.#userMs += userMs();
-    this.#step = { ...step, status: answer.ok ? 'completed' : 'failed' };
+    const response = responses.keep(conversationId, stepId, answer);
+    this.#step = { ...step, status: answer.ok ? 'completed' : 'failed', response };
     yield { type: 'activity', ...this.#step };
     return answer;
   }

@@ -3,6 +3,7 @@ import { workerData } from 'node:worker_threads';
 import type { Passage } from '../processing/types.ts';
 import { openAnswerIndex } from './answer-index.ts';
 import { findInText, type Paragraph } from './find-in-text.ts';
+import { type ReadSection, readLines } from './read-section.ts';
 import type { AnswerIndex, AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
 
 let opened: AnswerIndex | undefined;
@@ -18,7 +19,9 @@ export function add({ documentId, entry }: { documentId: number; entry: Uint8Arr
 }
 
 export function answer(question: Question): AnswerPart[] {
-  return [...index().answer(question)];
+  const parts = [...index().answer(question)];
+  const search = index().latestSearch();
+  return search ? [{ type: 'search', ...search }, ...parts] : parts;
 }
 
 export function findIn({ question, paragraphs }: { question: string; paragraphs: Paragraph[] }): string[] {
@@ -37,6 +40,10 @@ export function passagesOn({
   pageNumber: number;
 }): Passage[] {
   return index().passagesOn(documentId, pageNumber);
+}
+
+export function readSection({ id, path }: { id: number; path: string }): ReadSection {
+  return readLines(index().section(id), path);
 }
 
 export function withNames({ documents, names }: { documents: DocumentList; names: string[] }): DocumentList {

@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { Piscina } from 'piscina';
 import type { Passage } from '../processing/types.ts';
 import type { Paragraph } from './find-in-text.ts';
+import type { ReadSection } from './read-section.ts';
 import type { AnswerPart, DocumentList, NameSearch, Question } from './types.ts';
 
 /**
@@ -46,6 +47,11 @@ export class AnswerThreads {
   /** What was read on a page of the document, in order. */
   passagesOn(documentId: number, pageNumber: number, signal: AbortSignal): Promise<Passage[]> {
     return this.#answering.run({ documentId, pageNumber }, { name: 'passagesOn', signal });
+  }
+
+  /** The section of a document that a citation's chunk stands in. `path`: where the document's file lies. */
+  readSection(chunkId: string, path: string, signal: AbortSignal): Promise<ReadSection> {
+    return this.#answering.run({ id: Number.parseInt(chunkId, 10), path }, { name: 'readSection', signal });
   }
 
   /** Those of the documents that have one of the names. */

@@ -1,6 +1,7 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { Passage } from '../processing/types.ts';
+import type { Section } from './read-section.ts';
 import type { SearchEntry } from './search-entry.ts';
 
 /**
@@ -31,7 +32,17 @@ export type AnswerPart =
   /** Markdown to append; `[1](cite:<ref_id>)` refers to a citation given before. */
   | { type: 'text'; text: string }
   /** A conversation keeps the citations of all its answers, so no two may share a `ref_id`. */
-  | { type: 'citations'; citations: Citation[] };
+  | { type: 'citations'; citations: Citation[] }
+  | ({ type: 'search' } & Search);
+
+/** What was looked for, and where it stands. */
+export interface Search {
+  queries: string[];
+  /** How many documents hold any of it. */
+  matched: number;
+  /** The names of some of them. */
+  paths: string[];
+}
 
 /** Names among those of the documents that contain all the words. */
 export interface NameSearch {
@@ -44,6 +55,9 @@ export interface AnswerIndex {
   /** Replaces what the index knows of the document. */
   add(documentId: number, entry: SearchEntry): void;
   answer(question: Question): Iterable<AnswerPart>;
+  /** How the latest answer was looked for; nothing where it took no search. */
+  latestSearch(): Search | undefined;
+  section(id: number): Section;
   findNames(search: NameSearch): string[];
   /** What was read on a page of the document, in order. */
   passagesOn(documentId: number, pageNumber: number): Passage[];

@@ -64,6 +64,8 @@ test('an answer streams, cites the passage it is from and is kept', async () => 
   expect(events.filter(({ type }) => type === 'activity')).toMatchObject([
     { tool: 'search_content', status: 'running' },
     { tool: 'search_content', status: 'completed' },
+    { tool: 'read_document', status: 'running' },
+    { tool: 'read_document', status: 'completed' },
   ]);
   const deltas = events.filter((event) => event.type === 'delta');
   expect(deltas.length).toBeGreaterThan(3);

@@ -34,7 +34,7 @@ export async function* answerEvents(
 
 async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): AsyncGenerator<Said> {
   const { request, canvasContext, earlier, isAttended } = turn;
-  const context = yield* readContext(needs, request, signal);
+  const context = yield* readContext(needs, turn, signal);
   const { question, replies } = readDialogue(earlier, request.content);
   const language = languageOf({ question, language: request.language });
   const texts = runTexts[language];

@@ -1,6 +1,8 @@
-import type { Citation } from '#shared/service-api/conversations.ts';
+import { randomUUID } from 'node:crypto';
+import type { Activity, Citation } from '#shared/service-api/conversations.ts';
+import type { SearchResponse } from '#shared/service-api/tool-responses.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
-import { type DocumentList, NO_DOCUMENTS, type Question } from '../answers/types.ts';
+import { type AnswerPart, type DocumentList, NO_DOCUMENTS, type Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { Sources } from '../artifacts/artifacts.ts';
 import { type Letter, writeLetter } from '../canvases/drafting/letter.ts';
@@ -10,10 +12,11 @@ import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
 import { fileOf, readWish } from './question/wish.ts';
+import { type ReadingNeeds, readingEvents } from './reading-events.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
-export interface DocumentNeeds extends FileNeeds, CanvasNeeds {
+export interface DocumentNeeds extends FileNeeds, CanvasNeeds, ReadingNeeds {
   documents: DocumentStore;
   index: AnswerThreads;
   artifactStore: ArtifactStore;
@@ -61,7 +64,7 @@ export async function* documentEvents(
     };
     // Named documents are made into something as a whole where no passage stands out.
     const isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter);
-    citations = yield* quote(needs, search, isSaid, signal);
+    citations = yield* quote(needs, turn, search, isSaid, signal);
   }
   const sources: Sources =
     citations.length > 0
@@ -93,10 +96,11 @@ function writeLetterWith(
 /** Says what the documents tell about something, and answers it as plain texts. */
 export async function* quoteDocuments(
   needs: DocumentNeeds,
-  { projectId, request }: Turn,
+  turn: Turn,
   about: string,
   signal: AbortSignal,
 ): AsyncGenerator<Said, string[]> {
+  const { projectId, request } = turn;
   const search = {
     question: about,
     context: '',
@@ -106,28 +110,52 @@ export async function* quoteDocuments(
     unread: needs.documents.countUnread(projectId, request.files),
     onlySure: true,
   };
-  const citations = yield* quote(needs, search, true, signal);
+  const citations = yield* quote(needs, turn, search, true, signal);
   yield '\n\n';
   return citations.map(({ highlight_quotes }) => highlight_quotes.join(', '));
 }
 
 /** Yields what the documents say, with its citations, which it also answers. */
 async function* quote(
-  { documents, index }: DocumentNeeds,
+  needs: DocumentNeeds,
+  turn: Turn,
   question: Question,
   saysWhenNothingIsFound: boolean,
   signal: AbortSignal,
 ): AsyncGenerator<Said, Citation[]> {
-  const activity = { type: 'activity', id: 'search', tool: 'search_content' } as const;
+  const { documents, index } = needs;
+  const activity = { type: 'activity', id: randomUUID(), tool: 'search_content' } as const;
   yield { ...activity, status: 'running' };
   const found = await index.answer(question, signal);
-  yield { ...activity, status: 'completed' };
+  yield { ...activity, status: 'completed', ...describeSearch(needs, turn, activity.id, found) };
   const citations = found
     .flatMap((part) => (part.type === 'citations' ? part.citations : []))
     .map((citation) => ({ ...citation, filename: documents.byId(citation.document_id)?.filename }));
+  yield* readingEvents(needs, turn, citations, signal);
   if (citations.length > 0) yield { type: 'citations', search_results: citations };
   if (citations.length > 0 || saysWhenNothingIsFound) {
     for (const part of found) if (part.type === 'text') yield part.text;
   }
   return citations;
+}
+
+function describeSearch(
+  { documents, responses }: DocumentNeeds,
+  { conversationId, request }: Turn,
+  callId: string,
+  found: readonly AnswerPart[],
+): Pick<Activity, 'detail' | 'response'> {
+  const search = found.find((part) => part.type === 'search');
+  if (!search) return {};
+  const { queries, matched, paths } = search;
+  const tagged = request.files.flatMap((id) => documents.byId(id)?.filename ?? []);
+  const response: SearchResponse = {
+    queries,
+    target: 'content',
+    condition: 'any',
+    ...(tagged.length > 0 && { documents: tagged }),
+    matched,
+    paths,
+  };
+  return { detail: queries.join(', '), response: responses.keep(conversationId, callId, response) };
 }

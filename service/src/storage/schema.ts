@@ -188,6 +188,16 @@ export const schema = `
     workspace_name text
   ) strict;
 
+  /* What tools answered, as JSON. */
+  create table if not exists tool_responses (
+    call_id text not null,
+    piece integer not null,
+    conversation_id integer not null references conversations (id) on delete cascade,
+    text text not null,
+    unique (call_id, piece)
+  ) strict;
+  create index if not exists tool_responses_of_conversation on tool_responses (conversation_id);
+
   create table if not exists artifacts (
     id integer primary key autoincrement,
     conversation_id integer not null references conversations (id) on delete cascade,

@@ -15,13 +15,25 @@ export const SearchResponse = z.object({
 });
 export type SearchResponse = z.infer<typeof SearchResponse>;
 
-/** What reading a document answers. Lines count from 1. */
+/** What reading a document answers. */
 export const ReadResponse = z.object({
   path: z.string(),
-  start: z.number().int(),
-  end: z.number().int(),
-  /** Whether the document goes on behind the last line. */
+  /** The lines that were read, from 1; other documents have pages. */
+  start: z.number().int().optional(),
+  end: z.number().int().optional(),
+  page: z.number().int().optional(),
+  /** Whether the document goes on behind it. */
   more: z.boolean(),
   text: z.string(),
 });
 export type ReadResponse = z.infer<typeof ReadResponse>;
+
+/** What reading a sheet answers. */
+export interface RowsResponse {
+  path: string;
+  sheet: string;
+  /** The first of the rows, from 1. */
+  start: number;
+  more: boolean;
+  rows: string[][];
+}

@@ -10,16 +10,20 @@ export function ReadView({ path, start, end, more, text, isWhole }: ReadResponse
     <>
       <div>
         <p>{path}</p>
-        <p className={styles.quiet}>{t('lines', { start, end })}</p>
+        {start !== undefined && <p className={styles.quiet}>{t('lines', { start, end })}</p>}
       </div>
-      <div className={styles.lines}>
-        {[...text.split('\n').entries()].map(([i, line]) => (
-          <Fragment key={i}>
-            <i>{start + i}</i>
-            <span>{line}</span>
-          </Fragment>
-        ))}
-      </div>
+      {start === undefined ? (
+        <p className={styles.value}>{text}</p>
+      ) : (
+        <div className={styles.lines}>
+          {[...text.split('\n').entries()].map(([i, line]) => (
+            <Fragment key={i}>
+              <i>{start + i}</i>
+              <span>{line}</span>
+            </Fragment>
+          ))}
+        </div>
+      )}
       {more && isWhole && <p className={styles.quiet}>{t('moreSource')}</p>}
     </>
   );

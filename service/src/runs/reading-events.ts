@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import type { ReadResponse, RowsResponse } from '#shared/service-api/tool-responses.ts';
+import type { AnswerThreads } from '../answers/answer-threads.ts';
+import type { ReadSection } from '../answers/read-section.ts';
+import type { StoredFiles } from '../storage/stored-files.ts';
+import type { ResponseStore } from '../tool-responses/response-store.ts';
+import type { Said, Turn } from './turn.ts';
+
+export interface ReadingNeeds {
+  files: StoredFiles;
+  index: AnswerThreads;
+  responses: ResponseStore;
+}
+
+/** Of an answer that rests on more documents only so many are shown. */
+const MAX_READ = 5;
+
+/** Tells which part of each cited document the answer was taken from. */
+export async function* readingEvents(
+  { files, index, responses }: ReadingNeeds,
+  { conversationId }: Turn,
+  citations: readonly Citation[],
+  signal: AbortSignal,
+): AsyncGenerator<Said> {
+  const byDocument = Map.groupBy(citations, ({ document_id }) => document_id);
+  for (const [id, [citation]] of [...byDocument].slice(0, MAX_READ)) {
+    if (!citation) continue;
+    const { filename = '', chunk_id } = citation;
+    const tool = citation.cell_range ? 'query_spreadsheet' : 'read_document';
+    const activity = { type: 'activity', id: randomUUID(), tool, detail: filename } as const;
+    yield { ...activity, status: 'running' };
+    const section = await index.readSection(chunk_id, files.document(id), signal);
+    const response = responses.keep(conversationId, activity.id, describeSection(filename, section));
+    yield { ...activity, status: 'completed', response };
+  }
+}
+
+function describeSection(
+  path: string,
+  { passages, isLast, lines }: ReadSection,
+): ReadResponse | RowsResponse {
+  if (lines) {
+    const text = lines.text.replace(/\r?\n$/, '');
+    const end = lines.first + text.split('\n').length - 1;
+    return { path, start: lines.first, end, more: end < lines.total, text };
+  }
+  const place = passages[0]?.place;
+  if (place?.kind === 'cell_range') {
+    const { sheet_name: sheet, row_start: start } = place.range;
+    return { path, sheet, start, more: !isLast, rows: passages.map(({ text, quotes = [text] }) => quotes) };
+  }
+  const text = passages.map((passage) => passage.text).join('\n');
+  return { path, page: passages[0]?.pageNumber, more: !isLast, text };
+}
