@@ -31,7 +31,7 @@ export class DocumentStore {
       where project_id = ${projectId} order by id`;
     const rows = this.#sql.all<{ document_id: number; remark: string }>`
       select document_id, remark from document_remarks join project_documents using (document_id)
-      where project_id = ${projectId}`;
+      where project_id = ${projectId} and remark <> 'null'`;
     const remarks = new Map(rows.map((row) => [row.document_id, JSON.parse(row.remark) as DocumentRemark]));
     for (const document of documents) {
       const remark = remarks.get(document.document_id);
@@ -124,8 +124,11 @@ export class DocumentStore {
     this.#sql.run`update documents set status = 'PROCESSING' where status = 'COMPLETED'`;
   }
 
-  /** Uploaded, but not read to the end yet. */
+  /** Uploaded, but not read to the end yet, or given up by an earlier version, which kept no reasons. */
   unfinished(): number[] {
+    this.#sql.run`
+      update documents set status = 'PROCESSING'
+      where status = 'FAILED' and id not in (select document_id from document_remarks)`;
     const rows = this.#sql.all`select id from documents where status = 'PROCESSING' order by id`;
     return rows.map(({ id }) => id as number);
   }
@@ -141,7 +144,7 @@ export class DocumentStore {
     return changes === 1;
   }
 
-  markFailed(id: number, remark?: DocumentRemark): void {
+  markFailed(id: number, remark: DocumentRemark | null = null): void {
     this.#setRemark(id, remark);
     this.#sql.run`update documents set status = 'FAILED' where id = ${id}`;
   }
@@ -152,9 +155,10 @@ export class DocumentStore {
       update documents set status = 'COMPLETED', has_rendered_pdf = ${hasRenderedPdf ? 1 : 0} where id = ${id}`;
   }
 
-  #setRemark(id: number, remark: DocumentRemark | undefined): void {
+  /** Null says that there is no reason to tell. */
+  #setRemark(id: number, remark: DocumentRemark | null | undefined): void {
     this.#sql.run`delete from document_remarks where document_id = ${id}`;
-    if (!remark) return;
+    if (remark === undefined) return;
     this.#sql
       .run`insert into document_remarks (document_id, remark) values (${id}, ${JSON.stringify(remark)})`;
   }
