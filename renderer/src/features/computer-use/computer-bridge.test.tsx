@@ -186,6 +186,18 @@ test.each<[Partial<ComputerApprovalCard>, title: string, details: string[], opti
     'once always deny',
   ],
   [
+    { kind: 'pc', pc: { tool: 'shell', command: `ls\u202E${'\n'.repeat(50)}mv a b` } },
+    'Run this command on your PC?',
+    ['Command: ls\\u{202e}\nmv a b'],
+    'once deny',
+  ],
+  [
+    { kind: 'pc', pc: { tool: 'upload', paths: ['/a/\u202Efdp.exe', '/a\n/b'] } },
+    'Send files from this PC?',
+    ['Files: /a/\\u{202e}fdp.exe\n/a\\u{a}/b'],
+    'once deny',
+  ],
+  [
     { kind: 'pc', pc: { tool: 'trash', paths: ['C:\\a\\b\\', 'C:\\c'], conversationAllow: true } },
     'Move to the Trash?',
     ['Items: C:\\a\\b\\\nC:\\c'],

@@ -4,6 +4,7 @@ import type {
   ApprovalOption,
   ApprovalRequest,
 } from '#renderer/features/chat/approvals/approval-registry.ts';
+import { withUnseen } from '#renderer/shared/with-unseen.ts';
 import type { PcRequest } from '#shared/computer-use/approval-cards.ts';
 import { allowOptions, textDetails } from './card-parts.ts';
 
@@ -20,14 +21,16 @@ const asked: Record<PcRequest['tool'], (request: PcRequest) => Omit<PcCard, 'kin
     description: t('computerUse:chat.pcShellDescription'),
     details: [
       ...(purpose ? [{ label: t('computerUse:chat.pcPurposeLabel'), value: purpose, mono: false }] : []),
-      { label: t('computerUse:chat.pcCommandLabel'), value: command, wrap: true },
+      { label: t('computerUse:chat.pcCommandLabel'), value: linesOf(command), wrap: true },
       ...notesDetails(notes),
     ],
   }),
   upload: ({ paths = [] }) => ({
     title: t('computerUse:chat.pcUploadTitle'),
     description: t('computerUse:chat.pcUploadDescription'),
-    details: [{ label: t('computerUse:chat.pcFilesLabel'), value: paths.join('\n'), wrap: true }],
+    details: [
+      { label: t('computerUse:chat.pcFilesLabel'), value: paths.map(withUnseen).join('\n'), wrap: true },
+    ],
   }),
   save: ({ target = '', overwrite, notes }) => ({
     title: overwrite ? t('computerUse:chat.pcOverwriteTitle') : t('computerUse:chat.pcSaveTitle'),
@@ -35,12 +38,12 @@ const asked: Record<PcRequest['tool'], (request: PcRequest) => Omit<PcCard, 'kin
       ? t('computerUse:chat.pcOverwriteDescription')
       : t('computerUse:chat.pcSaveDescription'),
     details: [
-      { label: t('computerUse:chat.pcTargetLabel'), value: target, wrap: true },
+      { label: t('computerUse:chat.pcTargetLabel'), value: withUnseen(target), wrap: true },
       ...notesDetails(notes),
     ],
   }),
   trash: ({ paths = [], projectDocs = 0 }) => {
-    const name = paths[0]?.split(/[\\/]/).findLast(Boolean) ?? '';
+    const name = withUnseen(paths[0]?.split(/[\\/]/).findLast(Boolean) ?? '');
     const summary =
       paths.length > 1
         ? t('computerUse:chat.pcTrashSummaryMany', { name, count: paths.length - 1 })
@@ -52,7 +55,7 @@ const asked: Record<PcRequest['tool'], (request: PcRequest) => Omit<PcCard, 'kin
       details: [
         {
           label: t('computerUse:chat.pcTrashPathsLabel'),
-          value: paths.join('\n'),
+          value: paths.map(withUnseen).join('\n'),
           wrap: true,
           collapsed: true,
         },
@@ -63,7 +66,7 @@ const asked: Record<PcRequest['tool'], (request: PcRequest) => Omit<PcCard, 'kin
     title: overwrite ? t('computerUse:chat.pcOverwriteTitle') : t(officeTexts[office?.kind ?? 'edit'].title),
     description: t(officeTexts[office?.kind ?? 'edit'].description),
     details: [
-      { label: t('computerUse:chat.pcOfficeDocumentLabel'), value: target, wrap: true },
+      { label: t('computerUse:chat.pcOfficeDocumentLabel'), value: withUnseen(target), wrap: true },
       ...textDetails(t('computerUse:chat.pcOfficeActionLabel'), office?.summary ?? ''),
       ...notesDetails(notes),
     ],
@@ -84,6 +87,12 @@ const officeTexts = {
     description: 'computerUse:chat.pcOfficeCloseDescription',
   },
 } as const;
+
+/** Without the empty ones, which could push the others out of view. */
+function linesOf(command: string): string {
+  const lines = command.split(/\r?\n/).filter((line) => line.trim());
+  return lines.map(withUnseen).join('\n');
+}
 
 function notesDetails(notes: readonly string[] = []): ApprovalDetail[] {
   return textDetails(t('computerUse:chat.pcNotesLabel'), notes.join('\n'));

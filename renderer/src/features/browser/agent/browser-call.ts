@@ -214,7 +214,10 @@ export class BrowserCall {
     const { conversationId, callId, report } = this.#options;
     const isSentAway = 'target' in details && details.target !== undefined;
     const text = isSentAway && (kind === 'press' || kind === 'enter') ? (`${kind}For` as const) : kind;
-    const summary = i18next.t(`content:mainContent.browser.acts.${text}`, { ...details });
+    const summary = i18next.t(`content:mainContent.browser.acts.${text}`, {
+      ...details,
+      label: asRead(details.label),
+    });
     report('awaiting_user', 'browser_confirmation');
     const answer = confirmInBrowser(this.#tabId, { callId, summary });
     if (conversationId === pageStore.get(viewingChatIdAtom)) showToUser(this.#tabId);
@@ -222,6 +225,11 @@ export class BrowserCall {
     report('running');
     return isAllowed;
   }
+}
+
+/** Some characters reverse what follows, so that a page could make one name look like another. */
+function asRead(label: string): string {
+  return label.replaceAll(/\p{Bidi_Control}/gu, '');
 }
 
 export function tabOfConversation(conversationId: string | null): BrowserTab | undefined {

@@ -176,15 +176,15 @@ test('the chat gets the focus back as soon as the agent has pressed its key', as
 test('an act that needs consent is carried out only after the user has allowed exactly that act', async () => {
   await codeOf(call('browser_navigate', { url: LAB }));
   const press = (label: string) => needs({ kind: 'press', label, host: 'lab.example.com' });
-  execute.mockResolvedValueOnce(press('Next')).mockResolvedValueOnce(press('Pay'));
+  execute.mockResolvedValueOnce(press('\u202ENext')).mockResolvedValueOnce(press('Pay'));
   const pressing = call('browser_click', { ref: 'e1' });
   expect([await decide('1', true), await decide('1', true)]).toEqual(['Press “Next”', 'Press “Pay”']);
   expect(await codeOf(pressing)).toBe('ok');
   expect(execute.mock.calls.slice(1).map(([, { allowed }]) => allowed?.map(({ label }) => label))).toEqual([
     // The agent may type on the site that it has opened.
     ['lab.example.com'],
-    ['lab.example.com', 'Next'],
-    ['lab.example.com', 'Next', 'Pay'],
+    ['lab.example.com', '\u202ENext'],
+    ['lab.example.com', '\u202ENext', 'Pay'],
   ]);
   expect(pressing.report.mock.calls.map(([status]) => status)).toEqual([
     'awaiting_user',

@@ -2,6 +2,7 @@ import { Check, FilePen, FolderOutput, Globe, SquareTerminal, Wrench, X } from '
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useIsSettled } from '#renderer/shared/use-is-settled.ts';
+import { withUnseen } from '#renderer/shared/with-unseen.ts';
 import type { ApprovalDecision, ApprovalKind } from '#shared/code/events.ts';
 import { PatchView } from '../patch/patch-view.tsx';
 import type { ApprovalEntry } from '../session/transcript-entries.ts';
@@ -94,13 +95,13 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
         <strong>{t(`title.${approvalKind}`)}</strong>
       </div>
       {patch ? (
-        <PatchView patch={patch} title={targets.join(' · ')} />
+        <PatchView patch={patch} title={targets.map(withUnseen).join(' · ')} />
       ) : (
         targets.map((target) => <TargetText key={target} text={target} />)
       )}
       {folder !== undefined && (
         <p data-ui="code.approval.folder" className={styles.scope}>
-          {t('folder', { folder })}
+          {t('folder', { folder: withUnseen(folder) })}
         </p>
       )}
       {hosts.length > 0 && (

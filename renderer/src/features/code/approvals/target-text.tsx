@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { withUnseen } from '#renderer/shared/with-unseen.ts';
 import styles from './code-approval-card.module.css';
 
 const FIRST_LINES = 20;
-/** They turn the order of letters round, or take no place. */
-const UNSEEN = /[\p{Cc}\p{Cf}\u2028\u2029]/gu;
 
 /** What the agent wants to run or open, so that nothing of it can be overlooked. */
 export function TargetText({ text }: { text: string }) {
@@ -21,11 +20,5 @@ export function TargetText({ text }: { text: string }) {
         </button>
       )}
     </>
-  );
-}
-
-function withUnseen(line: string): string {
-  return line.replace(UNSEEN, (character) =>
-    character === '\t' ? character : `\\u{${character.codePointAt(0)?.toString(16)}}`,
   );
 }
