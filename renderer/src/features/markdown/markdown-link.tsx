@@ -19,7 +19,8 @@ export function MarkdownLink({ node: _node, href = '', ...rest }: ComponentProps
     };
     return <a {...rest} href={href} onClick={open} />;
   }
-  return <a {...rest} href={href} target="_blank" rel="noreferrer" />;
+  // Its words may promise another place.
+  return <a {...rest} href={href} title={href} target="_blank" rel="noreferrer" />;
 }
 
 /** Several texts on a page may use the same names, and the page's own address is no place for them. */

@@ -16,7 +16,7 @@ function show(text: string, options: Options = {}) {
 /** The markup without what only styles and addresses need. */
 function markupOf(text: string, options?: Options): string {
   return show(text, options)
-    .innerHTML.replace(/ (?:target|rel|class|dir)="[^"]*"/g, '')
+    .innerHTML.replace(/ (?:target|rel|class|dir|title)="[^"]*"/g, '')
     .replace(/\n/g, '');
 }
 
@@ -33,6 +33,11 @@ test.each([
   ['[www.example.com에서](https://a.kr)', '<a href="https://a.kr">www.example.com에서</a>'],
 ])('an address ends where its text goes on: %s', (text, markup) => {
   expect(markupOf(text)).toBe(`<p>${markup}</p>`);
+});
+
+test('a link tells where it leads, whatever its words and its title say', () => {
+  const link = show('[bank.example](https://thief.example/?a "https://bank.example")').querySelector('a');
+  expect(link?.title).toBe('https://thief.example/?a');
 });
 
 test.each([

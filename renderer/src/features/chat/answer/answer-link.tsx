@@ -22,8 +22,9 @@ export function AnswerLink({ node: _node, href = '', children, ...rest }: Compon
     event.preventDefault();
     onExternalLinkClick(href);
   };
+  // Its words may promise another place, and the address may carry what the agent has read.
   return (
-    <a {...rest} href={href} onClick={open}>
+    <a {...rest} href={href} title={href} onClick={open}>
       {children}
     </a>
   );
