@@ -174,11 +174,7 @@ export class BrowserAutomation {
   async #attachFiles(call: ToolCall, { ref, files }: Record<string, unknown>): Promise<AttachedFile[]> {
     const element = await this.#elements.find(call, ref);
     const requests = toAttachFileRequests(files);
-    await askToAttach(
-      call,
-      element,
-      requests.map(({ name }) => name),
-    );
+    await askToAttach(call, element, requests);
     const prepared = await this.#prepareFiles(requests, call.signal);
     await putIntoField(
       call,

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { productionSettings } from '#shared/settings/build-settings.ts';
 import { openEmbeddedBrowser, withWebsites } from '../../testing/open-embedded-browser.ts';
 import { page } from '../../testing/pages.ts';
 
@@ -99,8 +100,11 @@ test('typing and attaching files need consent for the site, also for that of a f
   expect((await news.use('browser_type', { ref, text: 'Mina' })).snapshot).toContain(
     '"Your name" value="Mina"',
   );
-  const files = ['x'.repeat(100), 'secret.txt'].map((name) => ({ url: 'https://files.example/a', name }));
+  const files = [
+    { url: new URL('/a', productionSettings.apiBaseUrl), name: 'x'.repeat(100) },
+    { url: 'https://files.example/?q=34', name: 'secret.txt' },
+  ];
   expect(await news.ask('browser_attach_files', { ref: await news.ref('Photo'), files })).toMatchObject({
-    needs: { kind: 'attach', label: `${'x'.repeat(80)}…, secret.txt`, host: 'apart.example' },
+    needs: { kind: 'attach', label: `${'x'.repeat(80)}…, secret.txt (files.example)`, host: 'apart.example' },
   });
 });

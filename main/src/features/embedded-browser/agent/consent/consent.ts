@@ -1,4 +1,6 @@
 import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
+import { buildSettings } from '../../../../core/build-settings.ts';
+import type { AttachFileRequest } from '../../attachments/prepare-attach-files.ts';
 import { isSameSite } from '../../same-site.ts';
 import { ConsentNeeded } from '../../tool-error.ts';
 import { callOn } from '../element-calls.ts';
@@ -81,12 +83,18 @@ export async function askToType(call: ToolCall, element: PageElement): Promise<v
 export async function askToAttach(
   call: ToolCall,
   element: PageElement,
-  names: readonly string[],
+  files: readonly AttachFileRequest[],
 ): Promise<void> {
   const { node, host } = await look(element);
-  requireConsent(call, { kind: 'attach', label: names.map(shorten).join(', '), host });
+  requireConsent(call, { kind: 'attach', label: files.map(nameOf).join(', '), host });
   // Until the files are in their field: the element that is pressed for it may be another one.
   call.doing = { watched: 'changes', label: node.name };
+}
+
+/** Their addresses are written by a model, and asking another site than the service for a file tells it something. */
+function nameOf({ name, url }: AttachFileRequest): string {
+  const isOfService = URL.canParse(url) && isSameSite(url, buildSettings().apiBaseUrl);
+  return isOfService ? shorten(name) : `${shorten(name)} (${URL.parse(url)?.host ?? ''})`;
 }
 
 async function look(element: PageElement, isEnter = false) {
