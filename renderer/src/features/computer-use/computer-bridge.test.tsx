@@ -209,6 +209,15 @@ test.each<[Partial<ComputerApprovalCard>, title: string, details: string[], opti
     ['Document: a.docx', 'Action: Saves'],
     'once deny',
   ],
+  [
+    {
+      kind: 'pc',
+      pc: { tool: 'office', target: 'a', command: 'b\nc', office: { kind: 'edit', summary: 'Runs b' } },
+    },
+    'Edit the open document?',
+    ['Document: a', 'Action: Runs b', 'Command: b\nc'],
+    'once deny',
+  ],
 ])('the chat shows a card for %o', (changes, title, details, options) => {
   ask(card(changes));
   const [request] = pageStore.get(viewedApprovalsAtom);

@@ -21,7 +21,7 @@ const asked: Record<PcRequest['tool'], (request: PcRequest) => Omit<PcCard, 'kin
     description: t('computerUse:chat.pcShellDescription'),
     details: [
       ...(purpose ? [{ label: t('computerUse:chat.pcPurposeLabel'), value: purpose, mono: false }] : []),
-      { label: t('computerUse:chat.pcCommandLabel'), value: linesOf(command), wrap: true },
+      commandDetail(command),
       ...notesDetails(notes),
     ],
   }),
@@ -62,12 +62,13 @@ const asked: Record<PcRequest['tool'], (request: PcRequest) => Omit<PcCard, 'kin
       ],
     };
   },
-  office: ({ target = '', overwrite, office, notes }) => ({
+  office: ({ target = '', overwrite, office, command, notes }) => ({
     title: overwrite ? t('computerUse:chat.pcOverwriteTitle') : t(officeTexts[office?.kind ?? 'edit'].title),
     description: t(officeTexts[office?.kind ?? 'edit'].description),
     details: [
       { label: t('computerUse:chat.pcOfficeDocumentLabel'), value: withUnseen(target), wrap: true },
       ...textDetails(t('computerUse:chat.pcOfficeActionLabel'), office?.summary ?? ''),
+      ...(command ? [commandDetail(command)] : []),
       ...notesDetails(notes),
     ],
   }),
@@ -88,10 +89,14 @@ const officeTexts = {
   },
 } as const;
 
-/** Without the empty ones, which could push the others out of view. */
-function linesOf(command: string): string {
+/** Without empty lines, which could push the others out of view. */
+function commandDetail(command: string): ApprovalDetail {
   const lines = command.split(/\r?\n/).filter((line) => line.trim());
-  return lines.map(withUnseen).join('\n');
+  return {
+    label: t('computerUse:chat.pcCommandLabel'),
+    value: lines.map(withUnseen).join('\n'),
+    wrap: true,
+  };
 }
 
 function notesDetails(notes: readonly string[] = []): ApprovalDetail[] {

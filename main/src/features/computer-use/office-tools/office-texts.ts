@@ -1,3 +1,4 @@
+import { isHarmlessText } from '../access/harmless-actions.ts';
 import { shorten } from '../pc-tools/pc-tool.ts';
 
 const LABELS: Record<string, string> = { word: 'Word', excel: 'Excel', powerpoint: 'PowerPoint' };
@@ -14,6 +15,18 @@ type Input = Record<string, unknown>;
 
 const cellsIn = (input: Input): [string, unknown][] =>
   input.cells instanceof Object ? Object.entries(input.cells) : [];
+
+/** The code that an edit runs, or the formulas that may send or open something. Whoever agrees has to see all of it. */
+export function actingPartOf(input: Input): string {
+  if (typeof input.code === 'string') return input.code;
+  const written = [...cellsIn(input), ['', input.replace] as const];
+  const isActing = (value: unknown) =>
+    !isHarmlessText({ text: String(value ?? ''), platform: 'windows', role: 'AXTextArea' });
+  return written
+    .filter(([, value]) => isActing(value))
+    .map(([cell, value]) => `${cell} ← ${value}`)
+    .join('\n');
+}
 
 /** Describes an edit in the question to the user. */
 export function describeOfficeEdit(input: Input): string {

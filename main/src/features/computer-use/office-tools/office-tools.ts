@@ -7,7 +7,7 @@ import { absolutePath, requireKnownServer } from '../pc-tools/places.ts';
 import { replaceFile } from '../pc-tools/replace-file.ts';
 import { ComputerToolError, toolError, unexpectedError } from '../screen/tool-error.ts';
 import { officeFullFile } from './office-documents.ts';
-import { describeOfficeEdit, officeAppLabel, unsavedChangesNote } from './office-texts.ts';
+import { actingPartOf, describeOfficeEdit, officeAppLabel, unsavedChangesNote } from './office-texts.ts';
 
 type Answer = Record<string, unknown>;
 type Operation = 'edit' | 'run' | 'save';
@@ -122,11 +122,15 @@ export class OfficeTools {
       ? `다른 이름으로 저장: ${saveAs}${replaces ? ' (같은 이름 파일을 덮어씀)' : ''}`
       : `저장${savesUserChanges ? ` — ${USER_CHANGES_SAVED_TOO}` : ''}`;
     const summary = isSave ? save : describeOfficeEdit(input);
+    const command = isSave ? '' : actingPartOf(input);
     const agreed = await this.#consent(call, path, {
       kind: isSave ? 'save' : 'edit',
       summary,
       overwrite: replaces,
-      isSpecial: replaces || savesUserChanges,
+      isSpecial: replaces || savesUserChanges || command !== '',
+      ...(command && { command }),
+      // It can do whatever the user can, as a command of the shell.
+      isAlwaysAsked: typeof input.code === 'string',
     });
 
     const write = () => driver.office({ ...input, ...(saveAs && { save_as: saveAs }), op: operation });
@@ -211,18 +215,24 @@ export class OfficeTools {
       overwrite?: boolean;
       /** Needs consent even if the user has allowed all edits of the conversation. */
       isSpecial: boolean;
+      /** Also when the user has allowed all that can be allowed. */
+      isAlwaysAsked?: boolean;
+      /** Shown as a whole. */
+      command?: string;
       unanswered?: string;
       denied?: string;
     },
   ): Promise<string> {
-    const { kind, summary, overwrite, isSpecial } = asked;
-    if (!call.asksFirst || (this.#allowed.has(call.conversationId) && !isSpecial)) return '';
+    const { kind, summary, overwrite, isSpecial, isAlwaysAsked = false, command } = asked;
+    if (!(call.asksFirst || isAlwaysAsked) || (this.#allowed.has(call.conversationId) && !isSpecial))
+      return '';
     const request: PcRequest = {
       tool: 'office',
       target: path,
       office: { kind, summary },
       conversationAllow: !isSpecial,
       ...(overwrite && { overwrite }),
+      ...(command && { command }),
     };
     const decision = await requireConsent(call, request, {
       unanswered: asked.unanswered ?? '사용자가 문서 고치기 확인에 답하지 않았다.',
