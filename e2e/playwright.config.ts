@@ -5,7 +5,9 @@ import { hasCodingPrograms } from '#scripts/lib/test-programs.ts';
 export default defineConfig({
   testDir: '.',
   testMatch: '*.walk.ts',
-  testIgnore: hasCodingPrograms() ? [] : ['code.walk.ts', 'coding-agent.walk.ts'],
+  testIgnore: hasCodingPrograms()
+    ? []
+    : ['code.walk.ts', 'coding-agent.walk.ts', 'hostile-repository.walk.ts'],
   outputDir: '../out/walks',
   // Long enough for a slow machine with all its cores busy; a walk goes on as soon as it sees what it waits for.
   timeout: 240_000,
