@@ -39,6 +39,13 @@ scene('questions about a folder', async ({ open, take, t, language, service }) =
   await expect(page.getByRole('button', { name: t('chat:sendMessage') })).toBeVisible();
   await take(page, 'answer', { everySize: true });
 
+  await page.getByRole('button', { name: t('chat:activity.heading.completed') }).click();
+  const reading = page.locator('[data-ui="chat.activity.call"]').last();
+  await reading.hover();
+  await reading.getByRole('button').click();
+  await expect(page.locator('[data-ui="chat.activity.response"] header')).toBeVisible();
+  await take(page, 'activity');
+
   await references.first().click();
   await expect(page.locator('[data-passage]').first()).toBeInViewport();
   await take(page, 'source', { everySize: true });

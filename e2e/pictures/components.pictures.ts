@@ -1,3 +1,4 @@
+import type { Locator } from '@playwright/test';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
 import { developmentScene as scene } from './development-scene.ts';
 import { expect } from './studio.ts';
@@ -47,6 +48,30 @@ scene('what tools ask for', async ({ page, developmentPages, language, take }) =
   await developmentPages.open(page, { language, approvals: 'all' });
   await page.locator('summary').click();
   await take(page, 'approvals');
+});
+
+scene('what the agent did', async ({ page, developmentPages, language, t, take }) => {
+  await page.setViewportSize({ width: 1202, height: 1000 });
+  await developmentPages.open(page, { language, activity: '' });
+  const [steps, calls] = [0, 1].map((column) => page.locator('main > div').nth(column)) as [Locator, Locator];
+  const open = t('chat:activity.response.open');
+  const heading = (column: Locator) => column.getByRole('button', { expanded: false }).first().click();
+  await heading(steps);
+  await steps.getByRole('button', { name: 'Find the complaint' }).click();
+  await steps
+    .getByRole('button', { name: /3.*1.*/, expanded: false })
+    .first()
+    .click();
+  await steps.getByText('drip tray', { exact: true }).hover();
+  await steps.getByRole('button', { name: open }).first().click();
+  await heading(calls);
+  await calls.getByRole('button', { name: 'Find the complaint' }).click();
+  for (const name of ['2025-05-12 Supplier call.txt', 'UK price list 2025.xlsx']) {
+    const row = calls.locator('[data-ui="chat.activity.call"]', { hasText: name });
+    await row.hover();
+    await row.getByRole('button', { name: open }).click();
+  }
+  await take(page, 'activity');
 });
 
 scene('workbooks side by side', async ({ page, developmentPages, language, take }) => {

@@ -19,7 +19,7 @@ developmentScene('computer control in the chat', async ({ page, developmentPages
   }
   await open({ computer: 'chat' });
   await expect(page.getByRole('status')).toBeVisible();
-  await expect(page.getByRole('listitem')).toHaveCount(5);
+  await expect(page.getByRole('listitem')).toHaveCount(3);
   await take(page, 'chat-at-work');
 });
 

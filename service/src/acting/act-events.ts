@@ -68,13 +68,14 @@ export async function* actEvents(
   const carryOut = (said: Act): Events<void> => {
     const act = withElement(said, turn.latest?.element);
     return family === 'browser'
-      ? carryOutInBrowser({ browser, wording, files, signal, staysOnPage: isSecondChoice }, act)
+      ? carryOutInBrowser({ browser, wording, files, staysOnPage: isSecondChoice }, act)
       : carryOutOnDesktop({ desktop, wording, guessedApp }, act);
   };
 
   const { done, answers } = tools;
-  for (const act of acts) {
+  for (const [i, act] of acts.entries()) {
     const step = wording.asSaid(act.said);
+    if (acts.length > 1) tools.part = { id: `${i}`, title: shortened(step) };
     actStore.keep(taskId, { done, step });
     try {
       yield* carryOut(act);

@@ -343,7 +343,7 @@ test('no further step is tried after the user has declined one', async () => {
   );
   expect(message.activities).toMatchObject([
     { tool: 'browser_navigate', status: 'completed', detail: 'lab.example.com' },
-    { tool: 'browser_click', status: 'failed', detail: 'Services' },
+    { tool: 'browser_click', status: 'failed', detail: 'Services', step: { title: 'click Services' } },
   ]);
 });
 

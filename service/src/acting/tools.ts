@@ -2,9 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Activity } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
+import type { SearchResponse } from '#shared/service-api/tool-responses.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
 import type { Paragraph } from '../answers/find-in-text.ts';
+import type { StoredDocument } from '../documents/document-store.ts';
 import type { ResponseStore } from '../tool-responses/response-store.ts';
+import type { ProjectFiles } from './project-files.ts';
 import { StepFailed } from './step-failed.ts';
 import { type ActTexts, type FailureName, shortened } from './texts.ts';
 import type { ToolCalls, ToolResult } from './tool-calls.ts';
@@ -40,6 +43,8 @@ export class Tools {
   readonly answers: string[] = [];
   /** The question that an application shows at the moment, and the buttons that answer it. */
   openQuestion: { text: string; replies: string[] } | undefined;
+  /** The part of the command that the next calls are for, where it has several. */
+  part: Activity['step'];
   /** The page does not contain what the user asked about. */
   isAnswerMissing = false;
   readonly #options: ToolsOptions;
@@ -60,9 +65,10 @@ export class Tools {
     if (++this.#count > MAX_CALLS || workMs > MAX_WORK_MS) throw new StepFailed(texts.tooLong);
 
     const { id, result, userMs } = toolCalls.begin(taskId, signal);
-    const isRepeated = repeated.test(tool_name) && tool_name === this.#step?.tool;
+    const isSameStep = tool_name === this.#step?.tool && this.part === this.#step.step;
+    const isRepeated = repeated.test(tool_name) && isSameStep;
     const stepId = (isRepeated && this.#step?.id) || id;
-    const step = { id: stepId, tool: tool_name, ...(detail && { detail }) };
+    const step = { id: stepId, tool: tool_name, ...(detail && { detail }), step: this.part };
     this.#step = { ...step, status: 'running' };
     yield { type: 'activity', ...this.#step };
     yield {
@@ -84,7 +90,26 @@ export class Tools {
   /** Adds a failed step for the part of the command that could not be done, if all calls for it have succeeded. */
   *showFailure(part: string): Generator<RunEvent> {
     if (this.#step?.status !== 'completed') return;
-    yield { type: 'activity', id: randomUUID(), tool: 'generic', status: 'failed', detail: shortened(part) };
+    const step = { id: randomUUID(), tool: 'generic', detail: shortened(part), step: this.part };
+    yield { type: 'activity', ...step, status: 'failed' };
+  }
+
+  /** Looks for files among the documents, which takes no tool of the user's machine. */
+  async *findFiles(words: string, files: ProjectFiles): Events<StoredDocument[]> {
+    const { responses, conversationId, signal } = this.#options;
+    const step = { id: randomUUID(), tool: 'find_paths', detail: words, step: this.part };
+    yield { type: 'activity', ...step, status: 'running' };
+    const found = await files.find(words, signal);
+    const response: SearchResponse = {
+      queries: [words],
+      target: 'paths',
+      condition: 'all',
+      matched: found.length,
+      paths: found.map(({ filename }) => filename),
+    };
+    const kept = responses.keep(conversationId, step.id, response);
+    yield { type: 'activity', ...step, status: 'completed', response: kept };
+    return found;
   }
 
   /** Says why a call failed, by the first of the codes that has a text. */

@@ -1,4 +1,5 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
+import { ActivityPage } from './activity/activity-page.tsx';
 import { AgentPage } from './agent/agent-page.tsx';
 import { ApprovalsPage } from './approvals-page.tsx';
 import { ArtifactsPage } from './artifacts-page.tsx';
@@ -19,6 +20,7 @@ const pages = {
   files: FilesPage,
   'scope-groups': ScopeGroupsPage,
   approvals: ApprovalsPage,
+  activity: ActivityPage,
   agent: AgentPage,
   tables: TablesPage,
   computer: ComputerPage,

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { Act } from '../command/acts.ts';
 import type { Wording } from '../command/wording.ts';
 import { isClear, readEntries } from '../elements/fields.ts';
@@ -19,7 +18,6 @@ export interface BrowserNeeds {
   browser: Browser;
   wording: Wording;
   files: ProjectFiles;
-  signal: AbortSignal;
   /** Follow no links in search of an answer. */
   staysOnPage?: boolean;
 }
@@ -152,17 +150,10 @@ async function* search(browser: Browser, words: string): Events<void> {
 /** Usual names of buttons that attach files, for when the user names none. */
 const attachButtons = ['attachment', 'choose file', 'upload', 'file', '첨부', '파일 선택'];
 
-async function* attach(
-  { browser, files, signal }: BrowserNeeds,
-  words: string,
-  place?: string,
-): Events<void> {
+async function* attach({ browser, files }: BrowserNeeds, words: string, place?: string): Events<void> {
   const { texts } = browser.tools;
   const field = place && /^(?:form|page|it|양식|페이지)$/i.test(place) ? undefined : place;
-  const activity = { type: 'activity', id: randomUUID(), tool: 'find_paths', detail: words } as const;
-  yield { ...activity, status: 'running' };
-  const documents = await files.find(words, signal);
-  yield { ...activity, status: 'completed' };
+  const documents = yield* browser.tools.findFiles(words, files);
   const [document] = documents;
   if (!document) throw new StepFailed(texts.noSuchFile(words));
   if (documents.length > 1)

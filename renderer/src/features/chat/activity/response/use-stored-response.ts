@@ -3,11 +3,14 @@ import { useMemo } from 'react';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import type { ResponsePiece, StoredResponse } from '#shared/service-api/conversations.ts';
 
+/** A call that goes on may answer anew. */
+export const responseKey = ({ id, length }: StoredResponse) => ['tool-response', id, length] as const;
+
 /** The beginning of a stored response, which grows by a piece each time. */
-export function useStoredResponse({ id, length }: StoredResponse) {
+export function useStoredResponse(response: StoredResponse) {
+  const { id, length } = response;
   const { data, isFetching, isError, refetch, hasNextPage, fetchNextPage } = useInfiniteQuery({
-    // A call that goes on may answer anew.
-    queryKey: ['tool-response', id, length],
+    queryKey: responseKey(response),
     queryFn: ({ pageParam, signal }) =>
       rendererApiClient.get<ResponsePiece>(`/core/tool-responses/${id}/${pageParam}`, { signal }),
     initialPageParam: 0,

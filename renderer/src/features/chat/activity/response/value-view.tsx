@@ -81,12 +81,15 @@ function isComposite(value: unknown): value is object {
 
 /** The beginning of what it holds, without going through all of it. */
 function summarize(value: unknown): string {
-  if (!isComposite(value)) return String(value).slice(0, SUMMARY_LENGTH);
-  const parts: string[] = [];
-  for (const key in value) {
-    const member = value[key as keyof typeof value] as unknown;
-    parts.push(isComposite(member) ? '…' : String(member).slice(0, SUMMARY_LENGTH));
-    if (parts.join(' · ').length >= SUMMARY_LENGTH) break;
+  let summary = '';
+  for (const text of textsIn(value)) {
+    summary += summary && text ? ` · ${text}` : text;
+    if (summary.length >= SUMMARY_LENGTH) break;
   }
-  return parts.join(' · ').slice(0, SUMMARY_LENGTH);
+  return summary.slice(0, SUMMARY_LENGTH);
+}
+
+function* textsIn(value: unknown): Generator<string> {
+  if (!isComposite(value)) yield String(value).slice(0, SUMMARY_LENGTH);
+  else for (const key in value) yield* textsIn(value[key as keyof typeof value]);
 }
