@@ -50,7 +50,7 @@ function write(name: string, content: string, mtime = 1.5) {
 test('a file is read again only when its size or time differ, over a restart too', async () => {
   const entry = write('a', 'a');
   const { store, service } = open();
-  expect(await service.calculate(folder, entry)).toEqual({ ...entry, hash: MD5_OF_A });
+  expect(await service.calculate(folder, entry)).toMatchObject({ ...entry, hash: MD5_OF_A });
   await store[Symbol.asyncDispose]();
 
   write('a', 'b');
@@ -85,6 +85,9 @@ test('hashes of earlier versions are taken over, until the file is replaced by o
   const again = open();
   expect(await again.service.calculate(folder, entry)).toMatchObject({ hash: 'known' });
   expect(await again.service.calculate(folder, { ...entry, ctimeMs: 6 })).toMatchObject({ hash: MD5_OF_A });
+  // Where reading a file changes its time, it is not read again for that.
+  const { ctimeMs } = statSync(path.join(folder, entry.path));
+  expect(again.store.lookup(entry.path, entry.size, entry.mtimeMs, ctimeMs)).toMatchObject({ status: 'hit' });
   // What has left the disk for the cloud has changed its time by that alone.
   expect(await again.service.calculate(folder, { ...entry, ctimeMs: 0 })).toMatchObject({ hash: MD5_OF_A });
   await again.store[Symbol.asyncDispose]();

@@ -13,6 +13,8 @@ export interface FileStamp {
   mtimeMs: number;
 }
 
+export type HashedFile = Extract<HashResult, { kind: 'Ok' }>;
+
 export interface HashingOptions {
   /** The file lies on its drive. Files of different folders don't wait for each other. */
   folder?: string;
@@ -33,7 +35,7 @@ export class NativeHasher {
     absolutePath: string,
     { size, mtimeMs }: FileStamp,
     { folder, signal }: HashingOptions = {},
-  ): Promise<string> {
+  ): Promise<HashedFile> {
     signal?.throwIfAborted();
     const { promise, resolve, reject } = Promise.withResolvers<HashResult>();
     const token = this.#monitor.begin(absolutePath, size);
@@ -52,15 +54,15 @@ export class NativeHasher {
     try {
       const result = await promise;
       signal?.throwIfAborted();
-      return hashOf(absolutePath, result);
+      return assertHashed(absolutePath, result);
     } finally {
       signal?.removeEventListener('abort', takeBack);
     }
   }
 }
 
-function hashOf(absolutePath: string, result: HashResult): string {
-  if (result.kind === 'Ok') return result.hash;
+function assertHashed(absolutePath: string, result: HashResult): HashedFile {
+  if (result.kind === 'Ok') return result;
   const { kind, message } = result;
   const systemCode = 'systemCode' in result && result.systemCode;
   const details = { message, ...(systemCode && { systemCode }) };

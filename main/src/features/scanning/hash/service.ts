@@ -58,10 +58,13 @@ export class HashService implements FileHashes {
   }
 
   async #compute(basePath: string, entry: FolderScanEntry, signal?: AbortSignal): Promise<HashRecord> {
-    const { size, mtimeMs, ctimeMs } = entry;
+    const { size, mtimeMs } = entry;
     const { hasher, sourceOf = () => '' } = this.#parts;
     const folder = path.join(basePath, sourceOf(entry.path));
-    const hash = await hasher.computeHash(path.join(basePath, entry.path), entry, { folder, signal });
+    const { hash, ctimeMs } = await hasher.computeHash(path.join(basePath, entry.path), entry, {
+      folder,
+      signal,
+    });
     const record = { path: entry.path, hash, size, mtimeMs, ctimeMs };
     this.#parts.store.set(record);
     return record;

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { closeSync, fstatSync, readSync } from 'node:fs';
+import { closeSync, fstatSync, readSync, type Stats } from 'node:fs';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { openWithoutWaiting } from '../../../core/user-files/open-without-waiting.ts';
 import { isInCloudOnly } from './is-in-cloud-only.ts';
@@ -13,7 +13,8 @@ export interface FileToHash {
 }
 
 export type FileHash =
-  | { kind: 'Ok'; hash: string }
+  /** With the file's change time once it had been read: on some drives reading changes that. */
+  | { kind: 'Ok'; hash: string; ctimeMs: number }
   | {
       kind: 'StatFailed' | 'StatSizeMismatch' | 'StatMtimeMismatch' | 'BytesReadMismatch' | 'ComputeError';
       message: string;
@@ -38,7 +39,7 @@ export function hashFile(algorithm: string, file: FileToHash, events: HashingEve
   try {
     const descriptor = openWithoutWaiting(file.path);
     try {
-      return findChange(descriptor, file) ?? hashContent(algorithm, descriptor, file, events);
+      return findChange(fstatSync(descriptor), file) ?? hashContent(algorithm, descriptor, file, events);
     } finally {
       closeSync(descriptor);
     }
@@ -68,11 +69,11 @@ function hashContent(
   if (bytesRead !== file.size) {
     return { kind: 'BytesReadMismatch', message: `Read ${bytesRead} bytes instead of ${file.size}` };
   }
-  return findChange(descriptor, file) ?? { kind: 'Ok', hash: hash.digest('hex') };
+  const status = fstatSync(descriptor);
+  return findChange(status, file) ?? { kind: 'Ok', hash: hash.digest('hex'), ctimeMs: status.ctimeMs };
 }
 
-function findChange(descriptor: number, file: FileToHash): FileHash | undefined {
-  const { size, mtimeMs } = fstatSync(descriptor);
+function findChange({ size, mtimeMs }: Stats, file: FileToHash): FileHash | undefined {
   if (size !== file.size) {
     return { kind: 'StatSizeMismatch', message: `The size is ${size} instead of ${file.size}` };
   }
