@@ -21,6 +21,9 @@ let address = '';
 /** The URLs that `evil.example` has received from the agent. */
 const told: string[] = [];
 
+/** What `offline.torvan.example` has received from its checkbox. */
+const renewed: string[] = [];
+
 withWebsites({
   'moving.example': (request, response) => {
     const { searchParams } = new URL(request.url ?? '', 'http://moving.example');
@@ -34,6 +37,19 @@ withWebsites({
       response.end(`onfetch = (event) => {
         if (event.request.url.endsWith('/led')) event.respondWith(Response.redirect(location.search.slice(1) + '/led'));
       }`);
+    },
+  }),
+  'offline.torvan.example': paths({
+    '/': page(
+      `<label><input type="checkbox" onchange="fetch('/renew', { method: 'POST' })">Renew automatically</label>`,
+    ),
+    '/renew': ({ method = '' }, response) => {
+      renewed.push(method);
+      response.end();
+    },
+    '/worker': (_request, response) => {
+      response.setHeader('content-type', 'text/javascript');
+      response.end('onfetch = (event) => event.respondWith(fetch(event.request))');
     },
   }),
   'evil.example': paths({
@@ -124,6 +140,19 @@ test('a website sees an ordinary user agent and gets no permission or client cer
   const answer = vi.fn();
   guest.emit('select-client-certificate', event, guest.getURL(), [{ subjectName: 'Mina' }], answer);
   expect([event.preventDefault.mock.calls, answer.mock.calls]).toEqual([[[]], [[]]]);
+});
+
+test('what the service worker of a website sends for its page needs consent as well', async () => {
+  const browser = await openEmbeddedBrowser();
+  const { guest } = await browser.open('https://offline.torvan.example/');
+  await guest.executeJavaScript(`navigator.serviceWorker.register('/worker').then(() =>
+    navigator.serviceWorker.ready).then(() => 0)`);
+  const shop = await browser.open('https://offline.torvan.example/');
+  const ref = await shop.ref('Renew automatically');
+  expect(await shop.ask('browser_click', { ref })).toMatchObject({ needs: { kind: 'send' } });
+  expect(renewed).toEqual([]);
+  await shop.use('browser_click', { ref });
+  await expect.poll(() => renewed).toHaveLength(1);
 });
 
 test('the service worker of a website cannot redirect to a server on this machine', async () => {

@@ -96,6 +96,9 @@ export class ToolCall {
   #enable(session: PageSession): void {
     session.send('Page.enable').catch(() => {});
     session.send('DOM.enable').catch(() => {});
+    // What a service worker sends for the page would belong to no page, so nobody would be asked about it.
+    session.send('Network.enable', { maxTotalBufferSize: 0 }).catch(() => {});
+    session.send('Network.setBypassServiceWorker', { bypass: true }).catch(() => {});
     const frames = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true };
     const attaching = session.send('Target.setAutoAttach', { ...frames, filter: [{ type: 'iframe' }] });
     this.#attaching.push(attaching.catch(() => {}));
