@@ -185,6 +185,41 @@ test('what is calculated from a table cites its cells', () => {
   ]);
 });
 
+const lease = (rent: string) => `Lease of the ${rent === '£900' ? 'shop' : 'flat'}
+
+The tenant pays a rent of ${rent} a month to the landlord.
+
+Nobody knows who painted the door.
+
+The tenant pays a deposit of three months' rent to the landlord.
+
+The lease ends when the tenant or the landlord gives notice of 60 days.`;
+
+test.each([
+  ['Summarise this', { documents: '[4]', namesDocuments: true }],
+  ['이 문서 요약해 줘', { documents: '[4]', namesDocuments: true }],
+  ['Can you sum up the shop lease?', { documents: '[1,2,3,4]' }],
+])('%s: quotes what says most of the document', async (question, more) => {
+  await add(4, 'Shop lease.txt', lease('£900'));
+  expect(quotes(question, more)).toEqual(expect.arrayContaining([expect.stringContaining('a rent of £900')]));
+  expect(quotes(question, more).length).toBeGreaterThan(2);
+});
+
+test.each([
+  ['Compare these two', { documents: '[4,5]', namesDocuments: true }],
+  ['두 계약서 비교해 줘', { documents: '[4,5]', namesDocuments: true }],
+  ['Compare the shop lease with the flat lease', { documents: '[1,2,3,4,5]' }],
+  ['What is the difference in rent?', { documents: '[4,5]', namesDocuments: true }],
+])('%s: what is alike stands side by side', async (question, more) => {
+  await add(4, 'Shop lease.txt', lease('£900'));
+  await add(5, 'Flat lease.txt', lease('£750'));
+  expect(ask(question, more).text).toMatch(/\n\| .*a rent of £900.* \| .*a rent of £750.* \|/);
+});
+
+test('a question about a named document is no wish for all of it', () => {
+  expect(ask('Who won the match?', { documents: '[3]', namesDocuments: true }).citations).toEqual([]);
+});
+
 test('a document that is there twice is quoted once', async () => {
   await add(4, 'Copy of the pump manual.txt', documents[1][1]);
   expect(quotes('How heavy is the pump?', { documents: '[1,2,3,4]' })).toEqual([

@@ -8,6 +8,8 @@ import { namesTotal } from './language/answer-kinds.ts';
 import { type Subject, subjectsOf } from './language/follow-up.ts';
 import { questionWords } from './language/question-words.ts';
 import { termsIn, termsOf } from './language/terms.ts';
+import { type AskedOverview, askedOverview } from './overview/asked-overview.ts';
+import { type WholeDocument, writeComparison, writeSummary } from './overview/write-overview.ts';
 import { ratePassages, type Section } from './ranking.ts';
 import type { SearchEntry } from './search-entry.ts';
 import { splitIntoSections } from './sections.ts';
@@ -15,7 +17,7 @@ import { type Calculation, calculate } from './tables/calculate.ts';
 import { writeCalculation } from './tables/calculation-text.ts';
 import { askedOperation } from './tables/operations.ts';
 import { type DocumentTable, tablesIn } from './tables/tables-in.ts';
-import type { AnswerIndex, DocumentList, Question } from './types.ts';
+import type { AnswerIndex, AnswerPart, DocumentList, Question } from './types.ts';
 import { findWantedWords, shareOf, type Vocabulary, type WantedWord } from './wanted-words.ts';
 
 /** So many sections are looked at closely. */
@@ -25,6 +27,18 @@ const CANDIDATES = 100;
 const MAX_CONTEXT = 300;
 /** What came along counts less than what the question says itself. */
 const SUBJECT_WEIGHT = 0.7;
+
+interface Whole {
+  ids: number[];
+  /** What in them is asked for; '' for all. */
+  about: string;
+}
+
+/** Stands between the names of documents that are to be compared. */
+const between = /,| and | with | to |(?<=\S)(?:이랑|랑|하고|와|과) /;
+
+/** Of more documents than these only the first are summed up. */
+const MAX_WHOLE = 5;
 
 /** A quotation has to meet so much more of the question than a calculation. */
 const ALIKE = 0.05;
@@ -112,19 +126,6 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     return choosePassages(text, wanted, rated);
   }
 
-  function findBeginning(): Choice {
-    const [row] = sql.all`
-      select sections.id, documents.id as documentId, title, passages
-      from scope join documents on documents.id = document_id
-        join sections on sections.id = documents.id << ${SECTION_BITS}
-      order by sections.id limit 1`;
-    if (!row) return NOTHING;
-    const section = toSection(row);
-    const passage = section.passages.find(({ isHeading }) => !isHeading) ?? section.passages[0];
-    if (!passage) return NOTHING;
-    return { passages: [{ section, passage, met: [], hasWords: true, couldAnswer: true }], told: 1 };
-  }
-
   /** What came along may hold the answer itself, such as the picture of a receipt. */
   function findInContext({ question, context }: Question, vocabulary: Vocabulary): Choice {
     const wanted = findWantedWords(question, vocabulary, false);
@@ -152,12 +153,59 @@ export function openAnswerIndex(folder: string): AnswerIndex {
   }
 
   function readTables(documentId: number): DocumentTable[] {
+    const { filename, sections } = readDocument(documentId);
+    return tablesIn(filename, sections);
+  }
+
+  function readDocument(documentId: number): WholeDocument {
     const rows = sql.all`
       select sections.id, documents.id as documentId, filename, title, passages
       from sections join documents on documents.id = ${documentId}
       where sections.id >= ${idOfSection(documentId, 0)} and sections.id < ${idOfSection(documentId + 1, 0)}
       order by sections.id`;
-    return tablesIn(`${rows[0]?.filename}`, rows.map(toSection));
+    return { filename: `${rows[0]?.filename}`, sections: rows.map(toSection) };
+  }
+
+  /** The documents that are to be summed up or compared as a whole: those that the question names, or was asked with. */
+  function findWhole({ documents, namesDocuments }: Question, { kind, about }: AskedOverview): Whole {
+    const parts = kind === 'comparison' ? about.split(between) : [about];
+    const named = parts.map((part) => {
+      const words = questionWords(part).map(({ text }) =>
+        termsOf(text)
+          .map((term) => `"${term}"`)
+          .join(' AND '),
+      );
+      if (words.length === 0) return [];
+      return sql.all`
+        select rowid as id from document_names
+        where document_names match ${words.join(' AND ')} and rowid in (select document_id from scope) limit 2`;
+    });
+    const ids = named.flatMap((found) => (found.length === 1 ? (found[0]?.id as number) : []));
+    if (ids.length === parts.length) return { ids, about: '' };
+    if (about && !(namesDocuments && kind === 'comparison')) return { ids: [], about };
+    const all: number[] = JSON.parse(documents);
+    return { ids: namesDocuments || all.length === 1 ? all.slice(0, MAX_WHOLE) : [], about };
+  }
+
+  function writeOverview(
+    question: Question,
+    kind: AskedOverview['kind'],
+    { ids, about }: Whole,
+  ): Iterable<AnswerPart> | undefined {
+    const filled = ids.map(readDocument).filter(({ sections }) => sections.length > 0);
+    const [first, second, ...others] = filled;
+    if (!first) return undefined;
+    if (kind !== 'comparison' || !second || others.length > 0) return writeSummary(question, filled);
+    const vocabulary = readVocabulary();
+    const found = about
+      ? [first, second].flatMap(({ sections }) => {
+          searchIn(JSON.stringify([sections[0]?.documentId]));
+          const { passages, told } = find(about, vocabulary, {});
+          return told >= SURE ? passages.slice(0, 1) : [];
+        })
+      : [];
+    const [ours, theirs] = found;
+    return writeComparison(question, [first, second], ours && theirs && [ours, theirs]);
   }
 
   function forget(documentId: number): void {
@@ -192,6 +240,9 @@ export function openAnswerIndex(folder: string): AnswerIndex {
       const { question: text, context, earlierQuestions } = question;
       searches = [];
       searchIn(question.documents);
+      const overview = context ? undefined : askedOverview(text);
+      const whole = overview && writeOverview(question, overview.kind, findWhole(question, overview));
+      if (whole) return whole;
       const vocabulary = readVocabulary();
       const subjects = context
         ? [{ text: context.slice(0, MAX_CONTEXT), weight: SUBJECT_WEIGHT }]
@@ -211,7 +262,11 @@ export function openAnswerIndex(folder: string): AnswerIndex {
         const inContext = findInContext(question, vocabulary);
         if (inContext.told >= found.told) found = inContext;
       }
-      if (found.told < SURE && question.namesDocuments) found = findBeginning();
+      if (found.told < SURE && overview && question.namesDocuments) {
+        const ids: number[] = JSON.parse(question.documents);
+        const instead = writeOverview(question, overview.kind, { ids: ids.slice(0, MAX_WHOLE), about: '' });
+        if (instead) return instead;
+      }
       return writeAnswer(question, found.told < SURE && question.onlySure ? NOTHING : found);
     },
 

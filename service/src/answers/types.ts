@@ -20,7 +20,7 @@ export interface Question {
   language: LanguageCode;
   /** Where the answer may come from. */
   documents: DocumentList;
-  /** These very documents were asked for: where nothing in them stands out, the answer is how they begin. */
+  /** These very documents were asked for, to be summed up or compared as a whole where nothing in them stands out. */
   namesDocuments?: boolean;
   /** So many more are still being read. */
   unread: number;

@@ -58,7 +58,7 @@ export async function* documentEvents(
       earlierQuestions: asked,
       language: request.language,
       documents: isChosen ? chosen : candidates,
-      namesDocuments: isChosen,
+      namesDocuments: isChosen || tagged.length > 0,
       unread: needs.documents.countUnread(projectId, request.files),
       onlySure: onlySure || Boolean(file || draft),
     };
