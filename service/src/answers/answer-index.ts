@@ -8,6 +8,7 @@ import { namesTotal } from './language/answer-kinds.ts';
 import { type Subject, subjectsOf } from './language/follow-up.ts';
 import { questionWords } from './language/question-words.ts';
 import { termsIn, termsOf } from './language/terms.ts';
+import { splitQuestion } from './language/two-questions.ts';
 import { type AskedOverview, askedOverview } from './overview/asked-overview.ts';
 import { type WholeDocument, writeComparison, writeSummary } from './overview/write-overview.ts';
 import { ratePassages, type Section } from './ranking.ts';
@@ -39,6 +40,9 @@ const between = /,| and | with | to |(?<=\S)(?:이랑|랑|하고|와|과) /;
 
 /** Of more documents than these only the first are summed up. */
 const MAX_WHOLE = 5;
+
+/** How much the first of two questions says about the second. */
+const OTHER_HALF = 0.3;
 
 /** A quotation has to meet so much more of the question than a calculation. */
 const ALIKE = 0.05;
@@ -124,6 +128,20 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     searches.push({ texts: asked, wanted });
     const rated = ratePassages(asked, wanted, findSections(wanted));
     return choosePassages(text, wanted, rated);
+  }
+
+  /** Two questions in one are asked apart. What the first names is mostly what the second is about, too. */
+  function findBoth(text: string, vocabulary: Vocabulary, together: Choice): Choice | undefined {
+    const halves = splitQuestion(text);
+    const [first] = together.passages;
+    if (!halves || !first) return undefined;
+    const [one, other] = halves.map((half, i) =>
+      find(half, vocabulary, { subjects: i === 0 ? [] : [{ text: halves[0], weight: OTHER_HALF }] }),
+    );
+    const [a, b] = [one?.passages[0], other?.passages[0]];
+    const told = Math.min(one?.told ?? 0, other?.told ?? 0);
+    if (!a || !b || told < SURE || a.passage === b.passage) return undefined;
+    return { passages: [a, b], told };
   }
 
   /** What came along may hold the answer itself, such as the picture of a receipt. */
@@ -256,6 +274,7 @@ export function openAnswerIndex(folder: string): AnswerIndex {
         const next = find(text, vocabulary, attempt);
         if (next.told >= SURE || next.told > found.told + CLEARLY) found = next;
       }
+      found = findBoth(text, vocabulary, found) ?? found;
       const calculation = !context && calculateIn(text, vocabulary);
       if (calculation && !isStated(calculation, found)) return writeCalculation(question, calculation);
       if (found.told < SURE && context) {

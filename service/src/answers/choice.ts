@@ -1,3 +1,4 @@
+import { splitQuestion } from './language/two-questions.ts';
 import type { RatedPassage } from './ranking.ts';
 import { shareOf, type WantedWord } from './wanted-words.ts';
 
@@ -19,13 +20,6 @@ const PENALTY = 0.25;
  */
 const others = { sure: { most: 2, atLeast: 0.75 }, unsure: { most: 3, atLeast: 0.5 } };
 
-/**
- * How people ask for two things at once, or for one beside another. A verb that ends in "-고" joins two questions only
- * when one has been asked before it.
- */
-const asksForTwo =
-  /,|(와|과|랑|하고(?! (나|싶|있)))\s|(얼마|언제|누[가구]|어디|무엇|뭐|며칠|몇)\S*( \S+)?고\s|(?<=\S )and\b|\bcompare\b/i;
-
 export interface Choice {
   passages: RatedPassage[];
   /** From 0 to 1: how much of the question they meet. */
@@ -46,7 +40,7 @@ export function choosePassages(
   if (!first) return NOTHING;
   // Many people keep a document twice.
   const isOther = ({ passage }: RatedPassage) => passage.text !== first.one.passage.text;
-  const second = asksForTwo.test(question) && findSecond(wanted, rated.filter(isOther), first.one);
+  const second = splitQuestion(question) && findSecond(wanted, rated.filter(isOther), first.one);
   const chosen = second ? [first.one, second] : [first.one];
   const told = shareOf(
     wanted,
