@@ -31,6 +31,8 @@ export interface WantedArtifact extends Omit<NewArtifact, 'size_bytes' | 'filena
   isDraft?: boolean;
   /** What it says, where that is not taken out of the sources. */
   written?: Block[];
+  /** What it says before all that comes from the sources. */
+  opening?: string;
   /** The content of this one comes first. In the same format the new one is its next version. */
   earlier?: StoredArtifact;
 }
@@ -61,7 +63,7 @@ export class Artifacts {
 
   async make(wanted: WantedArtifact, signal: AbortSignal): Promise<StoredArtifact> {
     const { artifactStore, files } = this.#needs;
-    const { title, sources, earlier, isDraft, written, ...artifact } = wanted;
+    const { title, sources, earlier, isDraft, written, opening, ...artifact } = wanted;
     await using work = await files.workFolder();
     await using folder = await files.workFolder();
     const order: FileOrder = {
@@ -71,6 +73,7 @@ export class Artifacts {
       sources: this.#locate(sources, work.path),
       isDraft,
       written,
+      opening,
       folder: folder.path,
     };
     const size_bytes: number = await this.#run('makeFile', order, signal);
@@ -84,11 +87,11 @@ export class Artifacts {
 
   /** A text to go on with, under a title, as blocks of HTML. */
   async writeDraft(
-    { title, sources, written }: { title: string; sources: Sources; written?: Block[] },
+    { title, sources, written, opening }: Pick<WantedArtifact, 'title' | 'sources' | 'written' | 'opening'>,
     signal: AbortSignal,
   ): Promise<string[]> {
     await using work = await this.#needs.files.workFolder();
-    const order: DraftOrder = { title, sources: this.#locate(sources, work.path), written };
+    const order: DraftOrder = { title, sources: this.#locate(sources, work.path), written, opening };
     return await this.#run('writeDraft', order, signal);
   }
 

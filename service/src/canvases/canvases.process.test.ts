@@ -4,7 +4,7 @@ import type { RunEvent } from '#shared/service-api/runs.ts';
 import { askIn, eventsIn } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
-import { addDocuments, createProject, ticketFor } from '../testing/test-documents.ts';
+import { addDocuments, createProject, type TestFile, ticketFor } from '../testing/test-documents.ts';
 
 const rules =
   '# 출장비 규정\n\n## 숙박\n\n숙박비는 하루 9만 원까지 준다.\n\n## 교통\n\n기차 요금은 모두 준다.';
@@ -75,10 +75,30 @@ test('a letter about a document says what it is for, and does not repeat the doc
     'Either side ends it with three months notice.',
   ];
   const file = { filename: 'Lease.txt', content: lease.join('\n\n') };
+  const { content } = await draft('Write a letter that ends this agreement', file);
+  expect(content).toContain('With this letter I end this agreement (Lease).');
+  expect(content).toContain('three months notice');
+  expect(content).not.toContain('Clause 2');
+});
+
+test.each([
+  ['Write a notice that the kiln room is closed on Friday', 'The kiln room is closed on Friday.'],
+  ['금요일에 가마실을 닫는다는 안내문을 써 줘', '금요일에 가마실을 닫는다.'],
+  ['Document: @Complaint.txt\nWrite a reply to this letter saying that we are sorry', 'We are sorry.'],
+])('%s: the draft says so, and not what stands in a document', async (order, statement) => {
+  const complaint = 'The office was cold on Friday.\n\nNobody answered the phone.';
+  const { title, content } = await draft(order, { filename: 'Complaint.txt', content: complaint });
+  expect(content).toContain(statement);
+  expect(content).not.toContain('Nobody answered');
+  expect(title).not.toMatch(/@|:/);
+});
+
+/** Has a text written with a document at hand. */
+async function draft(order: string, file: TestFile): Promise<{ title: string; content: string }> {
   const documents = await addDocuments(client, await createProject(client), [file]);
   await client.post('/documents/upload/bulk', { documents: [ticketFor(projectId, file)] });
   const question = {
-    content: 'Write a letter that ends this agreement',
+    content: order,
     files: documents.map(({ document_id }) => document_id),
     images: [],
     client_tools: {},
@@ -90,11 +110,10 @@ test('a letter about a document says what it is for, and does not repeat the doc
   const written: RunEvent[] = [];
   for await (const event of eventsIn(await client.fetch(`/core/conversations/${id}/runs`, run)))
     written.push(event);
+  const { title = '' } = written.find((event) => event.type === 'canvas_start') ?? {};
   const { content = '' } = written.find((event) => event.type === 'canvas_end') ?? {};
-  expect(content).toContain('With this letter I end this agreement (Lease).');
-  expect(content).toContain('three months notice');
-  expect(content).not.toContain('Clause 2');
-});
+  return { title, content };
+}
 
 const save = (content: string, base_revision: number, save_id?: SaveId) =>
   client.fetch(canvas, { method: 'PUT', body: JSON.stringify({ content, base_revision, save_id }) });

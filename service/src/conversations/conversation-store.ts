@@ -7,6 +7,7 @@ import type {
   MoveConversationRequest,
 } from '#shared/service-api/conversations.ts';
 import type { Database } from '../storage/database.ts';
+import { subjectOf } from './tags.ts';
 
 type Listed = ConversationListing['conversations'][number];
 
@@ -96,7 +97,7 @@ export class ConversationStore {
 
   /** A conversation without a title takes it from its first message. */
   add(id: number, message: Message): void {
-    const title = message.content.split('\n', 1)[0]?.slice(0, TITLE_LENGTH) ?? '';
+    const title = subjectOf(message.content).slice(0, TITLE_LENGTH);
     this.#sql.run`insert into messages (conversation_id, message) values (${id}, ${JSON.stringify(message)})`;
     this.#sql.run`
       update conversations set updated_at = ${new Date().toISOString()}, title = iif(title = '', ${title}, title)

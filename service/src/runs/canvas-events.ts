@@ -22,11 +22,12 @@ export async function* canvasEvents(
     title,
     sources,
     written: letter,
+    opening,
     texts,
-  }: { title: string; sources: Sources; written?: Block[]; texts: RunTexts },
+  }: { title: string; sources: Sources; written?: Block[]; opening?: string; texts: RunTexts },
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
-  const blocks = await artifacts.writeDraft({ title, sources, written: letter }, signal);
+  const blocks = await artifacts.writeDraft({ title, sources, written: letter, opening }, signal);
   const canvas_id = canvases.begin(conversationId, taskId, title);
   yield { type: 'canvas_start', canvas_id, title };
   let written = '';

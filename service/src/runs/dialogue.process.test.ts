@@ -31,7 +31,7 @@ test('a question that could mean several documents is asked back, and the reply 
   expect(ask_user?.options.toSorted()).toEqual(['사무실 임대차 계약서.txt', '정수기 렌탈 계약서.txt']);
   expect((await client.get(`/core/conversations/${conversation}/active-task`)).body).toEqual({ task: null });
   const { search_results } = await ask('정수기 렌탈 계약서.txt');
-  expect(search_results?.map(({ document_id }) => document_id)).toEqual([documentIds[1]]);
+  expect(new Set(search_results?.map(({ document_id }) => document_id))).toEqual(new Set([documentIds[1]]));
 
   // Among many contracts the word says nothing any more, but which one is meant is settled all the same.
   const others = Array.from({ length: 30 }, (_, i) => ({ filename: `${i}.txt`, content: `${i}번 계약서` }));

@@ -2,10 +2,14 @@ import { randomUUID } from 'node:crypto';
 import type { Activity, Citation } from '#shared/service-api/conversations.ts';
 import type { SearchResponse } from '#shared/service-api/tool-responses.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
+import { questionWords } from '../answers/language/question-words.ts';
+import { askedOverview } from '../answers/overview/asked-overview.ts';
 import { type AnswerPart, type DocumentList, NO_DOCUMENTS, type Question } from '../answers/types.ts';
 import type { ArtifactStore } from '../artifacts/artifact-store.ts';
 import type { Sources } from '../artifacts/artifacts.ts';
+import { asSentence } from '../canvases/drafting/dictated.ts';
 import { type Letter, writeLetter } from '../canvases/drafting/letter.ts';
+import { withoutTags } from '../conversations/tags.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { Block } from '../processing/markup-blocks.ts';
 import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
@@ -41,7 +45,7 @@ export async function* documentEvents(
   const { conversationId, projectId, request, earlier } = turn;
   const chosen = replies.length > 0 ? await needs.index.withNames(candidates, replies, signal) : NO_DOCUMENTS;
   const isChosen = chosen !== NO_DOCUMENTS;
-  const said = isChosen ? question : [question, ...replies].join(' ');
+  const said = withoutTags(isChosen ? question : [question, ...replies].join(' '));
   const latest = needs.artifactStore.latest(conversationId);
   const wish = readWish(said, request.instructions, latest);
   const { about, draft } = wish;
@@ -51,9 +55,13 @@ export async function* documentEvents(
   const tagged: number[] = request.files.length > 0 ? JSON.parse(candidates) : [];
   const asked = earlier.filter(({ role }) => role === 'user').map(({ content }) => content);
   let citations: Citation[] = [];
-  if (about || !file?.earlier) {
+  // Named documents are made into something as a whole where no passage stands out.
+  const isWhole = (file || draft) && tagged.length > 0 && questionWords(about).length === 0;
+  const isReply = draft?.letter?.isReply;
+  let isSaid = false;
+  if ((about || !file?.earlier) && !isWhole && !isReply) {
     const search = {
-      question: about || (asked.at(-1) ?? ''),
+      question: about || findOverview(request.instructions) || (asked.at(-1) ?? ''),
       context,
       earlierQuestions: asked,
       language: request.language,
@@ -62,19 +70,34 @@ export async function* documentEvents(
       unread: needs.documents.countUnread(projectId, request.files),
       onlySure: onlySure || Boolean(file || draft),
     };
-    // Named documents are made into something as a whole where no passage stands out.
-    const isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter);
+    isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter && !draft?.opening);
     citations = yield* quote(needs, turn, search, isSaid, signal);
   }
   const sources: Sources =
     citations.length > 0
       ? citations.map((citation) => ({ documentId: citation.document_id, citation }))
-      : tagged.map((documentId) => ({ documentId }));
-  if ((!file && !draft) || (sources.length === 0 && !file?.earlier && !draft?.letter)) return;
-  if (citations.length > 0) yield '\n\n';
+      : draft?.opening
+        ? []
+        : tagged.map((documentId) => ({ documentId }));
+  if (!draft && (!file || (sources.length === 0 && !file.earlier))) return;
+  if (citations.length > 0 || isSaid) yield '\n\n';
   const written = draft?.letter && writeLetterWith(needs.documents, draft.letter, citations, tagged);
-  if (file) yield* fileEvents(needs, turn, { asked: file, sources, written, texts }, signal);
-  else if (draft) yield* canvasEvents(needs, turn, { title: draft.title, sources, written, texts }, signal);
+  const isEmpty = sources.length === 0 && !written;
+  const opening = draft?.opening ?? (draft?.about && isEmpty ? asSentence(draft.about) : undefined);
+  const content = { sources, written, opening, texts };
+  const title = draft && (draft.title || nameWithoutEnding(needs.documents, tagged) || texts.draft);
+  if (file)
+    yield* fileEvents(needs, turn, { asked: { ...file, title: title ?? file.title }, ...content }, signal);
+  else if (title) yield* canvasEvents(needs, turn, { title, ...content }, signal);
+}
+
+/** The line of the instructions that asks for a comparison or a summary, where the question names documents only. */
+function findOverview(instructions = ''): string | undefined {
+  return instructions.split('\n').find((line) => line.trim() && askedOverview(line));
+}
+
+function nameWithoutEnding(documents: DocumentStore, [first]: readonly number[]): string | undefined {
+  return first === undefined ? undefined : documents.byId(first)?.filename.replace(/\.\w+$/, '');
 }
 
 function writeLetterWith(

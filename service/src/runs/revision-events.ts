@@ -87,6 +87,7 @@ export async function* revisionEvents(
 }
 
 function revise(canvas: CanvasDocument, place: Place, revision: Revision, quotes: readonly string[]) {
+  if (revision.kind === 'write') return addAfter(canvas, place, [revision.text]);
   if (revision.kind !== 'add') return revisePlace(canvas, place, revision);
   return addAfter(canvas, place, quotes);
 }

@@ -5,6 +5,7 @@ const ko = {
   severalDocuments: '여러 문서가 있습니다. 어느 문서를 말씀하시나요?',
   fileMade: (link: string) => `파일을 만들었습니다: ${link}`,
   draftWritten: (title: string) => `캔버스에 초안을 썼습니다: ${title}`,
+  draft: '초안',
   fileFailed: '이 내용으로는 파일을 만들지 못했습니다.',
   needsClient:
     '예약 작업은 브라우저나 다른 앱을 쓰지 못하고, 문서에 있는 내용만 답할 수 있습니다. 이 일은 필요할 때 대화에서 바로 요청해 주세요.',
@@ -15,6 +16,7 @@ const en: typeof ko = {
   severalDocuments: 'There are several. Which document do you mean?',
   fileMade: (link) => `Here is the file: ${link}`,
   draftWritten: (title) => `The draft is in the canvas: ${title}`,
+  draft: 'Draft',
   fileFailed: 'No file could be made of this.',
   needsClient:
     'Scheduled tasks can’t use the browser or other applications. They can only answer from your documents. Please ask me for this in a conversation when you want it done.',

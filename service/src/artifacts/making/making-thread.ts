@@ -20,6 +20,8 @@ export interface FileOrder {
   isDraft?: boolean;
   /** What it says, where that has been written already. */
   written?: Block[];
+  /** What it says before all that comes from the sources. */
+  opening?: string;
   /** Where the files are written. */
   folder: string;
 }
@@ -31,7 +33,7 @@ export async function makeFile(order: FileOrder): Promise<number> {
   const isTable = format === 'csv' || format === 'xlsx' || format === 'png';
   const written =
     order.written ?? (await readSources(sources, isTable ? 'part' : isDraft ? 'draft' : 'whole'));
-  const parts = [earlierBlocks, written].filter(({ length }) => length > 0);
+  const parts = [earlierBlocks, openingOf(order.opening), written].filter(({ length }) => length > 0);
   // Of texts and tables together only the tables would count.
   const isJoined = isTable && parts.length > 1;
   const blocks = isJoined
@@ -43,11 +45,16 @@ export async function makeFile(order: FileOrder): Promise<number> {
   return (await stat(join(folder, artifactFiles.file))).size;
 }
 
-export type DraftOrder = Pick<FileOrder, 'title' | 'sources' | 'written'>;
+export type DraftOrder = Pick<FileOrder, 'title' | 'sources' | 'written' | 'opening'>;
 
 /** A text to go on with: blocks of HTML. */
-export async function writeDraft({ title, sources, written }: DraftOrder): Promise<string[]> {
-  return toCanvasBlocks({ title, blocks: written ?? (await readSources(sources, 'draft')) });
+export async function writeDraft({ title, sources, written, opening }: DraftOrder): Promise<string[]> {
+  const blocks = written ?? (await readSources(sources, 'draft'));
+  return toCanvasBlocks({ title, blocks: [...openingOf(opening), ...blocks] });
+}
+
+function openingOf(text?: string): Block[] {
+  return text ? [{ kind: 'paragraph', text }] : [];
 }
 
 /** What several citations lead to comes once. */

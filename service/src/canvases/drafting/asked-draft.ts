@@ -1,3 +1,4 @@
+import { orderedStatement } from './dictated.ts';
 import { draftTitle } from './draft-title.ts';
 import { type Letter, readLetter } from './letter.ts';
 
@@ -15,6 +16,8 @@ export interface AskedDraft {
   title: string;
   /** What should be in it. */
   about: string;
+  /** What it says first, in the words of the order. */
+  opening?: string;
   letter?: Letter;
 }
 
@@ -27,5 +30,6 @@ export function askedDraft(question: string): AskedDraft | undefined {
     title: draftTitle(subject),
     about: subject.replace(genres, ' ').trim(),
     letter: readLetter(subject),
+    opening: orderedStatement(subject),
   };
 }

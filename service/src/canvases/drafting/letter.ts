@@ -1,10 +1,13 @@
 import type { Block } from '../../processing/markup-blocks.ts';
+import { orderedStatement } from './dictated.ts';
 
 /** To whom a letter goes, and what it is to bring about. */
 export interface Letter {
   recipient: string;
   purpose: string;
   isKorean: boolean;
+  /** It answers a letter, whose own words it doesn't repeat. */
+  isReply?: boolean;
 }
 
 const english =
@@ -12,9 +15,19 @@ const english =
 const korean =
   /^(?:(?<recipient>.+?)(?:에게|께|한테) ?(?:보낼 |보내는 |쓸 |드릴 )?)?(?<what>.*?) ?(?:편지|이?메일|통지서|통보서|서한|요청서)(?:을|를)?$/;
 
+const reply = /\b(?:reply|answer|response) to\b|(?:답장|회신|답신)(?:을|를)?$/i;
+
+function readReply(order: string): Letter {
+  const isKorean = /\p{Script=Hangul}/u.test(order);
+  const said = orderedStatement(order);
+  const thanks = isKorean ? '보내 주신 글 잘 받았습니다.' : 'Thank you for your letter.';
+  return { recipient: '', purpose: said ? `${thanks} ${said}` : thanks, isKorean, isReply: true };
+}
+
 /** Understands an order for a letter; undefined for any other text. */
 export function readLetter(order: string): Letter | undefined {
   const text = order.trim().replace(/[.!?]+$/, '');
+  if (reply.test(text)) return readReply(text);
   const { recipient = '', what = '' } = korean.exec(text)?.groups ?? {};
   if (korean.test(text)) return { recipient, purpose: koreanPurpose(what.trim()), isKorean: true };
   const groups = english.exec(text)?.groups;

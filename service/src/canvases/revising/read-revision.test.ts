@@ -21,6 +21,8 @@ test.each([
   ['보증금에 대해 문서에 있는 내용을 덧붙여 줘', { kind: 'add', about: '보증금' }],
   ["'준비할 것'이라는 제목을 달아 줘", { kind: 'heading', text: '준비할 것' }],
   ['제목을 회의 결과로 바꿔 줘', { kind: 'heading', text: '회의 결과' }],
+  ['월요일은 휴관일이라고 추가해 줘', { kind: 'write', text: '월요일은 휴관일이다.' }],
+  ['Please add that entry is free for children.', { kind: 'write', text: 'Entry is free for children.' }],
   ['Replace Friday with Monday', { kind: 'replace', from: 'Friday', to: 'Monday' }],
   ['Please change "30 days" to "14 days".', { kind: 'replace', from: '30 days', to: '14 days' }],
   ['write customer instead of client', { kind: 'replace', from: 'client', to: 'customer' }],

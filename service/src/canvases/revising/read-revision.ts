@@ -1,3 +1,5 @@
+import { dictatedStatement } from '../drafting/dictated.ts';
+
 /** What people can have done with a place in a canvas. */
 export type Revision =
   /** Without `from` all of the place. */
@@ -10,7 +12,9 @@ export type Revision =
   /** Without a text the place itself becomes one. */
   | { kind: 'heading'; text?: string }
   /** What the documents say about something. */
-  | { kind: 'add'; about: string };
+  | { kind: 'add'; about: string }
+  /** A statement of the user's own. */
+  | { kind: 'write'; text: string };
 
 /** Words that ask for a change, whichever. What only asks to be told something changes nothing. */
 const telling = /(알려|설명|보여|찾아|말해|가르쳐|답해)\S* ?(줘|주세요|주실래요|줄래요?)?[.!?\s]*$/;
@@ -44,6 +48,8 @@ export function readRevision(request: string): Revision | 'unknown' | undefined 
     .replace(/[\s.!?~]+$/, '');
   const isQuestion = /\?\s*$/.test(request) && !asking.test(request);
   if (isQuestion || telling.test(text)) return undefined;
+  const dictated = dictatedStatement(text);
+  if (dictated) return { kind: 'write', text: dictated };
   const isKorean = /\p{Script=Hangul}/u.test(text.replace(/['"‘“「『].*?['"’”」』]/g, ''));
   const revision = isKorean ? readKorean(text) : readEnglish(text);
   if (revision) return revision;

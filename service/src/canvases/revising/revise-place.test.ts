@@ -17,7 +17,7 @@ interface Case {
 
 function revise(
   { html, selected: selectedContent, targets }: Case,
-  revision: Exclude<Revision, { kind: 'add' }>,
+  revision: Exclude<Revision, { kind: 'add' | 'write' }>,
 ) {
   const canvas = new CanvasDocument(heading + html + closing);
   const place = findPlace(canvas, { canvas_id: 1, targets, selectedContent });
@@ -62,7 +62,7 @@ const table: Case = {
   targets: [{ kind: 'cell', nid: 5, row: 1, col: 1 }],
 };
 
-test.each<[string, Case, Exclude<Revision, { kind: 'add' }>, string]>([
+test.each<[string, Case, Exclude<Revision, { kind: 'add' | 'write' }>, string]>([
   [
     'a word, in its looks',
     sentence,
@@ -124,7 +124,7 @@ test.each<[Case, number | undefined, string]>([
 );
 
 const items = '<li><p>Bags: 4</p></li><li><p>Cups: <i>12</i></p></li>';
-test.each<[string, Case, Exclude<Revision, { kind: 'add' }>, string]>([
+test.each<[string, Case, Exclude<Revision, { kind: 'add' | 'write' }>, string]>([
   ['lines to a list', lines, { kind: 'list', style: 'bullets' }, `<ul>${items}</ul>`],
   [
     'sentences to a list',

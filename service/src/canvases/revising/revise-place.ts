@@ -22,7 +22,7 @@ export type Hindrance = 'wordingMissing' | 'alreadyShort' | 'alreadySo';
 export function revisePlace(
   canvas: CanvasDocument,
   place: Place,
-  revision: Exclude<Revision, { kind: 'add' }>,
+  revision: Exclude<Revision, { kind: 'add' | 'write' }>,
 ): Hindrance | undefined {
   switch (revision.kind) {
     case 'replace':

@@ -32,6 +32,8 @@ const ko: RevisionTexts = {
         return '제목을 넣었습니다.';
       case 'add':
         return '문서에서 확인한 내용을 캔버스에 추가했습니다.';
+      case 'write':
+        return '말씀하신 내용을 캔버스에 적었습니다.';
     }
   },
   notUnderstood:
@@ -64,6 +66,8 @@ const en: RevisionTexts = {
         return 'The heading is there.';
       case 'add':
         return 'What the documents say about it is in the canvas.';
+      case 'write':
+        return 'Your sentence is in the canvas.';
     }
   },
   notUnderstood:
