@@ -1,9 +1,10 @@
 import { isReachable, rememberPlace } from './remember-place.ts';
+import { rememberField, returnToField } from './typing-area.ts';
 
 /**
- * Keeps the keyboard where it was. A button that is busy for a while has the focus again afterwards; when what had it
- * goes, such as a line that was deleted, what lies nearest to its place takes over. Whatever asks for the focus itself
- * is left alone.
+ * Keeps the keyboard where people go on, so that no key is lost. A button that is busy for a while has the focus again
+ * afterwards; when what had it goes, such as a line that was deleted, the field of its area takes over, or else what
+ * lies nearest to its place. Whatever asks for the focus itself is left alone.
  */
 export function keepFocus(): () => void {
   const listeners = new AbortController();
@@ -15,15 +16,16 @@ export function keepFocus(): () => void {
     // A window that loses the focus keeps its own.
     const isLost = relatedTarget === null && document.activeElement !== target;
     if (!isLost || !(target instanceof HTMLElement)) return;
-    const dialog = target.closest<HTMLElement>('[role="dialog"]');
-    if (isKeyboardUsed || dialog) {
-      stopWaiting();
-      stopWaiting = replace(target, dialog);
-    }
+    stopWaiting();
+    stopWaiting = replace(target);
+  };
+  const followClick = (event: MouseEvent) => {
+    if (!isKeyboardUsed) returnToField(event);
   };
   document.addEventListener('focusout', follow, options);
   document.addEventListener('keydown', () => (isKeyboardUsed = true), options);
   document.addEventListener('pointerdown', () => (isKeyboardUsed = false), options);
+  document.addEventListener('click', followClick, options);
   return () => {
     listeners.abort();
     stopWaiting();
@@ -31,20 +33,24 @@ export function keepFocus(): () => void {
 }
 
 /** Called while the element still stands there, perhaps for the last time. */
-function replace(element: HTMLElement, dialog: HTMLElement | null): () => void {
+function replace(element: HTMLElement): () => void {
+  const findField = rememberField(element);
   const findNearest = rememberPlace(element);
+  const frame = element.parentElement?.closest<HTMLElement>('[role="dialog"], [tabindex="-1"]');
   const settle = () => {
     const { activeElement } = document;
     // Dialogs take a focus that is lost within them.
-    const isFree = activeElement === document.body || activeElement === dialog;
+    const isFree = activeElement === document.body || activeElement === frame;
     const isBusy = element.isConnected && element.matches(':disabled');
-    if (isFree && isBusy) {
-      // From outside, the tabulator would lead to what the dialog covers.
-      dialog?.focus({ preventScroll: true });
+    const field = findField();
+    if (isFree && isBusy && !field) {
+      // Its neighbour would take the next Enter for itself; and from outside, the tabulator would lead to what a dialog
+      // covers.
+      frame?.focus({ preventScroll: true });
       return;
     }
     stop();
-    if (isFree) (isReachable(element) ? element : findNearest())?.focus({ preventScroll: true });
+    if (isFree) (isReachable(element) ? element : (field ?? findNearest()))?.focus({ preventScroll: true });
   };
   const changes = new MutationObserver(settle);
   // By then its successor has asked for the focus.

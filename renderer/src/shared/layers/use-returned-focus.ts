@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { rememberPlace } from './remember-place.ts';
+import { rememberField } from './typing-area.ts';
 
 interface ReturnedFocus {
   returnFocus(): void;
@@ -7,7 +8,10 @@ interface ReturnedFocus {
   onCloseAutoFocus(event: Event): void;
 }
 
-/** Gives the focus back to what had it before an overlay opened, or to what lies nearest to its place. */
+/**
+ * Gives the focus back to what had it before an overlay opened, to the field that this belongs to, or to what lies
+ * nearest to its place.
+ */
 export function useReturnedFocus(): ReturnedFocus {
   const previousRef = useRef<Element | null>(null);
   const findNearestRef = useRef<() => HTMLElement | undefined>(undefined);
@@ -21,7 +25,7 @@ export function useReturnedFocus(): ReturnedFocus {
 
   const returnFocus = () => {
     const previous = previousRef.current;
-    const next = previous?.isConnected ? previous : findNearestRef.current?.();
+    const next = previous?.isConnected ? (rememberField(previous)() ?? previous) : findNearestRef.current?.();
     if (next instanceof HTMLElement) next.focus({ preventScroll: true });
   };
   return {

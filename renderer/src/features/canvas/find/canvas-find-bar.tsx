@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp, X } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import styles from './canvas-find-bar.module.css';
 import type { CanvasFind } from './use-canvas-find.ts';
 
@@ -24,7 +25,7 @@ export function CanvasFindBar({ find }: { find: CanvasFind }) {
   };
   const isFound = matchCount > 0;
   return (
-    <search className={styles.bar}>
+    <search {...typingArea} className={styles.bar}>
       <input
         ref={inputRef}
         aria-label={t('canvas.find.placeholder')}

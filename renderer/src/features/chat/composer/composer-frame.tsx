@@ -7,6 +7,7 @@ import {
   groupPromptReasonAtom,
   ScopeGroupPromptOverlay,
 } from '#renderer/features/scope-groups/scope-group-prompt-overlay.tsx';
+import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import { takeDropped } from '../input/take-dropped.ts';
 import styles from './composer.module.css';
 
@@ -36,6 +37,7 @@ export function ComposerFrame({ contextKey, children }: { contextKey: ComposerKe
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: what can be dropped here can also be chosen with its buttons.
     <div
+      {...typingArea}
       data-chat-input-drop-frame=""
       className={`${styles.frame} ${styles[contextKey]}`}
       onDragOver={accept}

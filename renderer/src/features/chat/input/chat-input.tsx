@@ -71,7 +71,7 @@ export function ChatInput({
     onRetain?.(retained);
   };
 
-  /** The button gives way to another one. */
+  /** Also for those who press the button by key: it gives way to another one, or its work is done. */
   const returnToField = () => editor.commands.focus();
 
   const editor = useQuestionEditor({
@@ -107,7 +107,10 @@ export function ChatInput({
         <IconButton
           label={t('attachImage')}
           icon={<Plus size={16} />}
-          onClick={() => filesRef.current?.click()}
+          onClick={() => {
+            returnToField();
+            filesRef.current?.click();
+          }}
         />
         <input
           ref={filesRef}

@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
+import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import styles from './code-composer.module.css';
 import { draftOf, keepDraft, restoreDraft } from './drafts.ts';
 
@@ -65,7 +66,7 @@ export function CodeComposer({
     void send();
   };
   return (
-    <div className={styles.bottom}>
+    <div {...typingArea} className={styles.bottom}>
       <div className={styles.frame}>
         <textarea
           ref={fieldRef}

@@ -2,6 +2,7 @@ import { Check, Plus, Search, X } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import type { AllowedApp, InstalledApp } from '#shared/computer-use/apps.ts';
 import { searchForm } from '#shared/documents/names.ts';
@@ -22,7 +23,6 @@ export function AppPicker({ addedIds, onAdd, onClose }: AppPickerProps) {
   const apps = useInstalledApps();
   const [query, setQuery] = useState('');
   const rootRef = useRef<HTMLDivElement>(null);
-  const searchRef = useRef<HTMLInputElement>(null);
   // Escape closes only the picker, not the settings. A click elsewhere in the settings leaves it open.
   useDismissableLayer({
     open: true,
@@ -45,19 +45,14 @@ export function AppPicker({ addedIds, onAdd, onClose }: AppPickerProps) {
           app={app}
           icon={icons.get(app.path)}
           isAdded={addedIds.includes(app.id)}
-          onAdd={() => {
-            onAdd({ id: app.id, name: app.name, path: app.path });
-            // The row is now disabled and would lose the focus.
-            searchRef.current?.focus({ preventScroll: true });
-          }}
+          onAdd={() => onAdd({ id: app.id, name: app.name, path: app.path })}
         />
       ));
   return (
-    <div ref={rootRef} className={styles.picker} data-ui="computer-use-app-picker.root">
+    <div {...typingArea} ref={rootRef} className={styles.picker} data-ui="computer-use-app-picker.root">
       <div className={styles.search}>
         <Search size={16} aria-hidden="true" />
         <input
-          ref={searchRef}
           // biome-ignore lint/a11y/noAutofocus: the picker was opened to look for something.
           autoFocus
           aria-label={t('search')}

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { configValuesAtom } from '#renderer/shared/config/page-config.ts';
+import { keepFocus } from '#renderer/shared/layers/keep-focus.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
@@ -98,6 +99,7 @@ const rows = () =>
   );
 
 test('an application can be found, added and removed', async () => {
+  onTestFinished(keepFocus());
   const person = await openPicker([
     app('Notes', { running: true }),
     app('Terminal', { running: true, blockReason: 'terminal' }),

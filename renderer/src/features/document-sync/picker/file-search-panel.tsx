@@ -7,6 +7,7 @@ import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import { type FileTreeNode, fileTreeAtom } from '#renderer/features/project/documents.ts';
 import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import { canBeOpened } from '../file-state.ts';
 import { focusFolder } from '../tree/tree-events.ts';
 import { FileNameSearchList } from './file-name-search-list.tsx';
@@ -54,31 +55,33 @@ export function FileSearchPanel({ onClose }: { onClose(): void }) {
 
   return (
     <SidePanel title={t('search')} storageKey="search-panel" onClose={onClose}>
-      <div className={styles.field} data-ui="file-search-panel.root">
-        <Search size={16} aria-hidden="true" />
-        <input
-          // biome-ignore lint/a11y/noAutofocus: the panel was opened to type into it.
-          autoFocus
-          role="combobox"
-          aria-expanded={search.found !== null}
-          aria-controls={search.listId}
-          aria-activedescendant={search.found?.length ? search.optionId(search.index) : undefined}
-          aria-label={t('searchByName')}
-          placeholder={t('searchByName')}
-          spellCheck={false}
-          value={text}
-          onChange={({ target }) => setText(target.value)}
-          onKeyDown={handleKeyDown}
-        />
+      <div {...typingArea}>
+        <div className={styles.field} data-ui="file-search-panel.root">
+          <Search size={16} aria-hidden="true" />
+          <input
+            // biome-ignore lint/a11y/noAutofocus: the panel was opened to type into it.
+            autoFocus
+            role="combobox"
+            aria-expanded={search.found !== null}
+            aria-controls={search.listId}
+            aria-activedescendant={search.found?.length ? search.optionId(search.index) : undefined}
+            aria-label={t('searchByName')}
+            placeholder={t('searchByName')}
+            spellCheck={false}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
+            onKeyDown={handleKeyDown}
+          />
+        </div>
+        <Checkbox
+          className={styles.similar}
+          checked={isSimilarEnabled}
+          onChange={({ target }) => switchSimilar(target.checked)}
+          data-ui="file-search-panel.similar-filename-toggle"
+        >
+          {t('similarFileNameSearch')}
+        </Checkbox>
       </div>
-      <Checkbox
-        className={styles.similar}
-        checked={isSimilarEnabled}
-        onChange={({ target }) => switchSimilar(target.checked)}
-        data-ui="file-search-panel.similar-filename-toggle"
-      >
-        {t('similarFileNameSearch')}
-      </Checkbox>
       <FileNameSearchList search={search} />
     </SidePanel>
   );

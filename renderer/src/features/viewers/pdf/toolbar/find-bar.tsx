@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import type { PdfView } from '../pdf-view.ts';
 import styles from './find-bar.module.css';
 
@@ -23,7 +24,7 @@ export function FindBar({ view, onClose }: { view: PdfView; onClose(): void }) {
   };
 
   return (
-    <search className={styles.bar}>
+    <search {...typingArea} className={styles.bar}>
       <input
         // biome-ignore lint/a11y/noAutofocus: whoever opens it wants to write
         autoFocus

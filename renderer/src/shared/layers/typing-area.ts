@@ -1,0 +1,34 @@
+import { isReachable } from './remember-place.ts';
+
+const AREA = '[data-typing-area]';
+const FIELD =
+  'input:not([type="checkbox"], [type="radio"], [type="file"]), textarea, [contenteditable="true"]';
+
+/**
+ * For the frame of a field with its buttons, such as that of a question: people go on typing there, whatever else they
+ * have used in it.
+ */
+export const typingArea = { 'data-typing-area': '' };
+
+/** The field of the area around an element. The answer also works once the element has gone. */
+export function rememberField(element: Element | null): () => HTMLElement | undefined {
+  const area = element?.closest(AREA);
+  return () => {
+    const fields = [...(area?.querySelectorAll<HTMLElement>(FIELD) ?? [])].filter(isReachable);
+    return fields.find((field) => field === element) ?? fields[0];
+  };
+}
+
+/** After a click, gives the keyboard back to the field of the area. By key, people walk through the buttons. */
+export function returnToField({ target }: MouseEvent): void {
+  const findFieldAtClick = rememberField(target instanceof Element ? target : null);
+  // By then the click has done its work. What was chosen from a menu has led the focus back to the menu's button.
+  setTimeout(() => {
+    const { activeElement } = document;
+    const isFree = activeElement === document.body;
+    const isInUse = activeElement?.matches(`${FIELD}, [aria-expanded="true"]`);
+    const isSelecting = getSelection()?.isCollapsed === false;
+    if (isInUse || isSelecting) return;
+    (isFree ? findFieldAtClick : rememberField(activeElement))()?.focus({ preventScroll: true });
+  });
+}
