@@ -3,7 +3,10 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { panelKindOf } from './panel-kinds.ts';
 import { allPanelsAtom, type Panel, type Panels, type PanelType, setPanels, withoutPanel } from './panels.ts';
 
-const paneSchema = z.object({ panelIds: z.array(z.string()), activePanelId: z.string().nullable() });
+const paneSchema = z.object({
+  panelIds: z.array(z.string()).readonly(),
+  activePanelId: z.string().nullable(),
+});
 
 export const storedPanelsSchema = z.object({
   panels: z.array(z.looseObject({ id: z.string(), type: z.string() })),
@@ -18,7 +21,7 @@ type PanelRecord = Pick<StoredPanels['panels'][number], 'id' | 'type'>;
 /** What there is to store of the panels that are open. */
 export function panelsToStore() {
   const { panelMap, ...panes } = onlyStorable(pageStore.get(allPanelsAtom));
-  return { panels: [...panelMap.values()], ...panes };
+  return { panels: [...panelMap.values()].map((panel) => ({ ...panel })), ...panes };
 }
 
 /** Shows the panels as they once stood. */

@@ -3,6 +3,8 @@ import { useEffect, useMemo, useState } from 'react';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { APIError } from '#shared/http/api-error.ts';
 import { DocumentHighlighter } from '../citations/document-highlighter.ts';
 import { openReference } from '../citations/open-reference.ts';
 import { useGetConversation } from '../conversations/conversation-api.ts';
@@ -18,7 +20,7 @@ export function ConversationView() {
   const viewingChatId = useAtomValue(viewingChatIdAtom);
   const streamingChatId = useAtomValue(streamingChatIdAtom);
   const chatStatus = useAtomValue(chatStatusAtom);
-  const { data, isLoadingError, isFetching, refetch } = useGetConversation({ id: viewingChatId });
+  const { data, error, isLoadingError, isFetching, refetch } = useGetConversation({ id: viewingChatId });
   useStreamPlugins(viewingChatId);
 
   const { state } = useMessageListMachine({
@@ -29,6 +31,12 @@ export function ConversationView() {
     // What was read once stays on view when it can't be read again.
     isHistoryError: isLoadingError,
   });
+
+  // It was deleted in another window, or since it was last on view.
+  const isGone = isLoadingError && error instanceof APIError && error.status === 404;
+  useEffect(() => {
+    if (isGone) pageStore.set(viewingChatIdAtom, null);
+  }, [isGone]);
 
   // Other windows and scheduled runs may have added to it.
   useEffect(() => {

@@ -13,16 +13,20 @@ import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { storedRecord } from '#renderer/shared/stored-record.ts';
 
 const PAUSE_MS = 300;
 
 const tagSchema = z.object({ path: z.string(), isFolder: z.boolean(), isPinned: z.boolean().optional() });
 const documentSchema = z.array(z.array(z.union([z.string(), tagSchema])));
-const draftsSchema = z.object({ chatWindow: documentSchema, home: documentSchema });
-type Drafts = Record<keyof z.infer<typeof draftsSchema>, InputDocument>;
+const draftsRecord = storedRecord<Drafts>({
+  schema: z.object({ chatWindow: documentSchema, home: documentSchema }),
+  upgrades: [(drafts) => drafts],
+});
+type Drafts = Record<'chatWindow' | 'home', InputDocument>;
 
 const noDrafts: Drafts = { chatWindow: documentOf(''), home: documentOf('') };
-const EMPTY = JSON.stringify(noDrafts);
+const EMPTY = draftsRecord.toText(noDrafts);
 
 /** One after the other, so that the latest drafts are stored in the end. */
 let writing: Promise<void> = Promise.resolve();
@@ -45,7 +49,7 @@ export function keepDrafts(): () => void {
   writeNow = () => {
     clearTimeout(timer);
     timer = undefined;
-    const drafts = JSON.stringify(presentDrafts());
+    const drafts = draftsRecord.toText(presentDrafts());
     // What could not be read, for instance because the key ring is locked, stays as it is.
     if (keptId === null || drafts === kept) return;
     kept = drafts;
@@ -66,7 +70,7 @@ export function keepDrafts(): () => void {
     if (projectId !== pageStore.get(projectIdAtom)) return;
     restore(drafts);
     keptId = projectId;
-    kept = JSON.stringify(drafts);
+    kept = draftsRecord.toText(drafts);
     writeSoon();
   };
 
@@ -129,21 +133,13 @@ async function read(projectId: number): Promise<Drafts> {
   const stored = readLocally(keyOf(projectId));
   if (stored === null) return noDrafts;
   // Earlier versions did not encrypt them.
-  const former = draftsIn(stored);
+  const former = draftsRecord.fromText(stored);
   if (former) {
-    write(projectId, stored);
+    write(projectId, draftsRecord.toText(former));
     return former;
   }
   const text = await window.torvan.auth.unsealText(stored);
-  return (text.ok && text.data !== null && draftsIn(text.data)) || noDrafts;
-}
-
-function draftsIn(text: string): Drafts | undefined {
-  try {
-    return draftsSchema.parse(JSON.parse(text));
-  } catch {
-    return undefined;
-  }
+  return (text.ok && draftsRecord.fromText(text.data)) || noDrafts;
 }
 
 function keyOf(projectId: number): string {

@@ -1,24 +1,33 @@
 import { z } from 'zod';
 import { columnSettingsAtom } from '#renderer/features/layout/layout.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { allPanelsAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { panelsToStore, restorePanels, storedPanelsSchema } from '#renderer/features/panels/stored-panels.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
-import { keepLocally } from '#renderer/shared/keep-locally.ts';
+import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { storedRecord } from '#renderer/shared/stored-record.ts';
 import { setSplitRatio, splitRatioAtom } from '../main/split-ratio.ts';
 
-const workspaceSchema = z.object({
-  columns: z.object({
-    isSidebarOpen: z.boolean(),
-    sidebarWidth: z.number(),
-    isChatOpen: z.boolean(),
-    chatWidth: z.number(),
+const workspaceRecord = storedRecord({
+  schema: z.object({
+    columns: z.object({
+      isSidebarOpen: z.boolean(),
+      sidebarWidth: z.number(),
+      isChatOpen: z.boolean(),
+      chatWidth: z.number(),
+    }),
+    splitRatio: z.number(),
+    conversationId: z.string().nullable(),
+    ...storedPanelsSchema.shape,
   }),
-  splitRatio: z.number(),
-  ...storedPanelsSchema.shape,
+  upgrades: [(workspace) => ({ ...workspace, conversationId: null })],
 });
 
-/** People find a folder's tabs and columns as they left them; the folder is another project for each of them. */
+/**
+ * People find a folder's tabs, columns and conversation as they left them; the folder is another project for each of
+ * them.
+ */
 export function keepWorkspaceOfFolder(): () => void {
   /** Until the workspace of a folder is back, nothing of it is written down. */
   let keptId: number | null = null;
@@ -40,6 +49,7 @@ export function keepWorkspaceOfFolder(): () => void {
     pageStore.sub(allPanelsAtom, keep),
     pageStore.sub(columnSettingsAtom, keep),
     pageStore.sub(splitRatioAtom, keep),
+    pageStore.sub(viewingChatIdAtom, keep),
   ];
   return () => stops.forEach((stop) => void stop());
 }
@@ -48,27 +58,21 @@ function write(projectId: number): void {
   const workspace = {
     columns: pageStore.get(columnSettingsAtom),
     splitRatio: pageStore.get(splitRatioAtom),
+    conversationId: pageStore.get(viewingChatIdAtom),
     ...panelsToStore(),
   };
-  keepLocally(keyOf(projectId), JSON.stringify(workspace));
+  keepLocally(keyOf(projectId), workspaceRecord.toText(workspace));
 }
 
 function restore(projectId: number): void {
-  const workspace = read(projectId);
+  const workspace = workspaceRecord.fromText(readLocally(keyOf(projectId)));
   if (!workspace) return;
-  const { columns, splitRatio, ...panels } = workspace;
+  const { columns, splitRatio, conversationId, ...panels } = workspace;
   pageStore.set(columnSettingsAtom, columns);
   setSplitRatio(splitRatio);
   // Whatever has been opened meanwhile is what its user wants to see.
   if (pageStore.get(hasNoPanelsAtom)) restorePanels(panels);
-}
-
-function read(projectId: number) {
-  try {
-    return workspaceSchema.parse(JSON.parse(localStorage.getItem(keyOf(projectId)) ?? 'null'));
-  } catch {
-    return undefined;
-  }
+  pageStore.set(viewingChatIdAtom, (viewed) => viewed ?? conversationId);
 }
 
 function keyOf(projectId: number): string {
