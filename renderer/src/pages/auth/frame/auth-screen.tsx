@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useRef } from 'react';
 import { LanguageSelector } from '#renderer/shared/components/controls/language-selector.tsx';
 import { TorvanMarkIcon } from '#renderer/shared/components/icons/torvan-mark-icon.tsx';
 import styles from './auth-screen.module.css';
@@ -13,9 +13,17 @@ interface AuthScreenProps {
 export function AuthScreen({ title, children }: AuthScreenProps) {
   const contentRef = useRef<HTMLDivElement>(null);
   useFirstFocus(contentRef);
+  const hasBeenPressedRef = useRef(false);
+  /** A double click on the screen before ends on whatever stands here at the same place. */
+  const ignoreStrayPress = (event: MouseEvent) => {
+    if (event.detail <= 1) hasBeenPressedRef.current = true;
+    if (hasBeenPressedRef.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
 
   return (
-    <main className={styles.screen}>
+    <main className={styles.screen} onMouseDownCapture={ignoreStrayPress} onClickCapture={ignoreStrayPress}>
       <LanguageSelector className={styles.language} />
       <div ref={contentRef} className={styles.content}>
         <TorvanMarkIcon size={32} className={styles.mark} />

@@ -25,7 +25,7 @@ export function SignupForm() {
   const setPage = useSetAtom(authPageAtoms.pageAtom);
   const setSignupData = useSetAtom(authPageAtoms.signupDataAtom);
   const [form, setForm] = useState(emptyForm);
-  const { errors, check, checkAfterTyping } = useSignupErrors(emptyForm);
+  const { errors, check, checkAfterTyping } = useSignupErrors(form);
 
   const [submit, isSubmitting] = usePendingAction(async () => {
     const { email, name, password } = form;

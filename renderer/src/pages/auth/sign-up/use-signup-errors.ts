@@ -4,20 +4,25 @@ import type { SignupForm } from './signup-schema.ts';
 
 const TYPING_PAUSE_MS = 500;
 
-/** What was wrong with the form when it was last checked. A check replaces one that was still to come. */
-export function useSignupErrors(initialForm: SignupForm) {
-  const [checked, setChecked] = useState({ form: initialForm, isSubmitted: false });
+/**
+ * What was wrong with the form when it was last checked, and still is. A check replaces one that was still to come.
+ */
+export function useSignupErrors(form: SignupForm) {
+  const [checked, setChecked] = useState({ form, isSubmitted: false });
   const timerRef = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timerRef.current), []);
 
-  const check = (form: SignupForm, isSubmitted: boolean) => {
+  const check = (next: SignupForm, isSubmitted: boolean) => {
     clearTimeout(timerRef.current);
-    setChecked({ form, isSubmitted });
+    setChecked({ form: next, isSubmitted });
   };
-  const checkAfterTyping = (form: SignupForm) => {
+  const checkAfterTyping = (next: SignupForm) => {
     clearTimeout(timerRef.current);
-    timerRef.current = setTimeout(check, TYPING_PAUSE_MS, form, false);
+    timerRef.current = setTimeout(check, TYPING_PAUSE_MS, next, false);
   };
   const errors: SignupErrors = findSignupErrors(checked.form, checked.isSubmitted);
+  const remaining = findSignupErrors(form, checked.isSubmitted);
+  const mended = (Object.keys(errors) as (keyof SignupForm)[]).filter((field) => !remaining[field]);
+  for (const field of mended) delete errors[field];
   return { errors, check, checkAfterTyping };
 }

@@ -50,7 +50,7 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
       <SidebarNavItem
         name={t('navigation.scheduled')}
         icon={Calendar}
-        isSelected={isScheduled}
+        isSelected={isScheduled && contextPanel === null}
         badge={unseenRuns}
         dataUi="workspace-sidebar.nav-scheduled"
         onClick={goToScheduledJobs}

@@ -56,6 +56,8 @@ function MenuPanel({ open, onClose, items, side = 'bottom', triggerRef, label, c
     open,
     layerRef: ref,
     additionalInsideRefs: triggerRef && [triggerRef],
+    // What spares the panels beside it closes a menu all the same.
+    ignoreSelectors: [],
     onDismiss: onClose,
   });
   const isOpenedByKey = useRef(false);

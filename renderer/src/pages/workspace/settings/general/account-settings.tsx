@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
@@ -6,6 +6,7 @@ import { isGoogleOnlyAccountError, userApi } from '#renderer/shared/account/user
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
+import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import styles from './account-settings.module.css';
@@ -46,6 +47,15 @@ function NameForm({ username, onClose }: { username: string; onClose: () => void
   const { mutateAsync: updateMe, isPending } = userApi.useUpdateMe();
   const [typed, setTyped] = useState(username);
   const name = typed.trim();
+  const formRef = useRef<HTMLFormElement>(null);
+  // Escape leaves the field, and only then the settings.
+  useDismissableLayer({
+    open: true,
+    layerRef: formRef,
+    closeOnEscape: !isPending,
+    closeOnOutsideClick: false,
+    onDismiss: onClose,
+  });
 
   const save = (event: FormEvent) => {
     event.preventDefault();
@@ -61,7 +71,7 @@ function NameForm({ username, onClose }: { username: string; onClose: () => void
   };
   return (
     <SettingsEntry label={t('name')}>
-      <form className={styles.form} onSubmit={save}>
+      <form ref={formRef} className={styles.form} onSubmit={save}>
         <TextField
           label={t('name')}
           labelHidden
