@@ -4,6 +4,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { app } from './application/app.ts';
 import { dialog } from './system/dialog/dialog.ts';
 import { Menu } from './system/menu/menu.ts';
+import { showMenuBars } from './system/menu/show-menu-bars.ts';
 import { windowList } from './windows/browser-window.ts';
 
 let isMainKnown = false;
@@ -30,6 +31,7 @@ windowList.on('created', ({ webContents }) => {
     if (!page.ignoresMenuShortcuts) Menu.getApplicationMenu()?.press(input);
   });
 });
+showMenuBars();
 // Set by Electron when it runs an application from its sources.
 Object.assign(process, { defaultApp: true });
 app.prepare();

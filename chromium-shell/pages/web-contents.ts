@@ -3,6 +3,7 @@ import type { HandlerDetails, Item, PrintToPDFOptions, Rectangle, WindowOpenHand
 import type { Page, WantedWindow } from '../browser/page.ts';
 import { isHeadless } from '../browser/running-browser.ts';
 import { announce, callUnharmed } from '../environment/announce.ts';
+import type { MenuBarEntry } from '../preload/messages.ts';
 import type { WebViewNews } from '../preload/web-view-messages.ts';
 import { createWireFormat } from '../preload/wire-format.ts';
 import type { Session } from '../session/session.ts';
@@ -149,6 +150,11 @@ export class WebContents extends EventEmitter {
   }
 
   /** Resolves when the page has received it. */
+  /** Without effect where the page has none. */
+  async showMenuBar(entries: MenuBarEntry[]): Promise<void> {
+    await this.#open?.messages.showMenuBar(entries);
+  }
+
   async tellWebView(view: number, news: WebViewNews): Promise<void> {
     await this.#open?.messages.tellWebView(view, news);
   }
@@ -278,6 +284,7 @@ export class WebContents extends EventEmitter {
     const messages = new PageMessages(page, {
       preload,
       isVisible,
+      hasMenuBar: isVisible && process.platform === 'linux',
       hasWebViews: webviewTag,
       origins: session.origins,
       sender: this,

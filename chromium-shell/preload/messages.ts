@@ -1,6 +1,19 @@
 import type { Input } from 'electron';
 import type { WebViewCommand, WebViewNews } from './web-view-messages.ts';
 
+/** An item of a menu, as a page shows it. */
+export interface MenuBarEntry {
+  label: string;
+  toolTip: string;
+  /** For people, such as `Ctrl+O`. */
+  keys: string;
+  isSeparator: boolean;
+  isEnabled: boolean;
+  isChecked: boolean;
+  /** Null for what is clicked. */
+  submenu: MenuBarEntry[] | null;
+}
+
 /** A synchronous request about a pressed key, answered by the main process. */
 export interface KeyQuestion {
   /** Prevents scripts of the page from sending fake key events. */
@@ -16,6 +29,10 @@ export type PageMessage =
   | { type: 'preload-error'; error: string }
   | { type: 'focus' }
   | { type: 'title'; title: string }
+  /** The page can show a menu. */
+  | { type: 'menu-bar-ready' }
+  /** The positions of the item that was clicked, from the menu bar inwards. */
+  | { type: 'menu-click'; path: number[] }
   /** The page is paused until the answer. */
   | { type: 'ask-file-path' }
   /** For key events that can't be prevented. */
@@ -30,6 +47,7 @@ export type SentPageMessage = PageMessage & { url: string };
 
 export type ShellMessage =
   | { type: 'closing' }
+  | { type: 'menu-bar'; entries: MenuBarEntry[] }
   | { type: 'web-view'; view: number; news: WebViewNews }
   | { type: 'event'; channel: string; args: string }
   | { type: 'result'; id: number; value: string }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { connectToMainProcess, type KeyQuestionOptions } from './connect-to-main-process.ts';
 import { joinWorlds } from './join-worlds.ts';
+import { createMenuBar } from './menu-bar.ts';
 import { pageWorld } from './page-world.ts';
 import { type PreloadOptions, preloadWorld } from './preload-world.ts';
 import { watchInput } from './watch-input.ts';
@@ -19,8 +20,9 @@ export function preloadScripts(
     page: `(${pageWorld})(${joinWorlds}, ${options.hasWebViews ? webViewElements : undefined})`,
     preload: `{
       const main = (${connectToMainProcess})(${JSON.stringify(keyQuestions)});
+      const menuBar = ${options.hasMenuBar} && window === window.top ? (${createMenuBar})(main) : undefined;
       (${watchInput})(main, ${options.isVisible});
-      (${preloadWorld})(${joinWorlds}, ${createWireFormat}, main, ${JSON.stringify(options)}, ${preload});
+      (${preloadWorld})(${joinWorlds}, ${createWireFormat}, main, menuBar, ${JSON.stringify(options)}, ${preload});
     }`,
   };
 }

@@ -1,5 +1,6 @@
 import type { connectToMainProcess } from './connect-to-main-process.ts';
 import type { joinWorlds } from './join-worlds.ts';
+import type { createMenuBar } from './menu-bar.ts';
 import type { ShellMessage } from './messages.ts';
 import type { WebViewCommand, WebViewNews } from './web-view-messages.ts';
 import type { createWireFormat } from './wire-format.ts';
@@ -8,6 +9,8 @@ export interface PreloadOptions {
   process: { platform: NodeJS.Platform; arch: string; versions: Record<string, string | undefined> };
   /** Visible windows can be closed by the user, so the main process is asked first. */
   isVisible: boolean;
+  /** The application's menu stands above the page. */
+  hasMenuBar: boolean;
   /** `<webview>` elements show pages. */
   hasWebViews: boolean;
 }
@@ -27,6 +30,7 @@ export function preloadWorld(
   join: typeof joinWorlds,
   createFormat: typeof createWireFormat,
   { tell, askFilePath }: ReturnType<typeof connectToMainProcess>,
+  menuBar: ReturnType<typeof createMenuBar> | undefined,
   options: PreloadOptions,
   preload: PreloadScript,
 ): void {
@@ -65,6 +69,10 @@ export function preloadWorld(
   function hear(message: ShellMessage): void {
     if (message.type === 'closing') {
       isClosing = true;
+      return;
+    }
+    if (message.type === 'menu-bar') {
+      menuBar?.show(message.entries);
       return;
     }
     if (message.type === 'event') {
@@ -173,6 +181,7 @@ export function preloadWorld(
   }
 
   addEventListener('DOMContentLoaded', reportTitles, { once: true });
+  if (menuBar) addEventListener('DOMContentLoaded', () => tell({ type: 'menu-bar-ready' }), { once: true });
   tell({ type: 'ready' });
   const module = { exports: {} };
   const requireModule = (name: string) => {

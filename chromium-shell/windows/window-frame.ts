@@ -11,6 +11,9 @@ interface State {
   isFullScreen: boolean;
 }
 
+/** Drawn by window managers above the place that Chromium asks for. */
+const TITLE_BAR_HEIGHT = 32;
+
 /** The position and size of a window. Changes are applied once Chromium has opened it. */
 export class WindowFrame {
   #bounds: Partial<Rectangle>;
@@ -69,6 +72,8 @@ export class WindowFrame {
     const { x, y, width = 0, height = 0 } = this.#bounds;
     if (x !== undefined && y !== undefined) return;
     const area = await page.window.workArea();
+    area.top += TITLE_BAR_HEIGHT;
+    area.height -= TITLE_BAR_HEIGHT;
     const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) };
     this.#bounds = {
       ...size,

@@ -15,6 +15,7 @@ export class MenuItem {
   readonly role: ElectronMenuItem['role'];
   readonly accelerator: string | null;
   readonly submenu: Menu | undefined;
+  readonly toolTip: string;
   label: string;
   enabled: boolean;
   visible: boolean;
@@ -29,6 +30,7 @@ export class MenuItem {
     this.role = role as ElectronMenuItem['role'];
     this.accelerator = options.accelerator ?? (role && menuRoles[role]?.accelerator) ?? null;
     this.submenu = Array.isArray(submenu) ? Menu.buildFromTemplate(submenu) : (submenu as Menu | undefined);
+    this.toolTip = options.toolTip ?? '';
     this.label = options.label ?? role ?? '';
     this.enabled = options.enabled ?? true;
     this.visible = options.visible ?? true;
@@ -53,6 +55,7 @@ export class MenuItem {
 
 export class Menu extends EventEmitter {
   static #applicationMenu: Menu | null = null;
+  static #onApplicationMenu = () => {};
 
   static buildFromTemplate(template: readonly (MenuItemConstructorOptions | MenuItem)[]): Menu {
     if (!Array.isArray(template))
@@ -67,6 +70,12 @@ export class Menu extends EventEmitter {
 
   static setApplicationMenu(menu: Menu | null): void {
     Menu.#applicationMenu = menu;
+    Menu.#onApplicationMenu();
+  }
+
+  /** Called whenever there is another one. */
+  static onApplicationMenu(listener: () => void): void {
+    Menu.#onApplicationMenu = listener;
   }
 
   static getApplicationMenu(): Menu | null {
