@@ -94,7 +94,7 @@ test('documents are read anew where their index is damaged, and questions are to
   const ticket = ticketFor(projectId, { filename: 'bus.txt', content: 'The bus leaves at noon.' });
   await client.post('/documents/upload/bulk', { documents: [ticket] });
   const { message } = await askQuestion(client, projectId, 'When does the bus leave?');
-  expect(message.content).toBe('The documents read so far do not tell, but 1 more is still being read.');
+  expect(message.content).toBe("The documents read so far don't say, but 1 more is still being read.");
 });
 
 test('a service ends with whoever started it', async () => {

@@ -9,6 +9,7 @@ import { ConfigService } from '../core/config/config-service.ts';
 import { createConfigHandlers } from '../core/config/handlers.ts';
 import { LocalDatabase } from '../core/db/local-database.ts';
 import type { Feature } from '../core/feature.ts';
+import { sharedSessionFetch } from '../core/http/clients.ts';
 import { I18nService } from '../core/i18n/i18n-service.ts';
 import { ApplicationMenuService } from '../core/menu/application-menu.ts';
 import { MenuLanguageRefresher } from '../core/menu/language-refresher.ts';
@@ -179,6 +180,7 @@ function createShell({
   shortcutScopeManager,
   i18nService: { translate },
   projectService,
+  settings,
   fetch,
 }: Foundation & { fetch: ProxiedFetch } & Pick<AppShellCommandsOptions, 'projectService'>) {
   const folderSelectDialog = new FolderSelectDialog(translate);
@@ -190,9 +192,10 @@ function createShell({
     folderSelectDialog,
     notificationGate,
   });
+  const images = { fetch, fetchSignedIn: sharedSessionFetch(settings) };
   return {
     services: { folderSelectDialog, notificationGate },
-    handlers: [createAppHandlers(commands, shortcutScopeManager, fetch)],
+    handlers: [createAppHandlers(commands, shortcutScopeManager, images)],
   } satisfies Feature;
 }
 

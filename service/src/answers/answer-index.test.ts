@@ -96,7 +96,7 @@ test.each([
 
 test('while documents are being read, an answer that is missing may still come', () => {
   expect(ask('Who won the match?', { unread: 1200 }).text).toBe(
-    'The documents read so far do not tell, but 1,200 more are still being read.',
+    "The documents read so far don't say, but 1,200 more are still being read.",
   );
   expect(ask('펌프는 누가 발명했어?', { unread: 3 }).text).toBe(
     '지금까지 읽은 문서에는 이 질문의 답이 없지만, 아직 문서 3개를 읽고 있습니다.',

@@ -23,8 +23,8 @@ const texts = {
     closest: 'The documents do not say this outright. These places come closest:',
     closestYet: (unread: number) =>
       `The documents read so far do not say this outright, and ${moreAreRead(unread)}. These places come closest:`,
-    notFound: 'The connected documents do not tell.',
-    notFoundYet: (unread: number) => `The documents read so far do not tell, but ${moreAreRead(unread)}.`,
+    notFound: "The connected documents don't say.",
+    notFoundYet: (unread: number) => `The documents read so far don't say, but ${moreAreRead(unread)}.`,
     nothingRead: 'No document has been read yet. Please ask again once they have been processed.',
   },
 };

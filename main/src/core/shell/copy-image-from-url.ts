@@ -1,9 +1,8 @@
 import { ClipboardItem, clipboard, nativeImage } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
-import type { ProxiedFetch } from '../net/proxied-fetch.ts';
-import { fetchImage } from './fetch-image.ts';
+import { fetchImage, type ImageFetch } from './fetch-image.ts';
 
-export async function copyImageFromUrl(url: string, fetch: ProxiedFetch): Promise<void> {
+export async function copyImageFromUrl(url: string, fetch: ImageFetch): Promise<void> {
   const image = nativeImage.createFromBuffer(await fetchImage(url, fetch));
   if (image.isEmpty()) {
     throw new AppError({

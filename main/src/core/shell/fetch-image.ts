@@ -1,11 +1,12 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { readBeginning } from '#shared/http/read-beginning.ts';
-import type { ProxiedFetch } from '../net/proxied-fetch.ts';
 
 const TIME_LIMIT_MS = 30_000;
 const MAX_IMAGE_BYTES = 50 * 1024 * 1024;
 
-export async function fetchImage(url: string, fetch: ProxiedFetch): Promise<Buffer> {
+export type ImageFetch = (url: string, options: { signal: AbortSignal }) => Promise<Response>;
+
+export async function fetchImage(url: string, fetch: ImageFetch): Promise<Buffer> {
   const download = new AbortController();
   try {
     const response = await fetch(url, {

@@ -1,23 +1,26 @@
 import type { IpcMainInvokeEvent, WebContents } from 'electron';
 import { app } from '#shared/ipc/namespaces/app.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../ipc/bind-handlers.ts';
-import type { ProxiedFetch } from '../net/proxied-fetch.ts';
 import type { ShortcutScopeManager } from '../shortcuts/scope-manager.ts';
 import type { AppShellCommands } from './commands.ts';
 import { copyImageFromUrl } from './copy-image-from-url.ts';
-import { fetchImage } from './fetch-image.ts';
+import { fetchImage, type ImageFetch } from './fetch-image.ts';
 
 export function createAppHandlers(
   commands: AppShellCommands,
   shortcutScopeManager: Pick<ShortcutScopeManager, 'setScope' | 'setCloseActivePanelShortcutEnabled'>,
-  fetch: ProxiedFetch,
+  images: {
+    fetch: ImageFetch;
+    /** Also gets the pictures of the service, which are the signed-in user's. */
+    fetchSignedIn: ImageFetch;
+  },
 ): IpcHandlerSet {
   return bindIpcHandlers(app, {
     openExternal: (_event, url) => commands.openExternal(url),
     openThirdPartyNotices: () => commands.openThirdPartyNotices(),
     downloadUrl: (event, url) => commands.downloadUrl(url, callingPage(event)),
-    copyImageFromUrl: (_event, url) => copyImageFromUrl(url, fetch),
-    readImageFromUrl: async (_event, url) => (await fetchImage(url, fetch)).toString('base64'),
+    copyImageFromUrl: (_event, url) => copyImageFromUrl(url, images.fetchSignedIn),
+    readImageFromUrl: async (_event, url) => (await fetchImage(url, images.fetch)).toString('base64'),
     openInFinder: (_event, itemPath) => commands.openInFinder(itemPath),
     openFolderPath: (_event, folderPath) => commands.openFolderPath(folderPath),
     openFolderSelectDialog: () => commands.openFolderSelectDialog(),

@@ -38,7 +38,7 @@ function download(page: FakePage, source: FakePage, savePath: string, state = 'c
 
 function watchedPage(): FakePage {
   const page = new FakePage();
-  attachDownloadHandler(page as unknown as WebContents, tellEnd);
+  attachDownloadHandler(page as unknown as WebContents, { downloadBegun() {}, downloadEnded: tellEnd });
   return page;
 }
 

@@ -17,11 +17,12 @@ const DOCUMENT_EXTENSIONS = new Set(
 /** Opens files that the page has downloaded, once they are complete. */
 export function attachDownloadHandler(
   page: WebContents,
-  tellEnd: (url: string, end: DownloadEnd) => void,
+  tell: { downloadBegun(url: string): void; downloadEnded(url: string, end: DownloadEnd): void },
 ): void {
   const { session } = page;
   const watchOwnDownload = (_event: Event, download: DownloadItem, source: WebContents) => {
     if (source !== page) return;
+    tell.downloadBegun(download.getURL());
     let isInterrupted = false;
     download.on('updated', (_updated, state) => {
       if (state !== 'interrupted') return;
@@ -30,7 +31,7 @@ export function attachDownloadHandler(
       download.cancel();
     });
     download.once('done', (_done, state) => {
-      tellEnd(download.getURL(), isInterrupted ? 'interrupted' : state);
+      tell.downloadEnded(download.getURL(), isInterrupted ? 'interrupted' : state);
       const savePath = download.getSavePath();
       if (state === 'completed' && savePath) void openDownloadedFile(savePath);
     });

@@ -92,7 +92,10 @@ describe('opening', () => {
     const download = Object.assign(new EventEmitter(), { getURL: () => url, getSavePath: () => '' });
     webContents.session.emit('will-download', {}, download, webContents);
     download.emit('done', {}, 'completed');
-    expect(webContents.sent).toEqual([['app:downloadEnded', url, 'completed']]);
+    expect(webContents.sent).toEqual([
+      ['app:downloadBegun', url],
+      ['app:downloadEnded', url, 'completed'],
+    ]);
   });
 
   test('opening a singleton window again focuses it', () => {

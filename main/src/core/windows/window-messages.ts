@@ -43,7 +43,14 @@ export const windowMessages: Record<WindowType, readonly Messages[]> = {
     'project.openWorkspaceWindow',
   ],
   'app-update': ['app.openExternal', 'config', 'updater', 'window.forceQuitAll'],
-  code: [...session, ...encryption, 'app.setCloseActivePanelShortcutEnabled', 'code', 'config'],
+  code: [
+    ...session,
+    ...encryption,
+    'app.openExternal',
+    'app.setCloseActivePanelShortcutEnabled',
+    'code',
+    'config',
+  ],
   'team-admin': [...session, 'config'],
 };
 

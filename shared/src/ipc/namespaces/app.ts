@@ -36,6 +36,8 @@ export const app = defineIpcContract('app', {
   setShortcutOverride: ipcMethod<(scope: string | null) => void>(),
   setCloseActivePanelShortcutEnabled: ipcMethod<(enabled: boolean) => void>(),
 
+  /** The server has answered; its user chooses where the file goes. */
+  downloadBegun: ipcEvent<[url: string]>(),
   downloadEnded: ipcEvent<[url: string, end: DownloadEnd]>(),
   toggleChatMode: ipcEvent<[]>(),
   shortcutOverrideCommand: ipcEvent<[scope: string, command: string]>(),

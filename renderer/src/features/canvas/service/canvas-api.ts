@@ -65,17 +65,21 @@ export async function exportCanvas(
   format: ExportCanvasQuery['format'],
   title: string,
   version: number | null,
+  /** It has been made, and is being kept. */
+  onMade: () => void,
 ): Promise<DownloadEnd> {
   const query = new URLSearchParams({ format, title, ...(version !== null && { version: `${version}` }) });
   const { href } = new URL(`${buildSettings.apiBaseUrl}${pathOf(canvas)}/export?${query}`);
   const { promise, resolve } = Promise.withResolvers<DownloadEnd>();
-  const stop = window.torvan.app.setListener('downloadEnded', (url, end) => {
-    if (url === href) resolve(end);
-  });
+  const { app } = window.torvan;
+  const stops = [
+    app.setListener('downloadBegun', (url) => url === href && onMade()),
+    app.setListener('downloadEnded', (url, end) => url === href && resolve(end)),
+  ];
   try {
-    return (await window.torvan.app.downloadUrl(href)).ok ? await promise : 'interrupted';
+    return (await app.downloadUrl(href)).ok ? await promise : 'interrupted';
   } finally {
-    stop();
+    for (const stop of stops) stop();
   }
 }
 

@@ -37,8 +37,11 @@ test.each<[DownloadEnd, string | null]>([
   await waitFor(() => expect(downloadUrl).toHaveBeenCalled());
   bridge.emit('app', 'downloadEnded', 'https://other.example/file', 'completed');
   await screen.findByText('Generating PDF...');
-  bridge.emit('app', 'downloadEnded', vi.mocked(downloadUrl).mock.calls[0]?.[0] as string, end);
+  const address = vi.mocked(downloadUrl).mock.calls[0]?.[0] as string;
+  // From then on people choose where it goes, for as long as they like.
+  bridge.emit('app', 'downloadBegun', address);
   await waitFor(() => expect(screen.queryByText('Generating PDF...')).toBeNull());
+  bridge.emit('app', 'downloadEnded', address, end);
   if (said) await screen.findByText(said);
   else expect(screen.queryByText('PDF downloaded')).toBeNull();
   await waitFor(() => expect(trigger).toHaveProperty('disabled', false));

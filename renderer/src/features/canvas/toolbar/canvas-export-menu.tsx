@@ -35,10 +35,13 @@ export function CanvasExportMenu({ view }: { view: CanvasViewState }) {
         return;
       }
       const id = toast.loading(t(`canvas.export${name}Loading`));
-      const end = await exportCanvas({ conversationId, canvasId }, kind, title || 'canvas', saved.version);
-      if (end === 'completed') toast.success(t(`canvas.export${name}Success`), { id });
-      else if (end === 'cancelled') toast.dismiss(id);
-      else toast.error(t(`canvas.export${name}Failed`), { id });
+      const address = { conversationId, canvasId };
+      const end = await exportCanvas(address, kind, title || 'canvas', saved.version, () =>
+        toast.dismiss(id),
+      );
+      toast.dismiss(id);
+      if (end === 'completed') toast.success(t(`canvas.export${name}Success`));
+      if (end === 'interrupted') toast.error(t(`canvas.export${name}Failed`));
     } finally {
       setIsRunning(false);
     }

@@ -1,10 +1,10 @@
-import { Download } from 'lucide-react';
+import { Copy, Download } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
 import type { Artifact } from '#shared/service-api/artifacts.ts';
-import { downloadArtifact } from '../../viewers/artifact/download-artifact.ts';
+import { copyArtifactImage, downloadArtifact } from '../../viewers/artifact/download-artifact.ts';
 import styles from './artifact-card.module.css';
 import { openArtifact } from './artifact-panels.ts';
 
@@ -22,6 +22,13 @@ export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact;
           {version > 1 && ` · ${t('artifactVersion', { version })}`}
         </small>
       </button>
+      {kind === 'image' && (
+        <IconButton
+          label={t('artifactCopyImage')}
+          icon={<Copy size={16} />}
+          onClick={() => void copyArtifactImage(artifact.download_url)}
+        />
+      )}
       <IconButton
         label={t('artifactDownload')}
         icon={<Download size={16} />}

@@ -3,6 +3,7 @@ import { FitAddon } from '@xterm/addon-fit';
 import { Terminal } from '@xterm/xterm';
 import i18next from 'i18next';
 import { useEffect, useRef } from 'react';
+import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import { forgetTerminal, keepTerminal } from './kept-terminals.ts';
 import styles from './terminals.module.css';
 
@@ -56,6 +57,14 @@ function showTerminal(
     cursorBlink: true,
     scrollback: 5000,
     theme: { background: '#1e1e1e', foreground: '#e5e5e5' },
+    linkHandler: {
+      activate: (_event, address) => void openExternalLink(address),
+      // The text of a link may name another address.
+      hover: (_event, address) => {
+        element.title = address;
+      },
+      leave: () => element.removeAttribute('title'),
+    },
   });
   const fitting = new FitAddon();
   terminal.loadAddon(fitting);

@@ -60,7 +60,7 @@ function Summary({ rows, tail, rowsTotal, columnsTotal = 0, rowsTruncated, colum
   };
   const kind = rowsTotal === undefined ? 'summaryUnknown' : rowsTruncated ? 'summary' : 'summaryAll';
   return [
-    t(`tablePreview.${kind}`, counts),
+    t(`tablePreview.${kind}`, { ...counts, count: (rowsTotal ?? rows.length) - 1 }),
     tail.length > 0 && t('tablePreview.tailShown', { rows: tail.length }),
     columnsTruncated && t('tablePreview.columnsTruncated'),
   ]

@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { PanelLeft } from 'lucide-react';
+import { AppWindow, PanelLeft } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CodeView } from '#renderer/features/code/code-view.tsx';
@@ -7,6 +7,7 @@ import { FolderColumn } from '#renderer/features/code/folders/folder-column.tsx'
 import { NoFolder } from '#renderer/features/code/folders/no-folder.tsx';
 import { isChatModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { isDone } from '#renderer/shared/ipc-failure.ts';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import { NewFolderDialog } from '../../home/connect/new-folder-dialog.tsx';
 import { WorkspaceModeToggle } from '../workspace-mode-toggle.tsx';
@@ -16,7 +17,7 @@ import { useFolderColumn } from './use-folder-column.ts';
 
 /** The coding agent in the workspace: people's folders, their sessions, and the one that is open. */
 export function CodeWorkspace() {
-  const { t } = useTranslation();
+  const { t } = useTranslation(['common', 'code']);
   const columnRef = useRef<HTMLDivElement>(null);
   const [isNaming, setIsNaming] = useState(false);
   const { selected, view, pickFolder, takeNewFolder, changeSessions, openSession, ...folders } =
@@ -38,7 +39,19 @@ export function CodeWorkspace() {
       onClick={column.open}
     />
   );
-  const headerRight = <WorkspaceModeToggle />;
+  const openWindow = async (folder: string) => isDone(await window.torvan.code.openWindow(folder));
+  const headerRight = (
+    <>
+      {selected !== null && (
+        <IconButton
+          label={t('code:openButton')}
+          icon={<AppWindow size={16} />}
+          onClick={() => void openWindow(selected)}
+        />
+      )}
+      <WorkspaceModeToggle />
+    </>
+  );
   return (
     <div data-ui="code.workspace" className={styles.workspace}>
       {column.isOpen && (
