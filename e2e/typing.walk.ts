@@ -36,6 +36,11 @@ test('whatever people use beside a field, they go on typing in it', async ({
   const field = questionField(page);
   const leaveField = () => page.evaluate(() => (document.activeElement as HTMLElement).blur());
 
+  // There is nothing to send yet, and the button does nothing.
+  await leaveField();
+  await button(composer, t('chat:sendMessage')).click({ force: true });
+  await expect(field).toBeFocused();
+
   const { width = 0, height = 0 } = (await composer.boundingBox()) ?? {};
   for (const [index, share] of [0.1, 0.3, 0.5, 0.7, 0.9].entries()) {
     await leaveField();

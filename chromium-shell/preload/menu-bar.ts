@@ -115,7 +115,8 @@ export function createMenuBar({ tell }: ReturnType<typeof connectToMainProcess>)
     }
     const isCurrent = place.every((index, depth) => path[depth] === index);
     item.classList.toggle('current', isCurrent);
-    item.addEventListener('pointerenter', () => {
+    // Not when it enters: each new drawing puts another item under a pointer that rests.
+    item.addEventListener('pointermove', () => {
       if (isOpen && path.join() !== place.join()) open(place);
     });
     item.addEventListener('pointerdown', (event) => {

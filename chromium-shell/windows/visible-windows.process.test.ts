@@ -59,6 +59,24 @@ onDisplay("Chromium's own keys leave a page alone, as on Electron", async () => 
   expect(await shell.windows()).toHaveLength(1);
 });
 
+onDisplay("the application's menu stands above the page, for the mouse and for keys", async () => {
+  const isBusy = async () => (await shell.menu('application'))[0]?.submenu[1]?.checked;
+  const field = page.locator('#text');
+  await field.focus();
+  await display.press('Alt_L', 'Down', 'Return');
+  await expect.poll(isBusy).toBe(true);
+
+  const { x, y } = (await page.evaluate(
+    '({ x: screenX, y: screenY + outerHeight - innerHeight })',
+  )) as Record<'x' | 'y', number>;
+  await display.click(x + 24, y + 14);
+  await display.press('Down', 'Down', 'Return');
+  await expect.poll(isBusy).toBe(false);
+  // The keyboard has stayed where it was.
+  await display.type('typed');
+  await expect.poll(() => field.inputValue()).toMatch(/typed$/);
+});
+
 onDisplay('a reload by the developer tools closes nothing', async () => {
   await page.evaluate('stays = true');
   const tools = await page.context().newCDPSession(page);

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { getDefaultStore } from 'jotai';
@@ -160,6 +160,23 @@ test('the sign-up says what is missing, and keeps its values when the address is
   await user.keyboard('{Enter}');
   expect(heading()).toBe(i18next.t('auth:emailVerification'));
   expect(screen.getByText(mina.email)).toBeDefined();
+});
+
+test('a double click on one screen does nothing on the next', async () => {
+  await user.click(screen.getByRole('button', { name: i18next.t('auth:loginOrSignup') }));
+  const resetPassword = screen.getByRole('button', { name: i18next.t('auth:resetPassword') });
+  for (const press of [fireEvent.mouseDown, fireEvent.click]) press(resetPassword, { detail: 2 });
+  expect(heading()).toBe(i18next.t('auth:login'));
+  await user.click(resetPassword);
+  expect(heading()).toBe(i18next.t('auth:resetPassword'));
+});
+
+test('a password that has become long enough is no longer called too short', async () => {
+  act(() => getDefaultStore().set(authPageAtoms.pageAtom, 'signup'));
+  await user.keyboard('{Tab}{Tab}short{Tab}');
+  expect(screen.getByRole('alert').textContent).toBe(i18next.t('validation:password.min', { min: 8 }));
+  await user.keyboard('{Shift>}{Tab}{/Shift}long enough by now');
+  expect(screen.queryByRole('alert')).toBeNull();
 });
 
 test('the terms open in the browser', async () => {

@@ -9,7 +9,6 @@ import { rememberField, returnToField } from './typing-area.ts';
 export function keepFocus(): () => void {
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };
-  let isKeyboardUsed = false;
   let stopWaiting = () => {};
 
   const follow = ({ target, relatedTarget }: FocusEvent) => {
@@ -19,13 +18,9 @@ export function keepFocus(): () => void {
     stopWaiting();
     stopWaiting = replace(target);
   };
-  const followClick = (event: MouseEvent) => {
-    if (!isKeyboardUsed) returnToField(event);
-  };
   document.addEventListener('focusout', follow, options);
-  document.addEventListener('keydown', () => (isKeyboardUsed = true), options);
-  document.addEventListener('pointerdown', () => (isKeyboardUsed = false), options);
-  document.addEventListener('click', followClick, options);
+  // No click comes from what is disabled.
+  document.addEventListener('pointerup', returnToField, options);
   return () => {
     listeners.abort();
     stopWaiting();

@@ -19,16 +19,16 @@ export function rememberField(element: Element | null): () => HTMLElement | unde
   };
 }
 
-/** After a click, gives the keyboard back to the field of the area. By key, people walk through the buttons. */
-export function returnToField({ target }: MouseEvent): void {
-  const findFieldAtClick = rememberField(target instanceof Element ? target : null);
-  // By then the click has done its work. What was chosen from a menu has led the focus back to the menu's button.
+/** After a press of the mouse, gives the keyboard back to the field of the area. By key, people walk on from there. */
+export function returnToField({ target }: PointerEvent): void {
+  const findPressedField = rememberField(target instanceof Element ? target : null);
+  // By then there was a click, which has done its work. What was chosen from a menu has led the focus back to the menu's button.
   setTimeout(() => {
     const { activeElement } = document;
     const isFree = activeElement === document.body;
     const isInUse = activeElement?.matches(`${FIELD}, [aria-expanded="true"]`);
     const isSelecting = getSelection()?.isCollapsed === false;
     if (isInUse || isSelecting) return;
-    (isFree ? findFieldAtClick : rememberField(activeElement))()?.focus({ preventScroll: true });
+    (isFree ? findPressedField : rememberField(activeElement))()?.focus({ preventScroll: true });
   });
 }

@@ -136,11 +136,12 @@ function removePage(id: string): void {
   page?.guestId.resolve(undefined);
 }
 
-function positionPage({ id, failure, agentActing }: BrowserTab, { view }: TabPage): void {
+function positionPage({ id, url, title, failure, agentActing }: BrowserTab, { view }: TabPage): void {
   const slot = pageStore.get(browserSlotRectAtom);
   const hasRoom = slot !== null && slot.width > 0 && slot.height > 0;
   const isShown = hasRoom && pageStore.get(activeBrowserTabAtom)?.id === id && failure === null;
   view.dataset.state = isShown ? 'shown' : agentActing ? 'working' : 'hidden';
+  view.toggleAttribute('data-blank', url === '' && title === '');
   view.toggleAttribute('data-untouchable', !isShown || !pageStore.get(browserMouseEventsAtom));
   if (!isShown) return;
   const { left, top, width, height } = slot;

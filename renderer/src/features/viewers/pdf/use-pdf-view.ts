@@ -26,7 +26,8 @@ export function usePdfView(
       })
       .catch((reason) => {
         if (closing.signal.aborted) return;
-        console.warn('[PdfDocumentViewer] PDF 로드 실패', reason);
+        // The library's errors are none for the console, which shows "[object Object]".
+        console.warn('[PdfDocumentViewer] PDF 로드 실패', String(reason));
         setError(reason instanceof Error ? reason : new Error(String(reason)));
       });
     return () => {

@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { act, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openSettings } from '#renderer/features/layout/is-settings-open.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
+import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { User } from '#shared/service-api/accounts.ts';
 import { GOOGLE_ONLY_ACCOUNT } from '#shared/service-api/google-only-account.ts';
@@ -73,6 +74,16 @@ test('licences that cannot be shown are not passed over in silence', async () =>
   const person = await show();
   await person.click(screen.getByRole('button', { name: 'View' }));
   await screen.findByText('Could not open the open source license notices.');
+});
+
+test('Escape leaves the name as it was, and only then the settings', async () => {
+  onTestFinished(installDismissableLayerListeners());
+  const person = await show();
+  await person.click(screen.getByRole('button', { name: 'Edit' }));
+  await person.keyboard('x{Escape}');
+  expect(screen.queryByRole('textbox')).toBeNull();
+  await person.keyboard('{Escape}');
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 test('a name that could not be saved is not lost', async () => {
