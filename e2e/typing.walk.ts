@@ -118,6 +118,10 @@ test('what closes or goes leads on to its neighbour or to what opened it, also u
       await expect(tab).toBeHidden();
     });
   }
+  // The button gives way to the panel that it opens.
+  await button(page, t('content:mainContent.browser.openButton')).click();
+  const address = page.getByRole('textbox', { name: t('content:mainContent.browser.addressPlaceholder') });
+  await typeInto(page, address, 'a');
   const sidebar = page.getByRole('navigation');
   await pressAndType(() => button(sidebar, t('common:columns.collapseSidebar')).click());
   await pressAndType(() => button(page, t('common:columns.expandSidebar')).click());

@@ -16,7 +16,7 @@ export function AddressField({ tab }: { tab: BrowserTab | null }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the tab becomes active.
   useEffect(() => {
     // Keeps the focus on the tabs while the user moves through them with the arrow keys.
-    const isTabFocused = document.activeElement?.matches('[role="tab"]');
+    const isTabFocused = document.activeElement?.matches('[role="tab"]:focus-visible');
     if (isUnused && !isTabFocused) fieldRef.current?.focus();
   }, []);
   useEffect(
