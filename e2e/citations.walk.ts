@@ -132,7 +132,6 @@ test('the first reference of an answer leads to the cited words, whatever docume
   await rm(moved);
   await expect(entry).toBeHidden();
   await reference.click();
-  // The kit of a workbook behind the document repeats it, unseen.
-  const news = page.getByText(t('viewers:documentNavigationFailed')).filter({ visible: true });
-  await expect(news).toBeVisible();
+  await expect(page.getByText(t('viewers:evidencePanel.sourceChanged'))).toBeVisible();
+  await expect.poll(() => readMarked(page)).toContain('고객 상담 기록은 3년');
 });

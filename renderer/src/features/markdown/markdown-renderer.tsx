@@ -41,6 +41,8 @@ interface MarkdownRendererProps {
   className?: string;
   /** Cited ranges of the text, which are marked. */
   sourceHighlightRanges?: readonly TextRange[];
+  /** Blocks show the numbers of their lines, of which the first has this one. */
+  firstLine?: number;
   /** More is to come, behind a caret. False for a text that is complete by now; others never grow. */
   isGrowing?: boolean;
 }
@@ -70,6 +72,7 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
   overlay,
   className = '',
   sourceHighlightRanges,
+  firstLine,
   isGrowing,
 }: MarkdownRendererProps) {
   const mathRendering = useMathRendering(text);
@@ -111,12 +114,13 @@ export const MarkdownRenderer = memo(function MarkdownRenderer({
 
   return (
     <div ref={containerRef} className={`markdown-container ${styles.container} ${className}`}>
-      {sections.map(({ start, text, definitions }, i) => (
+      {sections.map(({ start, text: section, definitions }, i) => (
         <MarkdownSection
           key={start}
-          text={text}
+          text={section}
           definitions={definitions}
-          cited={rangesWithin(cited, start, text.length)}
+          cited={rangesWithin(cited, start, section.length)}
+          firstLine={firstLine && firstLine + text.slice(0, start).split('\n').length - 1}
           isGrowing={isGrowing && i === sections.length - 1}
           markdownStage={markdownStage}
           htmlStage={htmlStage}

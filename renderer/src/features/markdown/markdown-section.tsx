@@ -3,6 +3,7 @@ import Markdown, { type Components, type UrlTransform } from 'react-markdown';
 import type { PluggableList } from 'unified';
 import { ErrorCatcher } from '#renderer/shared/error-catcher.tsx';
 import { appendCaret } from './html/caret.ts';
+import { numberLines } from './html/line-numbers.ts';
 import { citationSourceHighlight } from './html/source-highlight.ts';
 import styles from './markdown-renderer.module.css';
 import { finishLine } from './syntax/finish-line.ts';
@@ -15,6 +16,8 @@ export interface SectionProps {
   /** Of links. They are parsed with the text and show nothing. */
   definitions: string;
   cited?: readonly CodeUnitRange[];
+  /** The number of the text's first line, where lines are numbered. */
+  firstLine?: number;
   isGrowing?: boolean;
   markdownStage: PluggableList;
   htmlStage: HtmlStage;
@@ -55,6 +58,7 @@ function LongBlockView({
   kind,
   parts,
   cited = [],
+  firstLine,
   isGrowing,
   components,
   ...rest
@@ -71,6 +75,7 @@ function LongBlockView({
         {...rest}
         text={text}
         cited={rangesWithin(cited, start, text.length)}
+        firstLine={i === 0 ? firstLine : undefined}
         components={i === 0 ? partComponents.first : partComponents.later}
       />
     </Fragment>
@@ -93,6 +98,7 @@ const ParsedMarkdown = memo(function ParsedMarkdown({
   text,
   definitions,
   cited,
+  firstLine,
   isGrowing = false,
   markdownStage,
   htmlStage: { before, after },
@@ -100,11 +106,12 @@ const ParsedMarkdown = memo(function ParsedMarkdown({
 }: SectionProps) {
   if (isTooDeep(text)) return <SourceText text={text} />;
   const highlight: PluggableList = cited ? [[citationSourceHighlight, cited]] : [];
+  const numbers: PluggableList = firstLine ? [[numberLines, firstLine]] : [];
   const caret: PluggableList = isGrowing ? [[appendCaret, { className: styles.caret }]] : [];
   return (
     <Markdown
       remarkPlugins={markdownStage}
-      rehypePlugins={[...before, ...highlight, ...after, ...caret]}
+      rehypePlugins={[...before, ...highlight, ...numbers, ...after, ...caret]}
       {...output}
     >
       {text + definitions}

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { ChevronRight } from 'lucide-react';
-import { Fragment, type Ref } from 'react';
+import { Fragment, type ReactNode, type Ref } from 'react';
 import type { Panel } from '#renderer/features/panels/panels.ts';
 import { projectNameAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { pathSegments, toProjectRelativePath } from '#renderer/shared/paths.ts';
@@ -11,12 +11,26 @@ interface FileBreadcrumbProps {
   endRef?: Ref<HTMLDivElement>;
 }
 
-/** Where an open file lies in its project. */
-export function FileBreadcrumb({ activePanel, endRef }: FileBreadcrumbProps) {
+/** Where a file of the project lies in it. */
+export function usePathNames(path: string): string[] {
   const projectPath = useAtomValue(projectPathAtom);
   const projectName = useAtomValue(projectNameAtom);
-  const segments = pathSegments(toProjectRelativePath(activePanel.filePath, projectPath));
-  const names = [projectName, ...segments.map(({ name }) => name)].filter((name) => name !== null);
+  const segments = pathSegments(toProjectRelativePath(path, projectPath));
+  return [projectName, ...segments.map(({ name }) => name)].filter((name) => name !== null);
+}
+
+/** Where an open file lies in its project. */
+export function FileBreadcrumb({ activePanel, endRef }: FileBreadcrumbProps) {
+  const names = usePathNames(activePanel.filePath);
+  return (
+    <PathLine names={names}>
+      <div ref={endRef} />
+    </PathLine>
+  );
+}
+
+/** The line above a document, with what belongs to the whole of it at the end. */
+export function PathLine({ names, children }: { names: readonly string[]; children?: ReactNode }) {
   return (
     <div className={styles.line}>
       <div className={styles.path} data-ui="file-breadcrumb.path">
@@ -28,7 +42,7 @@ export function FileBreadcrumb({ activePanel, endRef }: FileBreadcrumbProps) {
           </Fragment>
         ))}
       </div>
-      <div ref={endRef} />
+      {children}
     </div>
   );
 }

@@ -1,5 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { z } from 'zod';
 import { describeFailure } from '#renderer/features/document-sync/describe-state.ts';
 import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
@@ -42,11 +43,16 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   const pathToMd5 = useAtomValue(pathToMd5Atom);
   const md5ToDocument = useAtomValue(md5ToDocumentAtom);
   const [lineEnd, setLineEnd] = useState<HTMLElement | null>(null);
-  const { status, remark } = md5ToDocument?.get(pathToMd5?.get(panel.filePath) ?? '') ?? {};
+  const { t } = useTranslation('viewers');
+  const { documentId, status, remark } = md5ToDocument?.get(pathToMd5?.get(panel.filePath) ?? '') ?? {};
+  const cited = panel.citation?.documentId;
   return (
     <PathLineEnd value={lineEnd}>
       <FileBreadcrumb activePanel={panel} endRef={setLineEnd} />
       {remark && status === 'COMPLETED' && <InfoNotice text={describeFailure(remark)} />}
+      {cited !== undefined && documentId !== undefined && cited !== documentId && (
+        <InfoNotice text={t('citationSourceChanged')} />
+      )}
       <FileContentView activePanel={panel} {...{ pane, pathToMd5, md5ToDocument, mouseEventsEnabled }} />
     </PathLineEnd>
   );

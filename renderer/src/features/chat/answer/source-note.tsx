@@ -1,18 +1,25 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
+import { citedPathAtom } from '#renderer/features/viewers/passage/cited-path.ts';
 import { baseName } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
-import { citedPathAtom } from '../citations/cited-path.ts';
 
 /** Names the document that a reference leads to, and the place in it where that has a name. */
 export function SourceNote({ citation }: { citation: Citation }) {
-  const { t } = useTranslation('chat', { keyPrefix: 'sourceReference' });
+  const { t, i18n } = useTranslation('chat', { keyPrefix: 'sourceReference' });
   const path = useAtomValue(citedPathAtom)(citation.document_id);
   const { cell_range: cells, highlight_strategy: strategy, page_number: page } = citation;
+  const name = path ? baseName(path) : citation.filename;
   const place = cells
     ? `${t('sheetName', { name: cells.sheet_name })}, ${t('rows', { ranges: rangeText(cells.row_start, cells.row_end) })}`
     : strategy === 'page_text' && t('pages', { ranges: page });
-  return [path ? baseName(path) : t('locationFailed'), path && place].filter(Boolean).join(' · ');
+  return (
+    <>
+      {[name ?? t('locationFailed'), name && place].filter(Boolean).join(' · ')}
+      <br />
+      {i18n.t('viewers:evidencePanel.hoverOpen')}
+    </>
+  );
 }
 
 function rangeText(start: number, end: number): string {

@@ -23,6 +23,11 @@ const citation: Citation = {
   highlight_quotes: ['six months'],
   highlight_regions: [],
 };
+const refer = (changes: Partial<Citation> = {}, number = '1') => ({
+  conversationId: '7',
+  citation: { ...citation, ...changes },
+  number,
+});
 let highlighter: DocumentHighlighter;
 
 beforeEach(() => {
@@ -50,7 +55,7 @@ const shown = () => asType('file', pageStore.get(activePanelAtom));
 
 test('a reference opens its document at the passage and is marked as long as that is on view', async () => {
   const stop = watchActivePanelHighlight();
-  const opening = openReference(highlighter, citation, '3');
+  const opening = openReference(highlighter, refer({}, '3'));
   expect(shown()).toMatchObject({
     id: 'a.pdf',
     citation: { documentId: 1, number: '3', pageNumber: 2, quotes: ['six months'] },
@@ -67,38 +72,50 @@ test('a reference opens its document at the passage and is marked as long as tha
 
 test('of several files with the cited content, the open one is used', () => {
   openPanel(filePanel('copy.pdf'));
-  void openReference(highlighter, citation, '1');
+  void openReference(highlighter, refer());
   expect([...pageStore.get(panelMapAtom).keys()]).toEqual(['copy.pdf']);
 });
 
-test('a document that was moved is found where it is now, one that was deleted is not', async () => {
+test('a document that was moved is found where it is now', () => {
   pageStore.set(syncablePathsAtom, new Set(['copy.pdf']));
-  void openReference(highlighter, citation, '1');
+  void openReference(highlighter, refer());
   expect(shown()?.id).toBe('copy.pdf');
-  await openReference(highlighter, { ...citation, document_id: 2 }, '1');
-  expect(toast.error).toHaveBeenCalledTimes(1);
 });
 
-test('a document that is gone, or a passage that can’t be shown, is said', async () => {
-  await openReference(highlighter, { ...citation, document_id: 9 }, '1');
-  expect(toast.error).toHaveBeenCalledTimes(1);
-  const opening = openReference(highlighter, citation, '1');
+test.each([
+  ['deleted', 2],
+  ['changed', 9],
+])('of a document that was %s the evidence opens', async (_how, document_id) => {
+  pageStore.set(syncablePathsAtom, new Set(['copy.pdf']));
+  await openReference(highlighter, refer({ document_id }, '4'));
+  expect(pageStore.get(activePanelAtom)).toMatchObject({
+    type: 'evidence',
+    conversationId: '7',
+    citation: { document_id },
+    number: '4',
+  });
+  expect(pageStore.get(shownReferenceAtom)).toBe('r1');
+  expect(toast.error).not.toHaveBeenCalled();
+});
+
+test('a passage that can’t be shown is said', async () => {
+  const opening = openReference(highlighter, refer());
   shown()?.navigation?.settle(new Error('unreadable'));
   await opening;
-  expect(toast.error).toHaveBeenCalledTimes(2);
+  expect(toast.error).toHaveBeenCalledTimes(1);
 });
 
 test('pictures need no text, other documents do', () => {
-  void openReference(highlighter, { ...citation, highlight_quotes: [] }, '1');
+  void openReference(highlighter, refer({ highlight_quotes: [] }));
   expect(shown()).toBeUndefined();
-  void openReference(highlighter, { ...citation, document_id: 2, highlight_quotes: [] }, '1');
+  void openReference(highlighter, refer({ document_id: 2, highlight_quotes: [] }));
   expect(shown()?.id).toBe('scan.PNG');
 });
 
 test('the next click, or leaving the document, ends the one before without a word', async () => {
-  const first = openReference(highlighter, citation, '1');
+  const first = openReference(highlighter, refer());
   const signal = shown()?.navigation?.signal;
-  const second = openReference(highlighter, { ...citation, document_id: 2 }, '2');
+  const second = openReference(highlighter, refer({ document_id: 2 }, '2'));
   await first;
   expect(signal?.aborted).toBe(true);
   shown()?.navigation?.attach()();

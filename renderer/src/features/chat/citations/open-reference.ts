@@ -2,10 +2,12 @@ import i18next from 'i18next';
 import { atom } from 'jotai';
 import { toast } from 'sonner';
 import { asType, panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/panels/panels.ts';
+import { openEvidence } from '#renderer/features/viewers/evidence/evidence-panel.tsx';
+import { citationTargetOf } from '#renderer/features/viewers/passage/citation-target.ts';
+import { citedPathAtom } from '#renderer/features/viewers/passage/cited-path.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { baseName, extensionOf } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
-import { citedPathAtom } from './cited-path.ts';
 import type { DocumentHighlighter } from './document-highlighter.ts';
 
 /** They are found by their regions and need no text. */
@@ -16,19 +18,36 @@ const lastOpenedAtom = atom<{ key: string; refId: string } | null>(null);
 /** The reference whose passage stands in one of the panes. */
 export const shownReferenceAtom = atom((get) => {
   const opened = get(lastOpenedAtom);
-  const panels = get(visiblePanelIdsAtom).map((id) => asType('file', get(panelMapAtom).get(id)));
-  return opened && panels.some((panel) => panel?.citation?.key === opened.key) ? opened.refId : null;
+  const panels = get(visiblePanelIdsAtom).flatMap((id) => get(panelMapAtom).get(id) ?? []);
+  if (opened && panels.some((panel) => asType('file', panel)?.citation?.key === opened.key))
+    return opened.refId;
+  const evidence = panels.map((panel) => asType('evidence', panel)).find(Boolean);
+  return evidence?.citation.ref_id ?? null;
 });
 
 let clicks = 0;
 
-/** Shows what a reference of an answer leads to; `number` is how the answer writes it. Never fails. */
+export interface Reference {
+  conversationId: string | null;
+  citation: Citation;
+  /** How the answer writes it. */
+  number: string;
+}
+
+/**
+ * Shows what a reference of an answer leads to: the document, or how the passage was once where that has changed or
+ * gone. Never fails.
+ */
 export async function openReference(
   highlighter: DocumentHighlighter,
-  citation: Citation,
-  number: string,
+  { conversationId, citation, number }: Reference,
 ): Promise<void> {
+  const key = `${citation.ref_id}:${++clicks}`;
   const filePath = pageStore.get(citedPathAtom)(citation.document_id);
+  if (filePath === undefined && conversationId !== null) {
+    openEvidence({ conversationId, citation, number, click: key }, 'main');
+    return;
+  }
   if (filePath === undefined) {
     console.error('페이지 이동 오류: 파일 경로를 찾지 못함');
     toast.error(i18next.t('viewers:documentNavigationFailed'));
@@ -44,21 +63,11 @@ export async function openReference(
     console.error('하이라이트 청크 ID를 찾지 못함');
     return;
   }
-  const key = `${citation.ref_id}:${++clicks}`;
   pageStore.set(lastOpenedAtom, { key, refId: citation.ref_id });
   try {
     await highlighter.openAndHighlight({
       filePath,
-      citation: {
-        key,
-        number,
-        documentId: citation.document_id,
-        pageNumber: citation.page_number,
-        quotes,
-        regions: citation.highlight_regions ?? [],
-        textRanges,
-        cellRange,
-      },
+      citation: citationTargetOf(citation, key, number),
       targetPane: 'main',
     });
   } catch (error) {

@@ -46,14 +46,15 @@ export function ConversationView() {
   const [highlighter] = useState(() => new DocumentHighlighter());
   const aiMessageHandlers = useMemo<AiMessageHandlers>(
     () => ({
-      onRefButtonClick: (citation, number) => void openReference(highlighter, citation, number),
+      onRefButtonClick: (citation, number) =>
+        void openReference(highlighter, { conversationId: viewingChatId, citation, number }),
       onExternalLinkClick: (url) => void openExternalLink(url),
       onAnswer: (content) => {
         composers.chatWindow.requestFocus();
         chatSubmissionService.ask({ content, files: [], images: [] });
       },
     }),
-    [highlighter],
+    [highlighter, viewingChatId],
   );
 
   return (

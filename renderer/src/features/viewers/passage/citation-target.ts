@@ -1,4 +1,4 @@
-import type { CellRange, Region, TextRange } from '#shared/service-api/conversations.ts';
+import type { CellRange, Citation, Region, TextRange } from '#shared/service-api/conversations.ts';
 
 /** The passage that a reference of an answer leads to, in every form by which a viewer may find it. */
 export interface CitationTarget {
@@ -14,6 +14,19 @@ export interface CitationTarget {
   regions: readonly Region[];
   textRanges?: readonly TextRange[];
   cellRange?: CellRange;
+}
+
+export function citationTargetOf(citation: Citation, key: string, number: string): CitationTarget {
+  return {
+    key,
+    number,
+    documentId: citation.document_id,
+    pageNumber: citation.page_number,
+    quotes: citation.highlight_quotes ?? [],
+    regions: citation.highlight_regions ?? [],
+    textRanges: citation.text_ranges,
+    cellRange: citation.cell_range,
+  };
 }
 
 /** A click on a reference, until the passage is on view. */

@@ -1,12 +1,22 @@
 import { Info } from 'lucide-react';
+import type { ReactNode } from 'react';
 import styles from './notice.module.css';
 
+interface InfoNoticeProps {
+  text: string;
+  /** The way on. */
+  children?: ReactNode;
+}
+
 /** A line above a document. */
-export function InfoNotice({ text }: { text: string }) {
+export function InfoNotice({ text, children }: InfoNoticeProps) {
   return (
-    <p role="status" className={styles.notice}>
-      <Info size={16} aria-hidden="true" />
-      {text}
-    </p>
+    <div className={styles.notice}>
+      <p role="status">
+        <Info size={16} aria-hidden="true" />
+        {text}
+      </p>
+      {children}
+    </div>
   );
 }

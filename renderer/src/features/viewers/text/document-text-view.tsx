@@ -1,13 +1,13 @@
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextRange } from '#shared/service-api/conversations.ts';
 import { MarkdownRenderer } from '../../markdown/markdown-renderer.tsx';
 import { Bookmark } from '../passage/bookmark.tsx';
 import type { CitationTarget } from '../passage/citation-target.ts';
-import { revealPassage } from '../passage/reveal-passage.ts';
 import { useReadingPlace } from '../passage/use-reading-place.ts';
 import styles from './document-text-view.module.css';
 import { PlainText } from './plain-text.tsx';
+import { useRevealedPassage } from './use-revealed-passage.ts';
 
 interface DocumentTextViewProps {
   /** Null while it is not read yet. */
@@ -22,8 +22,6 @@ interface DocumentTextViewProps {
   citation?: Pick<CitationTarget, 'key' | 'number'>;
   onContentSettled?(error?: Error): void;
 }
-
-const PASSAGE = '[data-passage], [data-citation-source-highlight]:not(:has([data-passage]))';
 
 /** Above this a page would stand still while the markup is read; the text itself can be read as well. */
 const MAX_MARKDOWN_LENGTH = 500_000;
@@ -40,31 +38,13 @@ export function DocumentTextView({
 }: DocumentTextViewProps) {
   const { t } = useTranslation('viewers');
   const scrollerRef = useRef<HTMLDivElement>(null);
-  const isFirstView = useRef(true);
-  const citationKey = citation?.key;
 
   useEffect(() => {
     if (hasError) onContentSettled?.(new Error('문서 본문을 읽지 못했습니다.'));
     else if (content !== null) onContentSettled?.();
   }, [hasError, content, onContentSettled]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new click on the same passage leads there again
-  useLayoutEffect(() => {
-    const scroller = scrollerRef.current;
-    if (content === null || !scroller) return;
-    const passage = scroller.querySelector<HTMLElement>(PASSAGE);
-    const wasFirstView = isFirstView.current;
-    isFirstView.current = false;
-    if (!passage) return;
-    passage.style.setProperty('anchor-name', '--passage');
-    const distance = () => passage.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
-    const stop = revealPassage({ scroller, distance }, wasFirstView);
-    return () => {
-      stop();
-      passage.style.removeProperty('anchor-name');
-    };
-  }, [content, textRanges, format, citationKey]);
-
+  useRevealedPassage(scrollerRef, content !== null, [content, textRanges, format, citation?.key]);
   useReadingPlace(scrollerRef, documentKey, {
     isReady: content !== null,
     isCited: citation !== undefined,

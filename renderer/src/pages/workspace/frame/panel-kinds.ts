@@ -4,12 +4,14 @@ import { type PanelKinds, registerPanelKinds } from '#renderer/features/panels/p
 import { splitGuidePanelKind } from '#renderer/features/panels/split-guide.tsx';
 import { scheduledJobsPanelKind } from '#renderer/features/scheduled-jobs/scheduled-jobs-panel.tsx';
 import { artifactPanelKind } from '#renderer/features/viewers/artifact/artifact-panel.tsx';
+import { evidencePanelKind } from '#renderer/features/viewers/evidence/evidence-panel.tsx';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 
 /** What panes can show. */
 const panelKinds: PanelKinds = {
   file: filePanelKind,
   canvas: canvasPanelKind,
+  evidence: evidencePanelKind,
   browser: browserPanelKind,
   'artifact-preview': artifactPanelKind,
   'scheduled-jobs': scheduledJobsPanelKind,

@@ -6,7 +6,7 @@ import styles from './failure.module.css';
 
 interface FailureProps {
   title: string;
-  description: string;
+  description?: string;
   onRetry(): void;
   /** The way on where it is another one than to try again. */
   action?: string;
@@ -23,7 +23,7 @@ export function Failure({ title, description, onRetry, action, retrying, childre
     <div role="alert" className={styles.failure}>
       <AlertIcon />
       <p className={styles.title}>{title}</p>
-      <p className={styles.description}>{description}</p>
+      {description && <p className={styles.description}>{description}</p>}
       <div className={styles.ways}>
         <Button onClick={onRetry} loading={retrying}>
           {action ?? t('retry')}

@@ -1,0 +1,73 @@
+import { copyFile, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { projectRoot } from '#scripts/lib/project.ts';
+import { expect, test } from './fixtures.ts';
+import { ask } from './steps/ask.ts';
+import { signIn } from './steps/sign-in.ts';
+import { textsIn } from './steps/texts.ts';
+
+const t = textsIn('en');
+const samples = join(projectRoot, 'service/samples/UK office');
+
+test('a reference to a document that was edited since shows what it said, and leads to what it says', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const contract = join(folder, 'Lease agreement.md');
+  const priceList = join(folder, 'Prices.xlsx');
+  const agreement = join(folder, 'Distribution agreement.pdf');
+  const text =
+    '# Lease agreement\n\n## Term\n\nThe lease runs for five years.\n\n- The rent is due monthly.\n';
+  await writeFile(contract, text);
+  await copyFile(join(samples, 'UK price list 2025.xlsx'), priceList);
+  await copyFile(join(samples, 'Distribution agreement.pdf'), agreement);
+
+  await application.start();
+  const page = await signIn(application, service.account);
+  await application.shell.answerNextDialog({ paths: [folder] });
+  await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();
+  await expect(page.getByText('Done 3')).toBeVisible();
+
+  const references = page.locator('article').getByRole('link');
+  const cite = async (question: string) => {
+    const count = await page.locator('article').count();
+    await ask(page, question);
+    const reference = page.locator('article').nth(count).getByRole('link').first();
+    await expect(reference).toBeVisible();
+    return reference;
+  };
+  const ofContract = await cite('How long does the lease run?');
+  await ofContract.click();
+  await expect(page.getByRole('tab', { name: 'Lease agreement.md', selected: true })).toBeVisible();
+  const ofPrices = await cite('What does the ice purifier cost in British shops?');
+  const ofAgreement = await cite('How can either party end the distribution agreement?');
+
+  await writeFile(contract, text.replace('five years', 'two years'));
+  await copyFile(join(samples, '../가격/2025 소비자 가격표.xlsx'), priceList);
+  await copyFile(join(samples, 'Insurance summary.pdf'), agreement);
+  await expect(page.getByText('The lease runs for two years.')).toBeVisible();
+
+  const evidence = page.locator('[data-ui="viewer.evidence"]:visible');
+  const changed = evidence.getByText(t('viewers:evidencePanel.sourceChanged'));
+  await expect(async () => {
+    await ofContract.click();
+    await expect(changed).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await expect(evidence.locator('mark')).toHaveText('The lease runs for five years.');
+  await expect(evidence.locator('[data-ui="viewer.bookmark"]')).toBeInViewport({ ratio: 1 });
+  await expect(ofContract).toHaveAttribute('aria-current', 'true');
+  await expect(evidence.getByText('All 7 lines shown · Cited lines 5')).toBeVisible();
+
+  await evidence.getByRole('button', { name: t('chat:blockEvidence.openSource') }).click();
+  await expect(page.getByRole('tab', { name: 'Lease agreement.md', selected: true })).toBeVisible();
+  await expect(page.getByText(t('viewers:citationSourceChanged'))).toBeVisible();
+  await expect(page.getByText('The lease runs for two years.')).toBeVisible();
+
+  await ofPrices.click();
+  await expect(evidence.locator('tr[data-passage]')).toContainText('GW-350');
+  await ofAgreement.click();
+  await expect(evidence.locator('mark')).toContainText('notice');
+  await expect(references.first()).toBeVisible();
+  expect((await readFile(contract, 'utf8')).includes('two years')).toBe(true);
+});

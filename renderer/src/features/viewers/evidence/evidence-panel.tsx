@@ -1,0 +1,43 @@
+import i18next from 'i18next';
+import { Bookmark } from 'lucide-react';
+import { z } from 'zod';
+import type { PanelKind } from '#renderer/features/panels/panel-kinds.ts';
+import { openPanelInPane, type PaneId } from '#renderer/features/panels/panels.ts';
+import { loadLater } from '#renderer/shared/load-later.tsx';
+import { Citation } from '#shared/service-api/conversations.ts';
+
+declare module '#renderer/features/panels/panels.ts' {
+  interface PanelStates {
+    evidence: {
+      conversationId: string;
+      citation: Citation;
+      /** The reference's number in its answer. */
+      number: string;
+      /** Another one for each click on the reference. */
+      click?: string;
+    };
+  }
+}
+
+const EvidenceView = loadLater(async () => (await import('./evidence-view.tsx')).EvidenceView);
+
+/** What an answer cites, as it was then: for documents that have changed or gone. */
+export const evidencePanelKind: PanelKind<'evidence'> = {
+  name: ({ number }) => i18next.t('viewers:evidencePanel.reference', { number }),
+  icon: () => <Bookmark size={16} aria-hidden="true" />,
+  Content: ({ panel, pane }) => <EvidenceView key={panel.id} {...panel} pane={pane} />,
+  storedState: z.object({ conversationId: z.string(), citation: Citation, number: z.string() }),
+  keeper: null,
+};
+
+interface Reference {
+  conversationId: string;
+  citation: Citation;
+  number: string;
+  click: string;
+}
+
+export function openEvidence(reference: Reference, targetPane: PaneId): void {
+  const id = `evidence:${reference.conversationId}:${reference.citation.ref_id}`;
+  openPanelInPane({ panel: { id, type: 'evidence', ...reference }, targetPane });
+}

@@ -1,0 +1,34 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { hasFailed } from '#renderer/shared/account/query-client.tsx';
+import { APIError } from '#shared/http/api-error.ts';
+import type { Evidence } from '#shared/service-api/evidence.ts';
+
+/** So many lines, rows or statements on either side of what is cited; each time somebody asks for more, the next. */
+const reaches = [100, 1000, 5000];
+
+export function useEvidence(conversationId: string, refId: string) {
+  const [step, setStep] = useState(0);
+  const reach = reaches[step];
+  const query = useQuery({
+    queryKey: ['evidence', conversationId, refId, reach],
+    queryFn: ({ signal }) =>
+      rendererApiClient.get<Evidence>(
+        `/core/conversations/${conversationId}/evidence/${encodeURIComponent(refId)}`,
+        { searchParams: { reach }, signal },
+      ),
+    placeholderData: keepPreviousData,
+    staleTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  });
+  return {
+    evidence: query.data,
+    hasFailed: hasFailed(query) && !query.data,
+    /** The conversation has gone, or the service keeps no evidence. */
+    isUnavailable: query.error instanceof APIError && query.error.status === 404,
+    isLoading: query.isFetching,
+    retry: () => void query.refetch(),
+    showMore: step < reaches.length - 1 ? () => setStep(step + 1) : undefined,
+  };
+}
