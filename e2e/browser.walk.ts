@@ -55,7 +55,7 @@ test('the agent fills in a form, but the user signs in and decides what is sent'
   await part(page, 'take-control').click();
 
   await ask(page, 'Attach the GW-200 test report to the test report field');
-  await allow(page, `Attach “GW-200 test report.txt” to ${LABORATORY}`);
+  await allow(page, `Attach “GW-200 test report.txt (${FILES})” to ${LABORATORY}`);
   await expect(page.locator('article').last()).toContainText('Attached');
   await ask(page, 'Put "GW-200" in product and send it');
   await allow(page, 'Press “Send request”');

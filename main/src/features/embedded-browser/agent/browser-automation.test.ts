@@ -58,7 +58,7 @@ test('a call that has timed out does nothing to the page during the next call', 
   const look: BrowserToolRequest = { tool: 'browser_snapshot', input: {} };
   await automation.run(look);
   const files = [{ url: 'https://files.example/a', name: 'a' }];
-  const allowed = { kind: 'attach', label: 'a', host: 'shop.example' } as const;
+  const allowed = { kind: 'attach', label: 'a (files.example)', host: 'shop.example' } as const;
   const attaching = automation.run({ tool: 'browser_attach_files', input: { ref: 'e7', files } }, [allowed]);
   expect([automation.isBusy(), await automation.run(look)]).toMatchObject([
     true,
