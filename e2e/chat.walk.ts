@@ -60,6 +60,16 @@ test('an answer is read while it comes in, complete although its page went in th
   await page.getByRole('button', { name: 'How much is the rent?' }).click();
   await expect(lastTurn(page)).toContainText('room 5 and its windows.');
 
+  // What it was taken from opens by the keyboard, too.
+  await lastTurn(page)
+    .getByRole('button', { name: t('chat:activity.heading.completed') })
+    .press('Enter');
+  await lastTurn(page)
+    .getByRole('button', { name: t('chat:activity.response.open') })
+    .last()
+    .press('Enter');
+  await expect(lastTurn(page)).toContainText(t('chat:activity.viewer.lines', { start: 1, end: 1 }));
+
   await lastTurn(page).getByRole('link').click();
   await expect(page.getByRole('tab', { name: 'Lease.txt', selected: true })).toBeVisible();
   await expect(page.locator('[data-passage]').first()).toContainText('The rent is 800 pounds');

@@ -1,5 +1,6 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
+import type { CalculationResponse } from '#shared/service-api/tool-responses.ts';
 import type { Passage } from '../processing/types.ts';
 import type { Section } from './read-section.ts';
 import type { SearchEntry } from './search-entry.ts';
@@ -33,7 +34,8 @@ export type AnswerPart =
   | { type: 'text'; text: string }
   /** A conversation keeps the citations of all its answers, so no two may share a `ref_id`. */
   | { type: 'citations'; citations: Citation[] }
-  | ({ type: 'search' } & Search);
+  | ({ type: 'search' } & Search)
+  | ({ type: 'calculation' } & CalculationResponse);
 
 /** What was looked for, and where it stands. */
 export interface Search {

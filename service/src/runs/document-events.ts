@@ -155,6 +155,8 @@ async function* quote(
     .flatMap((part) => (part.type === 'citations' ? part.citations : []))
     .map((citation) => ({ ...citation, filename: documents.byId(citation.document_id)?.filename }));
   yield* readingEvents(needs, turn, citations, signal);
+  const calculation = found.find((part) => part.type === 'calculation');
+  if (calculation) yield calculationEvent(needs, turn, calculation);
   if (citations.length > 0) yield { type: 'citations', search_results: citations };
   if (citations.length > 0 || saysWhenNothingIsFound) {
     for (const part of found) if (part.type === 'text') yield part.text;
@@ -181,4 +183,16 @@ function describeSearch(
     paths,
   };
   return { detail: queries.join(', '), response: responses.keep(conversationId, callId, response) };
+}
+
+/** It was made along with the search, in no time of its own. */
+function calculationEvent(
+  { responses }: DocumentNeeds,
+  { conversationId }: Turn,
+  { type: _, ...calculation }: Extract<AnswerPart, { type: 'calculation' }>,
+): Said {
+  const id = randomUUID();
+  const response = responses.keep(conversationId, id, calculation);
+  const detail = calculation.column;
+  return { type: 'activity', id, tool: 'calculate', status: 'completed', detail, response };
 }

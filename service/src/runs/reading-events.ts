@@ -11,6 +11,7 @@ export interface ReadingNeeds {
   files: StoredFiles;
   index: AnswerThreads;
   responses: ResponseStore;
+  print(line: string): void;
 }
 
 /** Of an answer that rests on more documents only so many are shown. */
@@ -18,7 +19,7 @@ const MAX_READ = 5;
 
 /** Tells which part of each cited document the answer was taken from. */
 export async function* readingEvents(
-  { files, index, responses }: ReadingNeeds,
+  { files, index, responses, print }: ReadingNeeds,
   { conversationId }: Turn,
   citations: readonly Citation[],
   signal: AbortSignal,
@@ -30,9 +31,15 @@ export async function* readingEvents(
     const tool = citation.cell_range ? 'query_spreadsheet' : 'read_document';
     const activity = { type: 'activity', id: randomUUID(), tool, detail: filename } as const;
     yield { ...activity, status: 'running' };
-    const section = await index.readSection(chunk_id, files.document(id), signal);
-    const response = responses.keep(conversationId, activity.id, describeSection(filename, section));
-    yield { ...activity, status: 'completed', response };
+    // The index knows what the answer says, also where the file itself can't be read.
+    const section = await index.readSection(chunk_id, files.document(id), signal).catch((error) => {
+      signal.throwIfAborted();
+      print(`${filename} could not be read again: ${error}`);
+      return undefined;
+    });
+    const response =
+      section && responses.keep(conversationId, activity.id, describeSection(filename, section));
+    yield { ...activity, status: section ? 'completed' : 'failed', response };
   }
 }
 

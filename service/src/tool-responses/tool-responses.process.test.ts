@@ -1,6 +1,8 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Activity } from '#shared/service-api/conversations.ts';
-import { askIn, askWithTools } from '../testing/ask-question.ts';
+import { askIn, askQuestion, askWithTools } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { addDocuments, createProject } from '../testing/test-documents.ts';
@@ -59,6 +61,28 @@ test('a sheet is read by its rows', async () => {
     more: false,
     rows: expect.arrayContaining([['drip tray', '14']]),
   });
+});
+
+test('a calculation tells what went into it', async () => {
+  const { message } = await askIn(client, await begin(), 'What is the total stock of all parts?');
+  const calculation = message.activities?.find(({ tool }) => tool === 'calculate') as Activity;
+  expect(JSON.parse(await read(calculation))).toMatchObject({
+    operation: 'sum',
+    column: 'stock',
+    cells: ['14', '80'],
+    value: '94',
+  });
+});
+
+test('an answer goes on where its source can’t be read again', async () => {
+  const project = await createProject(client);
+  const [document] = await addDocuments(client, project, [
+    { filename: 'a.txt', content: 'The rent is £900.' },
+  ]);
+  await rm(join(service.folder, 'documents', `${document?.document_id}`), { recursive: true });
+  const { message } = await askQuestion(client, project, 'How much is the rent?');
+  expect(message.content).toContain('£900');
+  expect(message.activities?.at(-1)).toMatchObject({ tool: 'read_document', status: 'failed' });
 });
 
 test('what a tool answered is kept in pieces, for its owner, until the conversation goes', async () => {

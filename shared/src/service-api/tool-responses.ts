@@ -28,6 +28,19 @@ export const ReadResponse = z.object({
 });
 export type ReadResponse = z.infer<typeof ReadResponse>;
 
+/** What a calculation over a table answers. */
+export interface CalculationResponse {
+  operation: string;
+  /** None where rows are counted. */
+  column?: string;
+  /** The values by which its rows were chosen. */
+  conditions: string[];
+  value: string;
+  /** What went into it: the cells of the column, or the number of rows. */
+  cells?: string[];
+  rows: number;
+}
+
 /** What reading a sheet answers. */
 export interface RowsResponse {
   path: string;

@@ -66,6 +66,17 @@ export function* writeCalculation(
       .map((row) => asMarkdown(nameOf(table, row)))
       .join(' / '),
   };
+  yield {
+    type: 'calculation',
+    operation,
+    value,
+    conditions,
+    rows: rows.length,
+    ...(column !== undefined && {
+      column: table.header[column],
+      cells: rows.map((row) => table.rows[row]?.[column] ?? ''),
+    }),
+  };
   yield { type: 'citations', citations };
   const told = group
     ? text.group({ ...said, winner: asMarkdown(group) })

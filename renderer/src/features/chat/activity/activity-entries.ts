@@ -1,10 +1,15 @@
 import type { Activity } from '#shared/service-api/conversations.ts';
 
+export interface ShownActivity extends Activity {
+  /** When this page heard of it first; not known of what is over. */
+  startedAt?: number;
+}
+
 /** Calls of one tool in a row; mostly just one. */
 export interface CallGroup {
   id: string;
   tool: string;
-  calls: Activity[];
+  calls: ShownActivity[];
 }
 
 /** What some calls in a row were made for. */
@@ -17,7 +22,7 @@ export interface ActivityStep {
 export type ActivityEntry = CallGroup | ActivityStep;
 
 /** Puts calls together that belong together. Those of no step stand among the steps. */
-export function arrangeActivities(activities: readonly Activity[]): ActivityEntry[] {
+export function arrangeActivities(activities: readonly ShownActivity[]): ActivityEntry[] {
   return splitWhereDifferent(activities, ({ step }) => step?.id).flatMap((calls): ActivityEntry[] => {
     const groups = splitWhereDifferent(calls, ({ tool }) => tool).map((group) => ({
       id: group[0].id,

@@ -64,6 +64,18 @@ test('while the agent works its latest calls are in sight, and what goes on betw
   expect(rows()).toEqual(['Waiting for model response']);
 });
 
+test('what takes long tells how long it has taken so far', () => {
+  const command = call('exec_command', '', { status: 'running' });
+  const reading = call('read_document', 'x', { status: 'running' });
+  const startedAt = Date.now() - 12_000;
+  show(
+    [command, reading].map((one) => ({ ...one, startedAt })),
+    { runningSince: startedAt },
+  );
+  expect(rows()[0]).toContain('Processing a document command · 12s elapsed');
+  expect(rows()[1]).toBe('Read document x12s');
+});
+
 test('a call that the end of its answer cut off is shown as canceled', async () => {
   show([call('read_document', 'x', { status: 'running' })]);
   await press(/Worked/);

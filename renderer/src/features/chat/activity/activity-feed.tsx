@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
-import type { Activity } from '#shared/service-api/conversations.ts';
+import type { ShownActivity } from './activity-entries.ts';
 import styles from './activity-feed.module.css';
 import { ActivityList } from './activity-list.tsx';
 import { LiveLine } from './live-line.tsx';
@@ -10,7 +10,7 @@ import { toolLabel } from './tool-names.ts';
 import { useElapsedSeconds } from './use-elapsed-seconds.ts';
 
 interface ActivityFeedProps {
-  activities: readonly Activity[];
+  activities: readonly ShownActivity[];
   /** Since when the answer is worked on; nothing once it is over. */
   runningSince?: number;
   /** How much of the answer is written. */
@@ -78,6 +78,6 @@ export function ActivityFeed({
 }
 
 /** A call that was under way when the answer ended went no further. */
-function withEnd(activity: Activity): Activity {
+function withEnd(activity: ShownActivity): ShownActivity {
   return activity.status === 'running' ? { ...activity, status: 'canceled' } : activity;
 }

@@ -1,8 +1,13 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { Activity } from '#shared/service-api/conversations.ts';
-import { type ActivityStep, arrangeActivities, type CallGroup, countCalls } from './activity-entries.ts';
+import {
+  type ActivityStep,
+  arrangeActivities,
+  type CallGroup,
+  countCalls,
+  type ShownActivity,
+} from './activity-entries.ts';
 import styles from './activity-feed.module.css';
 import { CallRow } from './call-row.tsx';
 import { isCommand, toolIcon, toolLabel } from './tool-names.ts';
@@ -12,7 +17,7 @@ import { useGroupStatus } from './use-group-status.ts';
 const LATEST = 2;
 
 interface ActivityListProps {
-  activities: readonly Activity[];
+  activities: readonly ShownActivity[];
   isRunning: boolean;
 }
 

@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { Activity } from '#shared/service-api/conversations.ts';
+import type { ShownActivity } from './activity-entries.ts';
 import styles from './activity-feed.module.css';
 import { ToolResponse } from './response/tool-response.tsx';
 import { toolIcon, toolLabel } from './tool-names.ts';
+import { useElapsedSeconds } from './use-elapsed-seconds.ts';
 
 interface CallRowProps {
-  call: Activity;
+  call: ShownActivity;
   /** The group names the tool already. */
   isInGroup?: boolean;
 }
@@ -15,12 +16,14 @@ interface CallRowProps {
 export function CallRow({ call, isInGroup = false }: CallRowProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   const [isOpen, setIsOpen] = useState(false);
-  const { tool, status, detail, duration_ms, response } = call;
+  const { tool, status, detail, startedAt, duration_ms, response } = call;
   const Icon = toolIcon(tool);
-  const label = toolLabel(tool);
+  const elapsed = useElapsedSeconds(status === 'running' ? startedAt : undefined);
+  const isLongCommand = elapsed > 0 && tool === 'exec_command';
+  const label = isLongCommand ? t('shellRunning', { seconds: elapsed }) : toolLabel(tool);
   const hasFallenShort = status === 'failed' || status === 'canceled';
   const trouble = hasFallenShort ? t(`status.${status}`) : undefined;
-  const duration = useCallDuration(duration_ms);
+  const duration = useCallDuration(elapsed > 0 && !isLongCommand ? elapsed * 1000 : duration_ms);
   // What the group says of all its calls is not said again of each.
   const name = trouble && !isInGroup ? t('toolRow', { label, status: trouble }) : label;
   const end = [isInGroup && trouble, duration].filter(Boolean).join(' · ');

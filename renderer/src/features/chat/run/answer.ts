@@ -1,9 +1,10 @@
 import type { Activity, Citation, Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
+import type { ShownActivity } from '../activity/activity-entries.ts';
 
 /** An answer as far as it has come. */
 export interface StreamingAnswer extends Pick<Message, 'content' | 'artifacts' | 'ask_user' | 'duration_ms'> {
-  activities: readonly Activity[];
+  activities: readonly ShownActivity[];
   search_results: readonly Citation[];
   /** Absent while all goes well. */
   errorType?: AnswerError;
@@ -57,8 +58,8 @@ export function continueAnswer(answer: StreamingAnswer, event: RunEvent): Stream
   }
 }
 
-function withActivity(activities: readonly Activity[], activity: Activity): readonly Activity[] {
+function withActivity(activities: readonly ShownActivity[], activity: Activity): readonly ShownActivity[] {
   const index = activities.findIndex(({ id }) => id === activity.id);
-  if (index === -1) return [...activities, activity];
+  if (index === -1) return [...activities, { ...activity, startedAt: Date.now() }];
   return activities.with(index, { ...activities[index], ...activity });
 }

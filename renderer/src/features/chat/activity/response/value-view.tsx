@@ -8,6 +8,7 @@ import styles from './tool-response.module.css';
 const MEMBERS = 50;
 /** Tells what a closed member holds. */
 const SUMMARY_LENGTH = 200;
+const MAX_DEPTH = 5;
 
 /** Any response, whose parts open one by one. */
 export function ValueView({ value, isLarge }: { value: unknown; isLarge: boolean }) {
@@ -89,7 +90,8 @@ function summarize(value: unknown): string {
   return summary.slice(0, SUMMARY_LENGTH);
 }
 
-function* textsIn(value: unknown): Generator<string> {
+function* textsIn(value: unknown, depth = 0): Generator<string> {
   if (!isComposite(value)) yield String(value).slice(0, SUMMARY_LENGTH);
-  else for (const key in value) yield* textsIn(value[key as keyof typeof value]);
+  else if (depth < MAX_DEPTH)
+    for (const key in value) yield* textsIn(value[key as keyof typeof value], depth + 1);
 }
