@@ -9,15 +9,16 @@ import { readRevision } from '../canvases/revising/read-revision.ts';
 import { revisionTexts } from '../canvases/revising/texts.ts';
 import { type DocumentNeeds, documentEvents, quoteDocuments } from './document-events.ts';
 import { type ContextNeeds, readContext } from './question/context.ts';
-import { findUnclear, readDialogue } from './question/dialogue.ts';
+import { type Dialogue, findUnclear, readDialogue } from './question/dialogue.ts';
 import { findCommand, needsClient } from './question/find-command.ts';
+import { reminderOf } from './question/reminder.ts';
 import { revisionEvents } from './revision-events.ts';
 import { runTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
 export interface AnswerNeeds extends ContextNeeds, DocumentNeeds, ActNeeds {
-  /** Schedules what a question wants done again and again, and answers with the words for it. */
-  scheduleAsked(turn: Turn, language: LanguageCode): string | undefined;
+  /** Schedules what a question wants done later, and answers with what is to be said about it; nothing for others. */
+  scheduleAsked(turn: Turn, dialogue: Dialogue, language: LanguageCode): Said[];
 }
 
 /** What clients see of an answer while it comes about. */
@@ -47,10 +48,12 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
     return yield* revisionEvents(needs, turn, wanted, signal);
   }
 
+  const reminder = isAttended ? undefined : reminderOf(question);
+  if (reminder) return yield texts.reminder(reminder);
   if (!isAttended && needsClient(question)) return yield texts.needsClient;
   // "Every day at 9, open the shop" asks for nothing now.
-  const schedule = isAttended && needs.scheduleAsked(turn, language);
-  if (schedule) return yield schedule;
+  const scheduled = isAttended ? needs.scheduleAsked(turn, { question, replies }, language) : [];
+  if (scheduled.length > 0) return yield* scheduled;
   const candidates = needs.documents.readable(turn.projectId, request.files);
   const findNames = (words: string[], limit: number) =>
     needs.index.findNames({ documents: candidates, words, limit }, signal);

@@ -7,6 +7,7 @@ const ko = {
   draftWritten: (title: string) => `캔버스에 초안을 썼습니다: ${title}`,
   draft: '초안',
   fileFailed: '이 내용으로는 파일을 만들지 못했습니다.',
+  reminder: (what: string) => `알려 드립니다: ${what}`,
   needsClient:
     '예약 작업은 브라우저나 다른 앱을 쓰지 못하고, 문서에 있는 내용만 답할 수 있습니다. 이 일은 필요할 때 대화에서 바로 요청해 주세요.',
 };
@@ -18,6 +19,7 @@ const en: typeof ko = {
   draftWritten: (title) => `The draft is in the canvas: ${title}`,
   draft: 'Draft',
   fileFailed: 'No file could be made of this.',
+  reminder: (what) => `You wanted to be reminded: ${what}`,
   needsClient:
     'Scheduled tasks can’t use the browser or other applications. They can only answer from your documents. Please ask me for this in a conversation when you want it done.',
 };

@@ -212,6 +212,26 @@ test('a job is edited, paused and resumed', async () => {
   expect(body).toMatchObject({ title: 'Deposit', prompt: '월세가 얼마야?', status: 'active', next_run_at });
 });
 
+test('a wish without an hour is asked for it, and a reminder says what it is about', async () => {
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  const { message } = await askIn(client, id, 'Every day, tell me the rent');
+  expect(message).toMatchObject({ content: 'At what time?', ask_user: { accepts_text: true } });
+  expect((await askIn(client, id, message.ask_user?.options[0] ?? '')).message.content).toContain(
+    'Every day at 09:00',
+  );
+
+  await askIn(client, id, 'Remind me in one hour to water the plants');
+  const jobs: ScheduledJob[] = (await client.get(jobsPath)).body.jobs;
+  const reminder = jobs.find(({ prompt }) => prompt.includes('water'));
+  await client.post(`${jobsPath}/${reminder?.id}/run`);
+  await untilOver(reminder?.id ?? 0);
+  const { messages } = (await client.get(`/core/conversations/${id}`)).body;
+  expect(messages.at(-1)).toMatchObject({
+    scheduled_run: true,
+    content: expect.stringContaining('water the plants'),
+  });
+});
+
 test.each([
   [{ cron: 'often' }, 422, 'SCHEDULE_INVALID'],
   [{ timezone: 'Asia/Nowhere' }, 422, 'SCHEDULE_INVALID'],

@@ -2,14 +2,16 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { AccountStore } from '../accounts/account-store.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
+import type { Dialogue } from '../runs/question/dialogue.ts';
 import { needsClient } from '../runs/question/find-command.ts';
+import { reminderOf } from '../runs/question/reminder.ts';
 import type { Runs } from '../runs/runs.ts';
 import type { TaskStore } from '../runs/task-store.ts';
 import { runTexts } from '../runs/texts.ts';
-import type { Turn } from '../runs/turn.ts';
+import type { Said, Turn } from '../runs/turn.ts';
 import type { Database } from '../storage/database.ts';
 import type { FullDisk } from '../storage/full-disk.ts';
-import { askedJob } from './asked-job.ts';
+import { type AskedJob, askedJob } from './asked-job.ts';
 import type { JobStore, NewJob, StoredJob } from './job-store.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
 import { firstRun, followingRun } from './schedule.ts';
@@ -83,18 +85,27 @@ export class Scheduler {
   }
 
   /**
-   * Adds the job that a question asks for, and answers with the words for it. Its results follow in the conversation,
-   * and it goes by the clock of this machine.
+   * Adds the job that a question asks for, and answers with what is to be said about it. Its results follow in the
+   * conversation, and it goes by the clock of this machine.
    */
-  addAsked(turn: Turn, language: LanguageCode): string | undefined {
-    const { jobs, projects } = this.#needs;
-    const asked = askedJob(turn.request.content);
-    if (!asked) return undefined;
+  addAsked(turn: Turn, { question, replies }: Dialogue, language: LanguageCode): Said[] {
     const texts = scheduledJobTexts[language];
-    if (needsClient(asked.prompt)) return texts.notAdded(runTexts[language].needsClient);
+    const asked = askedJob([question.replace(/[\s.]+$/, ''), ...replies].join(' '));
+    if (asked === 'needsTime') {
+      // Whoever replies something else has changed their mind.
+      if (replies.length > 0) return [];
+      return [texts.needsTime, { type: 'ask_user', ask_user: { options: texts.times, accepts_text: true } }];
+    }
+    return asked ? [this.#addOnce(turn, asked, language)] : [];
+  }
+
+  #addOnce(turn: Turn, asked: AskedJob, language: LanguageCode): string {
+    const { jobs, projects } = this.#needs;
+    const texts = scheduledJobTexts[language];
+    if (!reminderOf(asked.prompt) && needsClient(asked.prompt))
+      return texts.notAdded(runTexts[language].needsClient);
     const job: NewJob = {
       ...asked,
-      run_at: null,
       timezone: new Intl.DateTimeFormat().resolvedOptions().timeZone,
       account_id: projects.ownerOf(turn.projectId),
       project_id: turn.projectId,
@@ -104,7 +115,9 @@ export class Scheduler {
     // A run that begins again after a kill finds it there already.
     const isAdded = jobs
       .ofConversation(turn.conversationId)
-      .some(({ cron, prompt }) => cron === job.cron && prompt === job.prompt);
+      .some(
+        (one) => one.cron === job.cron && one.prompt === job.prompt && isSoonAfter(one.run_at, job.run_at),
+      );
     const outcome = isAdded || this.add(job);
     if (outcome === 'SCHEDULED_JOBS_LIMIT') return texts.limit;
     if (outcome === 'SCHEDULE_INVALID') return texts.scheduleInvalid;
@@ -165,4 +178,9 @@ export class Scheduler {
     });
     if (task) runs.follow(task);
   }
+}
+
+/** "In an hour" is a little later when a run begins again. */
+function isSoonAfter(earlier: string | null, later: string | null): boolean {
+  return Math.abs(Date.parse(later ?? '') - Date.parse(earlier ?? '')) < GRACE_MS || earlier === later;
 }

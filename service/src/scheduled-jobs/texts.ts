@@ -8,6 +8,8 @@ const ko = {
   failed: '답변을 완성하지 못했습니다.',
   canceled: '답변이 중단되었습니다.',
   added: (schedule: string) => `예약했습니다: ${schedule}. 결과는 이 대화에 이어집니다.`,
+  needsTime: '몇 시에 할까요?',
+  times: ['오전 9시', '오후 1시', '오후 6시'],
   notAdded: (reason: string) => `예약하지 않았습니다. ${reason}`,
 };
 
@@ -19,6 +21,8 @@ const en: typeof ko = {
   failed: "The answer couldn't be finished.",
   canceled: 'The answer was stopped.',
   added: (schedule) => `Scheduled: ${schedule}. The results will follow in this conversation.`,
+  needsTime: 'At what time?',
+  times: ['9 am', '1 pm', '6 pm'],
   notAdded: (reason) => `I did not schedule this. ${reason}`,
 };
 
