@@ -66,7 +66,7 @@ export function ExcelViewer({ citation, onContentSettled, ref, ...source }: Exce
     const description = t(isTooLarge(error) ? 'workbookTooLarge' : 'tryAgainLater');
     return <Failure title={t('fileLoadFailed')} description={description} onRetry={retry} />;
   }
-  const sheets = view?.control.getAllSheets() ?? [];
+  const sheets = view?.control.getAllSheets().filter(({ isHidden }) => !isHidden) ?? [];
   return (
     <Tabs.Root
       className={styles.viewer}

@@ -28,7 +28,7 @@ export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLEle
       return;
     }
     viewRef.current = view;
-    const sheet = view.control.getAllSheets().find(({ name }) => name === sheetName);
+    const sheet = view.control.getAllSheets().find(({ name, isHidden }) => name === sheetName && !isHidden);
     if (sheet) view.control.activateSheet(sheet);
     await view.whenDrawn;
     if (!signal.aborted) setShown({ view, workbook });

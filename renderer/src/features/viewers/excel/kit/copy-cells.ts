@@ -34,7 +34,7 @@ export function copySelectedCells(api: FUniver, container: HTMLElement): Disposa
   return { [Symbol.dispose]: () => listening.abort() };
 }
 
-/** As they are written in the sheet. Of whole rows and columns it takes what is filled in. */
+/** What can be seen of them, as it is written. Of whole rows and columns it takes what is filled in. */
 function selectedCells(api: FUniver): string[][] | undefined {
   const sheet = api.getActiveWorkbook()?.getActiveSheet();
   const selected = sheet?.getActiveRange();
@@ -45,7 +45,12 @@ function selectedCells(api: FUniver): string[][] | undefined {
   const [row, column] = [selected.getRow(), selected.getColumn()];
   const height = last('getLastRow', row) - row + 1;
   const width = last('getLastColumn', column) - column + 1;
-  return sheet.getRange(row, column, height, width).getDisplayValues();
+  const visible = sheet.getSheet();
+  return sheet
+    .getRange(row, column, height, width)
+    .getDisplayValues()
+    .filter((_, i) => visible.getRowVisible(row + i))
+    .map((cells) => cells.filter((_, i) => visible.getColVisible(column + i)));
 }
 
 /** Tabs and line breaks between cells, as spreadsheets read it; a cell that holds such a sign stands in quotes. */

@@ -3,6 +3,7 @@ import type { FUniver } from '@univerjs/presets';
 import type { CellArea } from '../worker/snapshot.ts';
 import { readToken } from './paper-colours.ts';
 import type { CitedCells } from './passage-mark.ts';
+import { showSheet } from './sheet-control.ts';
 
 const PLACE_IN_PANE = 1 / 3;
 
@@ -15,10 +16,20 @@ export function revealCells(api: FUniver, { sheetId, area }: CitedCells, pane: H
   const sheet = workbook?.getSheetBySheetId(sheetId);
   if (!workbook || !sheet) return;
   const isOtherSheet = workbook.getActiveSheet().getSheetId() !== sheetId;
-  if (isOtherSheet) workbook.setActiveSheet(sheet);
+  if (isOtherSheet) showSheet(api, sheet);
+  showHidden(sheet, area);
   // One cell only: the kit would search within several.
   workbook.setActiveRange(sheet.getRange(area.startRow, area.startColumn));
   scrollTo(sheet, area, pane, isOtherSheet);
+}
+
+/** Who follows a reference sees what it cites, also where the workbook hides it. */
+function showHidden(sheet: FWorksheet, area: CellArea): void {
+  const cells = sheet.getSheet();
+  for (const { startRow, endRow } of cells.getHiddenRows(area.startRow, area.endRow))
+    sheet.showRows(startRow, endRow - startRow + 1);
+  for (const { startColumn, endColumn } of cells.getHiddenCols(area.startColumn, area.endColumn))
+    sheet.showColumns(startColumn, endColumn - startColumn + 1);
 }
 
 function scrollTo(

@@ -21,6 +21,7 @@ let active: string | undefined;
 const sheets = ['a', 'b'].map((id) => ({
   getSheetId: () => id,
   getSheetName: () => `Sheet ${id}`,
+  isSheetHidden: () => false,
   getRange: (address: string) => ({ address, getRow: () => 0, getColumn: () => 0 }),
   scrollToCell: vi.fn(),
 }));

@@ -6,6 +6,7 @@ export interface SheetEntry {
   id: string;
   name: string;
   order: number;
+  isHidden?: true;
 }
 
 /** Rows, columns and the index count from 1. Without a name or index it is the first sheet. */
@@ -33,7 +34,7 @@ export function createSheetControl(api: FUniver): SheetControl {
   const sheets = () => api.getActiveWorkbook()?.getSheets() ?? [];
   const activeId = () => api.getActiveWorkbook()?.getActiveSheet().getSheetId();
   const activate = (sheet: FWorksheet | undefined) => {
-    if (sheet && sheet.getSheetId() !== activeId()) api.getActiveWorkbook()?.setActiveSheet(sheet);
+    if (sheet && sheet.getSheetId() !== activeId()) showSheet(api, sheet);
   };
   return {
     activateSheet: (sheet) =>
@@ -62,9 +63,20 @@ export function createSheetControl(api: FUniver): SheetControl {
       }),
     getAllSheets: () =>
       attempt('getAllSheets', [], () =>
-        sheets().map((sheet, order) => ({ id: sheet.getSheetId(), name: sheet.getSheetName(), order })),
+        sheets().map((sheet, order) => ({
+          id: sheet.getSheetId(),
+          name: sheet.getSheetName(),
+          order,
+          ...(sheet.isSheetHidden() && { isHidden: true }),
+        })),
       ),
   };
+}
+
+/** Also one that its workbook hides. */
+export function showSheet(api: FUniver, sheet: FWorksheet): void {
+  if (sheet.isSheetHidden()) sheet.showSheet();
+  api.getActiveWorkbook()?.setActiveSheet(sheet);
 }
 
 function a1Notation({ columnStart, rowStart, columnEnd, rowEnd }: RangeAddress): string {

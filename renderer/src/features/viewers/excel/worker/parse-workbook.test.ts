@@ -170,6 +170,28 @@ test.each(['biff8', 'xlsb'] as const)(
   },
 );
 
+test.each(['xlsx', 'xlsb'] as const)('what a workbook (%s) hides is marked', (bookType) => {
+  const workbook = utils.book_new();
+  const cells = utils.aoa_to_sheet([['a', 'b'], ['c']]);
+  cells['!rows'] = [{}, { hidden: true }];
+  cells['!cols'] = [{ wch: 10 }, { wch: 10, hidden: true }];
+  utils.book_append_sheet(workbook, cells, 'A');
+  utils.book_append_sheet(workbook, utils.aoa_to_sheet([['d']]), 'B');
+  utils.book_set_sheet_visibility(workbook, 'B', 1);
+  const [shown, hidden] = sheetsOf(write(workbook, { type: 'buffer', bookType }));
+  expect([shown?.hidden, hidden?.hidden]).toEqual([undefined, 1]);
+  expect([shown?.rowData?.[0]?.hd, shown?.rowData?.[1]?.hd]).toEqual([undefined, 1]);
+  expect([shown?.columnData?.[0]?.hd, shown?.columnData?.[1]?.hd]).toEqual([undefined, 1]);
+});
+
+test('a sheet that hides all unused rows shows the others', async () => {
+  const parts = unzipSync(await ooxml((cells) => Object.assign(cells.getCell('A2'), { value: 'x' })));
+  const name = 'xl/worksheets/sheet1.xml';
+  const xml = strFromU8(parts[name] ?? new Uint8Array()).replace('<sheetFormatPr', '$& zeroHeight="1"');
+  const [sheet] = sheetsOf(zipSync({ ...parts, [name]: strToU8(xml) }));
+  expect([0, 1, 2, 99].map((row) => sheet?.rowData?.[row]?.hd)).toEqual([1, undefined, 1, 1]);
+});
+
 test.each([
   [
     'in an older Korean encoding',

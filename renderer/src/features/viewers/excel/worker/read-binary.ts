@@ -13,7 +13,7 @@ import { charactersToPixels, pointsToPixels } from './units.ts';
 
 /** Reads older and binary workbooks: their values, fills and number formats. */
 export function readBinary(bytes: Uint8Array): WorkbookSnapshot {
-  const { SheetNames, Sheets } = read(bytes, {
+  const { SheetNames, Sheets, Workbook } = read(bytes, {
     type: 'array',
     cellDates: true,
     cellNF: true,
@@ -24,12 +24,13 @@ export function readBinary(bytes: Uint8Array): WorkbookSnapshot {
   return workbookOf(
     SheetNames.flatMap((name, position) => {
       const sheet = Sheets[name];
-      return sheet ? [readSheet(sheet, name, position)] : [];
+      const isHidden = Boolean(Workbook?.Sheets?.[position]?.Hidden);
+      return sheet ? [readSheet(sheet, { id: `sheet-${position}`, name, isHidden })] : [];
     }),
   );
 }
 
-function readSheet(sheet: WorkSheet, name: string, position: number): SheetSnapshot {
+function readSheet(sheet: WorkSheet, frame: { id: string; name: string; isHidden: boolean }): SheetSnapshot {
   const builder = new SheetBuilder();
   for (const address of Object.keys(sheet)) {
     if (address.startsWith('!')) continue;
@@ -41,11 +42,14 @@ function readSheet(sheet: WorkSheet, name: string, position: number): SheetSnaps
     if (!column) return;
     const characters = column.wch ?? column.width ?? 0;
     builder.setColumnWidth(i, Math.round(column.wpx ?? charactersToPixels(characters)));
+    if (column.hidden) builder.hideColumn(i);
   });
   sheet['!rows']?.forEach((row, i) => {
-    if (row) builder.setRowHeight(i, row.hpx ? Math.round(row.hpx) : pointsToPixels(row.hpt));
+    if (!row) return;
+    builder.setRowHeight(i, row.hpx ? Math.round(row.hpx) : pointsToPixels(row.hpt));
+    if (row.hidden) builder.hideRow(i);
   });
-  return builder.build({ id: `sheet-${position}`, name, merges: (sheet['!merges'] ?? []).map(areaOf) });
+  return builder.build({ ...frame, merges: (sheet['!merges'] ?? []).map(areaOf) });
 }
 
 function valueIn({ t, v, w }: CellObject): CellValue | undefined {

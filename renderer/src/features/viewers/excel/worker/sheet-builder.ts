@@ -15,8 +15,8 @@ const MOST_MERGED_CELLS = 2_000_000;
 /** Gathers the cells of a sheet, which is as large as what it holds: files declare a million rows for ten. */
 export class SheetBuilder {
   readonly #cells: SheetSnapshot['cellData'] = {};
-  readonly #rowHeights: Record<number, { h: number }> = {};
-  readonly #columnWidths: Record<number, { w: number }> = {};
+  readonly #rows: NonNullable<SheetSnapshot['rowData']> = {};
+  readonly #columns: NonNullable<SheetSnapshot['columnData']> = {};
   /** By column. */
   readonly #longestNumbers: { value: number; digits: number; pattern?: string }[] = [];
   #lastRow = 0;
@@ -38,15 +38,23 @@ export class SheetBuilder {
   }
 
   setRowHeight(row: number, pixels: number | undefined): void {
-    if (pixels) this.#rowHeights[row] = { h: pixels };
+    if (pixels) this.#rows[row] = { ...this.#rows[row], h: pixels };
+  }
+
+  hideRow(row: number): void {
+    this.#rows[row] = { ...this.#rows[row], hd: 1 };
   }
 
   setColumnWidth(column: number, pixels: number): void {
-    if (pixels > 0) this.#columnWidths[column] = { w: pixels };
+    if (pixels > 0) this.#columns[column] = { ...this.#columns[column], w: pixels };
+  }
+
+  hideColumn(column: number): void {
+    this.#columns[column] = { ...this.#columns[column], hd: 1 };
   }
 
   #measure(column: number, value: number, style?: CellStyle): void {
-    if (this.#columnWidths[column]) return;
+    if (this.#columns[column]?.w) return;
     const digits = String(value).length;
     if (digits <= (this.#longestNumbers[column]?.digits ?? 0)) return;
     this.#longestNumbers[column] = { value, digits, pattern: style?.n?.pattern };
@@ -56,7 +64,7 @@ export class SheetBuilder {
   #fitNumbers(): void {
     this.#longestNumbers.forEach(({ value, pattern = 'General' }, column) => {
       const width = Math.min(textToPixels(SSF.format(pattern, value)), WIDEST_NUMBER);
-      if (!this.#columnWidths[column] && width > DEFAULT_COLUMN_WIDTH) this.setColumnWidth(column, width);
+      if (!this.#columns[column]?.w && width > DEFAULT_COLUMN_WIDTH) this.setColumnWidth(column, width);
     });
   }
 
@@ -64,11 +72,11 @@ export class SheetBuilder {
   #fitTexts(defaultHeight: number, merges: readonly CellArea[]): void {
     const merged = new Set(merges.map(({ startRow, startColumn }) => `${startRow} ${startColumn}`));
     for (const [row, cells] of Object.entries(this.#cells)) {
-      if (this.#rowHeights[Number(row)]) continue;
+      if (this.#rows[Number(row)]?.h) continue;
       let height = defaultHeight;
       for (const [column, { v, s }] of Object.entries(cells)) {
         if (v === undefined || !s) continue;
-        const width = this.#columnWidths[Number(column)]?.w ?? DEFAULT_COLUMN_WIDTH;
+        const width = this.#columns[Number(column)]?.w ?? DEFAULT_COLUMN_WIDTH;
         const needed = heightOfText(typeof v === 'string' ? v : '', s, width);
         // A merged cell has more room than its first row.
         if (needed > height && !merged.has(`${row} ${column}`)) height = needed;
@@ -77,9 +85,12 @@ export class SheetBuilder {
     }
   }
 
-  build({ id, name, merges: declared, defaultRowPoints }: SheetFrame): SheetSnapshot {
+  build({ id, name, isHidden, shownRows, merges: declared, defaultRowPoints }: SheetFrame): SheetSnapshot {
     this.#fitNumbers();
     const rowCount = Math.max(this.#lastRow + 50, LEAST_ROWS);
+    if (shownRows?.size) {
+      for (let row = 0; row < rowCount; row++) if (!shownRows.has(row)) this.hideRow(row);
+    }
     const columnCount = Math.max(this.#lastColumn + 10, LEAST_COLUMNS);
     const merges = cutMerges(declared, {
       rowCount,
@@ -92,12 +103,13 @@ export class SheetBuilder {
     return {
       id,
       name,
+      ...(isHidden && { hidden: 1 }),
       rowCount,
       columnCount,
       cellData: this.#cells,
       ...(merges.length > 0 && { mergeData: merges }),
-      ...(hasEntries(this.#columnWidths) && { columnData: this.#columnWidths }),
-      ...(hasEntries(this.#rowHeights) && { rowData: this.#rowHeights }),
+      ...(hasEntries(this.#columns) && { columnData: this.#columns }),
+      ...(hasEntries(this.#rows) && { rowData: this.#rows }),
       defaultColumnWidth: DEFAULT_COLUMN_WIDTH,
       defaultRowHeight,
     };
@@ -107,6 +119,9 @@ export class SheetBuilder {
 interface SheetFrame {
   id: string;
   name: string;
+  isHidden?: boolean;
+  /** Where these are given, all others are hidden. */
+  shownRows?: ReadonlySet<number>;
   merges: readonly CellArea[];
   defaultRowPoints?: number;
 }

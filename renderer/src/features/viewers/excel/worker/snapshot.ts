@@ -9,12 +9,13 @@ export interface WorkbookSnapshot {
 export interface SheetSnapshot {
   id: string;
   name: string;
+  hidden?: 1;
   rowCount: number;
   columnCount: number;
   cellData: Record<number, Record<number, CellSnapshot>>;
   mergeData?: CellArea[];
-  columnData?: Record<number, { w: number }>;
-  rowData?: Record<number, { h: number }>;
+  columnData?: Record<number, { w?: number; hd?: 1 }>;
+  rowData?: Record<number, { h?: number; hd?: 1 }>;
   defaultColumnWidth: number;
   defaultRowHeight: number;
 }

@@ -1,6 +1,13 @@
 import { SSF } from '@e965/xlsx';
 import type { CellStyle, Colour } from '../snapshot.ts';
-import { attributesAt, elementsAt, readXmlTree, type XmlAttributes, type XmlElement } from './read-xml.ts';
+import {
+  attributesAt,
+  elementsAt,
+  isTrue,
+  readXmlTree,
+  type XmlAttributes,
+  type XmlElement,
+} from './read-xml.ts';
 import { tinted } from './theme-colours.ts';
 
 /** The looks of all cells that name the same format. They share its styles, which keeps large sheets light. */
@@ -94,7 +101,7 @@ function alignmentOf({ horizontal = '', vertical = '', wrapText }: XmlAttributes
   return {
     ...(ht && { ht }),
     ...(vt && { vt }),
-    ...(/^(1|true)$/.test(wrapText ?? '') && { tb: 3 }),
+    ...(isTrue(wrapText) && { tb: 3 }),
   };
 }
 

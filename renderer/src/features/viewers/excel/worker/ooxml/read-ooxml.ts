@@ -4,7 +4,7 @@ import { unpackWorkbook, type WorkbookParts } from '../workbook-parts.ts';
 import { readCellFormats } from './cell-formats.ts';
 import { readSheet } from './read-sheet.ts';
 import { readStrings } from './read-strings.ts';
-import { attributesAt, elementsAt, readXmlTree } from './read-xml.ts';
+import { attributesAt, elementsAt, isTrue, readXmlTree } from './read-xml.ts';
 import { themeColoursIn } from './theme-colours.ts';
 
 /** Reads an Office Open XML workbook with its fonts, fills and borders. */
@@ -20,15 +20,16 @@ export function readOoxml(bytes: Uint8Array): WorkbookSnapshot {
   const shared = {
     strings: strings ? readStrings(strings) : [],
     formats: styles ? readCellFormats(styles, theme ? themeColoursIn(strFromU8(theme)) : []) : [],
-    is1904: /^(1|true)$/.test(attributesAt(workbook, 'workbookPr')?.date1904 ?? ''),
+    is1904: isTrue(attributesAt(workbook, 'workbookPr')?.date1904),
   };
   const sheets = elementsAt(workbook, 'sheets/sheet').flatMap(({ attributes }) => {
-    const { name = '', sheetId } = attributes;
+    const { name = '', sheetId, state = 'visible' } = attributes;
     const relation = Object.entries(attributes).find(([key]) => key.endsWith(':id'))?.[1];
     const part = related.find((part) => part.id === relation);
     // Others hold nothing but a chart.
     if (part?.type !== 'worksheet' || !part.bytes) return [];
-    return readSheet(part.bytes, { id: `sheet-${Number(sheetId) - 1}`, name }, shared);
+    const frame = { id: `sheet-${Number(sheetId) - 1}`, name, isHidden: state !== 'visible' };
+    return readSheet(part.bytes, frame, shared);
   });
   if (sheets.length === 0) throw new Error('The workbook has no sheets');
   return workbookOf(sheets);

@@ -4,7 +4,7 @@ import type { CellArea, CellValue, SheetSnapshot } from '../snapshot.ts';
 import { charactersToPixels, pointsToPixels } from '../units.ts';
 import type { CellFormat } from './cell-formats.ts';
 import { unescapeControls } from './read-strings.ts';
-import { readXml, type XmlAttributes } from './read-xml.ts';
+import { isTrue, readXml, type XmlAttributes } from './read-xml.ts';
 
 const DAY_MS = 86_400_000;
 /** Between the first days of the two calendars that workbooks count in. */
@@ -26,12 +26,14 @@ interface Position {
 
 export function readSheet(
   sheetXml: Uint8Array,
-  { id, name }: { id: string; name: string },
+  sheet: { id: string; name: string; isHidden: boolean },
   { strings, formats, is1904 }: SharedParts,
 ): SheetSnapshot {
   const builder = new SheetBuilder();
   const merges: CellArea[] = [];
   let defaultRowPoints: number | undefined;
+  /** Of a sheet that hides what it does not list. */
+  let shownRows: Set<number> | undefined;
   // Rows and cells that do not say where they stand follow the one before.
   let at: Position = { row: -1, column: -1 };
   let cell: XmlAttributes = {};
@@ -46,9 +48,14 @@ export function readSheet(
       else if (element === 'row') {
         at = { row: attributes.r ? Number(attributes.r) - 1 : at.row + 1, column: -1 };
         builder.setRowHeight(at.row, pointsToPixels(Number(attributes.ht)));
+        if (isTrue(attributes.hidden) || Number(attributes.ht) === 0) builder.hideRow(at.row);
+        else shownRows?.add(at.row);
       } else if (element === 'col') setColumns(attributes);
       else if (element === 'mergeCell') merges.push(...areasOf(attributes.ref));
-      else if (element === 'sheetFormatPr') defaultRowPoints = Number(attributes.defaultRowHeight);
+      else if (element === 'sheetFormatPr') {
+        defaultRowPoints = Number(attributes.defaultRowHeight);
+        if (isTrue(attributes.zeroHeight)) shownRows = new Set();
+      }
     },
     text(more) {
       if (isValue) text += more;
@@ -58,7 +65,7 @@ export function readSheet(
       if (element === 'c') closeCell();
     },
   });
-  return builder.build({ id, name, merges, defaultRowPoints });
+  return builder.build({ ...sheet, shownRows, merges, defaultRowPoints });
 
   function openCell(attributes: XmlAttributes): void {
     cell = attributes;
@@ -88,10 +95,13 @@ export function readSheet(
     return new Date(Date.UTC(1899, 11, 30) + Math.round((days + (is1904 ? DAYS_TO_1904 : 0)) * DAY_MS));
   }
 
-  function setColumns({ min, max, width }: XmlAttributes): void {
+  function setColumns({ min, max, width, hidden }: XmlAttributes): void {
     const last = Math.min(Number(max), LAST_COLUMN + 1);
-    for (let column = Number(min); column <= last; column++)
-      builder.setColumnWidth(column - 1, charactersToPixels(Number(width)));
+    const isHidden = isTrue(hidden) || Number(width) === 0;
+    for (let column = Number(min) - 1; column < last; column++) {
+      builder.setColumnWidth(column, charactersToPixels(Number(width)));
+      if (isHidden) builder.hideColumn(column);
+    }
   }
 }
 

@@ -60,6 +60,11 @@ export function attributesAt(element: XmlElement, path: string): XmlAttributes |
   return elementsAt(element, path)[0]?.attributes;
 }
 
+/** Of an attribute that says yes or no. */
+export function isTrue(value: string | undefined): boolean {
+  return value === '1' || value === 'true';
+}
+
 function localName(name: string): string {
   return name.slice(name.indexOf(':') + 1);
 }
