@@ -14,6 +14,7 @@ import { findCommand, needsClient } from './question/find-command.ts';
 import { reminderOf } from './question/reminder.ts';
 import { revisionEvents } from './revision-events.ts';
 import { runTexts } from './texts.ts';
+import { timeCalls } from './time-calls.ts';
 import type { Said, Turn } from './turn.ts';
 
 export interface AnswerNeeds extends ContextNeeds, DocumentNeeds, ActNeeds {
@@ -22,11 +23,11 @@ export interface AnswerNeeds extends ContextNeeds, DocumentNeeds, ActNeeds {
 }
 
 /** What clients see of an answer while it comes about. */
-export async function* answerEvents(
-  needs: AnswerNeeds,
-  turn: Turn,
-  signal: AbortSignal,
-): AsyncGenerator<RunEvent> {
+export function answerEvents(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): AsyncGenerator<RunEvent> {
+  return timeCalls(tell(needs, turn, signal));
+}
+
+async function* tell(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): AsyncGenerator<RunEvent> {
   for await (const said of compose(needs, turn, signal)) {
     if (typeof said === 'string') yield* paced(said, needs.settings.wordDelayMs, signal);
     else yield said;

@@ -8,7 +8,6 @@ import type { Database } from '../storage/database.ts';
 import type { FullDisk } from '../storage/full-disk.ts';
 import { type AnswerNeeds, answerEvents } from './answer-events.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
-import { timeCalls } from './time-calls.ts';
 import type { Turn } from './turn.ts';
 
 interface Needs extends AnswerNeeds {
@@ -123,7 +122,7 @@ export class Runs {
     try {
       await onBegin(task.conversation_id, signal);
       const turn = this.#turnOf(task, listener !== undefined);
-      for await (const event of timeCalls(answerEvents(this.#needs, turn, signal))) {
+      for await (const event of answerEvents(this.#needs, turn, signal)) {
         signal.throwIfAborted();
         if (event.type === 'delta') message.content += event.content;
         if (event.type === 'citations') citations.push(...event.search_results);
