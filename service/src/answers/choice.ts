@@ -20,6 +20,9 @@ const PENALTY = 0.25;
  */
 const others = { sure: { most: 2, atLeast: 0.75 }, unsure: { most: 3, atLeast: 0.5 } };
 
+/** What only stands in titles and headings counts so much. */
+const AROUND = 0.8;
+
 export interface Choice {
   passages: RatedPassage[];
   /** From 0 to 1: how much of the question they meet. */
@@ -42,10 +45,11 @@ export function choosePassages(
   const isOther = ({ passage }: RatedPassage) => passage.text !== first.one.passage.text;
   const second = splitQuestion(question) && findSecond(wanted, rated.filter(isOther), first.one);
   const chosen = second ? [first.one, second] : [first.one];
-  const told = shareOf(
+  const met = shareOf(
     wanted,
     wanted.map((_, i) => Math.max(...chosen.map((one) => one.met[i] ?? 0))),
   );
+  const told = first.one.hasWords ? met : met * AROUND;
   if (told < CLOSE_BY) return NOTHING;
   const { most, atLeast } = told < SURE ? others.unsure : others.sure;
   const texts = new Set(chosen.map(({ passage }) => passage.text));

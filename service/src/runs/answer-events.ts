@@ -7,10 +7,12 @@ import type { Command } from '../acting/command/read-command.ts';
 import { languageOf } from '../answers/answer-text.ts';
 import { readRevision } from '../canvases/revising/read-revision.ts';
 import { revisionTexts } from '../canvases/revising/texts.ts';
+import { withoutTags } from '../conversations/tags.ts';
 import { type DocumentNeeds, documentEvents, quoteDocuments } from './document-events.ts';
 import { type ContextNeeds, readContext } from './question/context.ts';
 import { type Dialogue, findUnclear, readDialogue } from './question/dialogue.ts';
 import { findCommand, needsClient } from './question/find-command.ts';
+import { findLimit, type Limit } from './question/limits.ts';
 import { reminderOf } from './question/reminder.ts';
 import { revisionEvents } from './revision-events.ts';
 import { runTexts } from './texts.ts';
@@ -77,7 +79,13 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
     if (yield* carryOut(command)) return;
   }
 
-  if (isAttended && !context && replies.length === 0) {
+  const limit = findLimit(withoutTags(question)) ?? findLimitIn(request.instructions);
+  if (limit) yield texts.limits[limit];
+  // Whoever wants a document reviewed is helped by what stands in it.
+  if (limit && (limit !== 'review' || request.files.length === 0)) return;
+  if (limit) yield '\n\n';
+
+  if (isAttended && !context && replies.length === 0 && request.files.length === 0) {
     const unclear = await findUnclear(question, earlier.length === 0, findNames);
     if (unclear) {
       yield texts[unclear.reason];
@@ -90,6 +98,11 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
     if (yield* carryOut(command)) return;
   }
   yield* documentEvents(needs, turn, asked, signal);
+}
+
+/** Quick actions say in a line of their instructions what to do with the documents. */
+function findLimitIn(instructions = ''): Limit | undefined {
+  return instructions.split('\n').flatMap((line) => findLimit(line) ?? [])[0];
 }
 
 /** Yields an answer that has more than words, such as citations, and tells whether it has. */

@@ -22,6 +22,16 @@ const salaries: Table = {
   ],
 };
 
+const rooms: Table = {
+  title: 'Meeting rooms',
+  header: ['Room', 'Floor', 'Seats', 'Half a day'],
+  rows: [
+    ['Otter', '1', '8', '€20'],
+    ['Heron', '2', '30', '€55'],
+    ['Newt', '2', '12', '€15'],
+  ],
+};
+
 test.each([
   ['What is the total price of all bakery orders?', '£1,064.75', [0, 1, 2, 3]],
   ['How many loaves did Mill School order?', '10', [2]],
@@ -33,8 +43,10 @@ test.each([
   ['월급이 제일 많은 직원은 누구야?', '2,600,000원', [0, 1, 2]],
   ['마포 직원은 몇 명이야?', '2', [0, 1]],
   ['직원 평균 근무 시간은?', '33.33시간', [0, 1, 2]],
+  ['How many seats do the rooms on floor 2 have altogether?', '42', [1, 2]],
+  ['Which is the cheapest room?', '€15', [0, 1, 2]],
 ])('%s: %s', (question, value, rows) => {
-  expect(calculate(question, [orders, salaries])).toMatchObject({ value, rows });
+  expect(calculate(question, [orders, salaries, rooms])).toMatchObject({ value, rows });
 });
 
 test('of rows that belong together, the sums are compared', () => {
@@ -54,5 +66,5 @@ test.each([
   '은평 지점 월급 합계는?',
   '올해 광고비는 모두 얼마야?',
 ])('%s: nothing to calculate', (question) => {
-  expect(calculate(question, [orders, salaries])).toBeUndefined();
+  expect(calculate(question, [orders, salaries, rooms])).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 import { findWords } from '../ranking.ts';
 import { findWantedWords, shareOf, vocabularyOf, type WantedWord } from '../wanted-words.ts';
 import { type AskedOperation, askedOperation, type Operation } from './operations.ts';
-import { type Quantity, readQuantity, writeQuantity } from './quantity.ts';
+import { isMoney, type Quantity, readQuantity, writeQuantity } from './quantity.ts';
 
 export interface Table {
   /** What it is called, with all names around it that say what it is about. */
@@ -141,6 +141,17 @@ function rateTable<T extends Table>(
 
   // A word that stands in some cells chooses their rows.
   const chosenBy = wanted.map(() => new Map<string, number>());
+  // "Aisle 5" names the column that the number stands in.
+  const numbering = new Set<Column>();
+  for (const [i, { forms }] of wanted.entries()) {
+    const number = Number(forms[0]?.terms[0]);
+    for (const column of columns) {
+      const isNamed = (headers[column.number]?.[i - 1] ?? 0) >= HEADER_MATCH;
+      if (!isNamed || !column.quantities.some((quantity) => quantity?.value === number)) continue;
+      numbering.add(column);
+      chosenBy[i]?.set(`${number}`, 1);
+    }
+  }
   for (const { texts } of columns) {
     for (const text of texts) {
       for (const [i, met] of findWords(wanted, text).entries()) {
@@ -154,7 +165,8 @@ function rateTable<T extends Table>(
     return { best, cells: new Set([...cells].flatMap(([cell, met]) => (met > best - 0.05 ? cell : []))) };
   });
   const meets = (row: number, wanted: ReadonlySet<string>) =>
-    columns.some(({ cells }) => wanted.has(cells[row] ?? ''));
+    columns.some(({ cells }) => wanted.has(cells[row] ?? '')) ||
+    [...numbering].some(({ quantities }) => wanted.has(`${quantities[row]?.value}`));
   const rows = table.rows.flatMap((row, i) =>
     !total.test(row.find(Boolean) ?? '') &&
     conditions.every(({ cells }) => cells.size === 0 || meets(i, cells))
@@ -168,12 +180,14 @@ function rateTable<T extends Table>(
   // A number or a month that stands nowhere would have chosen other rows.
   if (wanted.some(({ forms }, i) => !met[i] && /\d/.test(forms[0]?.terms[0] ?? ''))) return undefined;
 
-  const numeric = columns.filter(({ isNumeric }) => isNumeric);
+  const numeric = columns.filter((column) => column.isNumeric && !numbering.has(column));
   const ofQuantity = (name: keyof typeof quantityNames) => bestNamed(find(quantityNames[name]), numeric);
   const isComparing = operation === 'most' || operation === 'least';
   const repeating = columns.filter(({ texts }) => texts.size > 1 && texts.size < rows.length);
   const groups = isComparing && !quantity ? bestNamed(wanted, repeating) : undefined;
+  const inCurrency = () => numeric.find(({ quantities }) => quantities.some(isMoney));
   const byDefault = () => {
+    if (quantity === 'price') return ofQuantity(quantity) ?? inCurrency();
     if (quantity) return ofQuantity(quantity);
     if (groups) return ofQuantity('amount');
     if (operation === 'count') return undefined;
@@ -186,7 +200,12 @@ function rateTable<T extends Table>(
   const isChosen = rows.length < table.rows.length;
   // One row tells by itself, and how many rows there are in all is not what people ask.
   if (rows.length < 2 || (!column && !groups && (operation !== 'count' || !isChosen))) return undefined;
-  const values = conditions.flatMap(({ cells }) => (cells.size === 1 ? [...cells] : []));
+  const [numbered] = numbering;
+  const values = conditions.flatMap(({ cells }) => {
+    const [cell = '', ...others] = cells;
+    if (!cell || others.length > 0) return [];
+    return numbered && !Number.isNaN(Number(cell)) ? `${numbered.name} ${cell}` : cell;
+  });
   return { share, table, column, groups, rows, conditions: [...new Set(values)] };
 }
 

@@ -8,36 +8,38 @@ import type { DocumentTable } from './tables-in.ts';
 interface Said {
   value: string;
   column: string;
-  /** How many rows went into it, and by which values they were chosen. */
+  /** How many rows went into it, and which: '' for all. */
   rows: string;
-  conditions: string[];
+  which: string;
   winner: string;
 }
 
 const texts = {
   ko: {
-    conditions: ({ conditions, rows }: Said) =>
-      `${conditions.map((value) => `'${value}'`).join(', ')}${conditions.length > 0 ? '에 해당하는 ' : ''}${rows}개 행`,
-    average: (said: Said, rows: string) => `${rows}의 '${said.column}' 평균은 **${said.value}**입니다.`,
-    sum: (said: Said, rows: string) => `${rows}의 '${said.column}' 합계는 **${said.value}**입니다.`,
-    most: (said: Said, rows: string) =>
-      `${rows} 가운데 '${said.column}' 값이 가장 큰 것은 **${said.winner}**: ${said.value}입니다.`,
-    least: (said: Said, rows: string) =>
-      `${rows} 가운데 '${said.column}' 값이 가장 작은 것은 **${said.winner}**: ${said.value}입니다.`,
-    count: (said: Said, rows: string) => `${rows}입니다: **${said.value}**`,
+    which: (conditions: string[]) => `${conditions.map((value) => `'${value}'`).join(', ')}에 해당하는 `,
+    average: ({ which, rows, column, value }: Said) =>
+      `${which}${rows}개 행의 '${column}' 평균은 **${value}**입니다.`,
+    sum: ({ which, rows, column, value }: Said) =>
+      `${which}${rows}개 행의 '${column}' 합계는 **${value}**입니다.`,
+    most: ({ which, rows, column, winner, value }: Said) =>
+      `${which}${rows}개 행 가운데 '${column}' 값이 가장 큰 것은 **${winner}**(${value})입니다.`,
+    least: ({ which, rows, column, winner, value }: Said) =>
+      `${which}${rows}개 행 가운데 '${column}' 값이 가장 작은 것은 **${winner}**(${value})입니다.`,
+    count: ({ which, value }: Said) => `${which}행은 **${value}**개입니다.`,
     group: ({ winner, column, value, rows }: Said) =>
       `**${winner}**입니다: ${rows}개 행${column && `의 '${column}' 합계가 ${value}`}입니다.`,
   },
   en: {
-    conditions: ({ conditions, rows }: Said) =>
-      `${rows} rows${conditions.length > 0 ? ` with ${conditions.map((value) => `“${value}”`).join(' and ')}` : ''}`,
-    average: (said: Said, rows: string) => `The average of “${said.column}” in ${rows} is **${said.value}**.`,
-    sum: (said: Said, rows: string) => `“${said.column}” adds up to **${said.value}** in ${rows}.`,
-    most: (said: Said, rows: string) =>
-      `**${said.winner}** has the highest “${said.column}” of ${rows}: ${said.value}.`,
-    least: (said: Said, rows: string) =>
-      `**${said.winner}** has the lowest “${said.column}” of ${rows}: ${said.value}.`,
-    count: (said: Said, rows: string) => `There are **${said.value}**: ${rows}.`,
+    which: (conditions: string[]) => ` with ${conditions.map((value) => `“${value}”`).join(' and ')}`,
+    average: ({ which, rows, column, value }: Said) =>
+      `The average of “${column}” in ${rows} rows${which} is **${value}**.`,
+    sum: ({ which, rows, column, value }: Said) =>
+      `“${column}” adds up to **${value}** in ${rows} rows${which}.`,
+    most: ({ which, rows, column, winner, value }: Said) =>
+      `**${winner}** has the highest “${column}” of ${rows} rows${which}: ${value}.`,
+    least: ({ which, rows, column, winner, value }: Said) =>
+      `**${winner}** has the lowest “${column}” of ${rows} rows${which}: ${value}.`,
+    count: ({ which, value }: Said) => `There are **${value}** rows${which}.`,
     group: ({ winner, column, value, rows }: Said) =>
       `It is **${winner}**, with ${rows} rows${column && ` in which “${column}” adds up to ${value}`}.`,
   },
@@ -60,7 +62,7 @@ export function* writeCalculation(
     value: asMarkdown(value),
     column: asMarkdown(table.header[column ?? -1] ?? ''),
     rows: rows.length.toLocaleString('en'),
-    conditions: conditions.map(asMarkdown),
+    which: conditions.length > 0 ? text.which(conditions.map(asMarkdown)) : '',
     winner: winners
       .slice(0, MAX_WINNERS)
       .map((row) => asMarkdown(nameOf(table, row)))
@@ -78,9 +80,7 @@ export function* writeCalculation(
     }),
   };
   yield { type: 'citations', citations };
-  const told = group
-    ? text.group({ ...said, winner: asMarkdown(group) })
-    : text[operation](said, text.conditions(said));
+  const told = group ? text.group({ ...said, winner: asMarkdown(group) }) : text[operation](said);
   const sentence = `${told} ${cells.map((_, i) => reference(i)).join(' ')}`;
   const quotes = quoted.map(
     ({ passage }, i) => `> ${asMarkdown(passage.text)} ${reference(cells.length + i)}`,

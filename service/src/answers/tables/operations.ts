@@ -33,7 +33,7 @@ const operations: readonly (readonly [RegExp, Operation, AskedOperation['quantit
     'least',
   ],
   [
-    /합계|총액|총합|총(?=\s|\d)|(?:다|모두|전부) ?(?:합|더|해서?|얼마|몇)\S*|합치\S*|합쳐\S*|합하\S*|합해\S*|더하\S*|\b(?:in total|total|altogether|in all|sum|together)\b/i,
+    /합계|총액|총합|총(?=\s|\d)|(?:다|모두|전부) ?(?:(?:합|더|해서?|얼마)\S*|몇 ?\S+)|합치\S*|합쳐\S*|합하\S*|합해\S*|더하\S*|\b(?:in total|total|altogether|in all|sum|together)\b/i,
     'sum',
   ],
   [/몇 ?(?:개(?!월)|대|권|마리|통|병|장)/, 'count', 'amount'],

@@ -18,6 +18,10 @@ export function readQuantity(cell: string): Quantity | undefined {
   return { value: minus ? -size : size, before: before + before2, after, decimals: decimals.length };
 }
 
+export function isMoney(quantity?: Quantity): boolean {
+  return quantity !== undefined && /\p{Sc}|원|[A-Z]{3}/u.test(quantity.before + quantity.after);
+}
+
 /** The value as the cells of its column write theirs. */
 export function writeQuantity(value: number, { before, after }: Quantity, decimals: number): string {
   const size = Math.abs(value).toLocaleString('en', {

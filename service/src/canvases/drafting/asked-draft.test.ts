@@ -15,6 +15,7 @@ test.each([
     'Letter to the landlord about the deposit',
     /about the deposit/,
   ],
+  ['Write a reply to the landlord saying that we agree', 'Reply to the landlord', /we agree/],
   [
     'Please write a two-page notice for all staff about the summer party, based on the rules, and mention the dress code.',
     'Notice for all staff about the summer party',

@@ -26,10 +26,11 @@ export function askedDraft(question: string): AskedDraft | undefined {
   const text = question.trim();
   if (!drafting.test(text) || namesFile.test(text)) return undefined;
   const subject = text.replace(drafting, '').trim();
+  const letter = readLetter(subject);
   return {
     title: draftTitle(subject),
     about: subject.replace(genres, ' ').trim(),
-    letter: readLetter(subject),
-    opening: orderedStatement(subject),
+    letter,
+    opening: letter ? undefined : orderedStatement(subject),
   };
 }

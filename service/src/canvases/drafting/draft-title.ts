@@ -1,7 +1,7 @@
 /** Where an order goes on from what the text is to how it should be. */
 const details = [
   /\s*[,;(].*$/,
-  /\s(based on|using|with|without|mentioning|including|so that|in (a|an|no) \w+|of (about |at most )?\d+|and (mention|include|say|add|keep|make|use|tell|ask))\b.*$/i,
+  /\s(based on|using|saying|telling|with|without|mentioning|including|so that|in (a|an|no) \w+|of (about |at most )?\d+|and (mention|include|say|add|keep|make|use|tell|ask))\b.*$/i,
 ];
 /** In Korean what comes first is what it is made of. */
 const groundsBefore =
