@@ -27,6 +27,8 @@ export async function* canvasEvents(
   }: { title: string; sources: Sources; written?: Block[]; opening?: string; texts: RunTexts },
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
+  const activity = { type: 'activity', id: 'canvas', tool: 'create_canvas', detail: title } as const;
+  yield { ...activity, status: 'running' };
   const blocks = await artifacts.writeDraft({ title, sources, written: letter, opening }, signal);
   const canvas_id = canvases.begin(conversationId, taskId, title);
   yield { type: 'canvas_start', canvas_id, title };
@@ -42,5 +44,6 @@ export async function* canvasEvents(
   }
   const { content, revision, current_version: version } = canvases.byId(canvas_id) as Canvas;
   yield { type: 'canvas_end', canvas_id, content, revision, version };
+  yield { ...activity, status: 'completed' };
   yield texts.draftWritten(asMarkdown(title));
 }

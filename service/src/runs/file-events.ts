@@ -29,10 +29,10 @@ export async function* fileEvents(
 ): AsyncGenerator<Said> {
   const { format, earlier, isDraft } = asked;
   const tool = format === 'xlsx' || format === 'csv' ? 'export_workbook' : 'export_document';
-  const activity = { type: 'activity', id: 'file', tool } as const;
-  yield { ...activity, status: 'running' };
   const first = sources[0] && documents.byId(sources[0].documentId);
   const title = asked.title || ((earlier ?? first)?.filename.replace(/\.\w+$/, '') ?? '');
+  const activity = { type: 'activity', id: 'file', tool, detail: `${title}.${format}` } as const;
+  yield { ...activity, status: 'running' };
   let made: StoredArtifact;
   try {
     await artifacts.forgetTask(taskId);

@@ -53,7 +53,8 @@ export async function* revisionEvents(
     return yield earlier;
   }
 
-  const activity = { type: 'activity', id: 'revision', tool: 'revise_canvas' } as const;
+  const detail = current().title;
+  const activity = { type: 'activity', id: 'revision', tool: 'revise_canvas', detail } as const;
   yield { ...activity, status: 'running' };
   const fail = function* (text: string, event?: Said): Generator<Said> {
     yield { ...activity, status: 'failed' };
