@@ -1,3 +1,4 @@
+import { alignedRows, type TextPart } from './aligned-rows.ts';
 import { looksLikeHeading, splitParagraph } from './paragraphs.ts';
 import { readOutRows } from './table-rows.ts';
 import type { Passage } from './types.ts';
@@ -19,29 +20,37 @@ export interface PlacedText extends Box {
 export interface PageLine extends PlacedText {
   /** Parts with wide gaps between them, as in the columns of a table. */
   cells: string[];
+  /** The same by narrower gaps, which part columns only where other lines have them too. */
+  parts?: TextPart[];
 }
 
-export interface PageStatement extends Pick<Passage, 'text' | 'quotes' | 'isHeading'> {
+export interface PageStatement extends Pick<Passage, 'text' | 'quotes' | 'columns' | 'isHeading'> {
   /** The lines that it stands on. */
   boxes: Box[];
 }
 
 /** Finds the sentences and the rows of tables on a page whose lines come in reading order. */
 export function readLines(lines: readonly PageLine[]): PageStatement[] {
-  const runs: PageLine[][] = [];
-  for (const line of lines) {
-    const run = runs.at(-1);
-    if (run?.[0]?.cells.length === line.cells.length) run.push(line);
-    else runs.push([line]);
+  const statements: PageStatement[] = [];
+  for (let start = 0; start < lines.length; ) {
+    const columns = lines[start]?.cells.length ?? 0;
+    const next = lines.findIndex(({ cells }, i) => i > start && cells.length !== columns);
+    const run = lines.slice(start, next < 0 ? lines.length : next);
+    const rows = columns > 1 ? alignedRows(lines, start) : [];
+    if (rows.length > 1 && rows.length >= run.length) {
+      statements.push(...readTable(lines.slice(start, start + rows.length), rows));
+      start += rows.length;
+    } else {
+      const cells = run.map((line) => line.cells);
+      statements.push(...(columns > 1 ? readTable(run, cells) : readProse(run)));
+      start += run.length;
+    }
   }
-  return runs.flatMap((run) => ((run[0]?.cells.length ?? 0) > 1 ? readTable(run) : readProse(run)));
+  return statements;
 }
 
-function readTable(lines: PageLine[]): PageStatement[] {
-  return readOutRows(lines.map(({ cells }) => cells)).map(({ index, ...row }) => ({
-    ...row,
-    boxes: lines.slice(index, index + 1),
-  }));
+function readTable(lines: PageLine[], rows: string[][]): PageStatement[] {
+  return readOutRows(rows).map(({ index, ...row }) => ({ ...row, boxes: lines.slice(index, index + 1) }));
 }
 
 function readProse(lines: PageLine[]): PageStatement[] {
@@ -83,7 +92,13 @@ export function findLines(words: readonly PlacedText[]): PageLine[] {
     const line = lines.at(-1);
     const gap = line ? word.x - (line.x + line.width) : 0;
     if (!line || Math.abs(word.y - line.y) > line.height / 2 || gap < -line.height) {
-      lines.push({ ...word, text: word.text.trim(), cells: [word.text.trim()] });
+      const text = word.text.trim();
+      lines.push({
+        ...word,
+        text,
+        cells: [text],
+        parts: [{ text, start: word.x, end: word.x + word.width }],
+      });
     } else append(line, word, gap);
   }
   return lines;
@@ -95,6 +110,10 @@ function append(line: PageLine, word: PlacedText, gap: number): void {
   line.text += space + text;
   if (gap > line.height * 1.5) line.cells.push(text);
   else line.cells.push(`${line.cells.pop() ?? ''}${space}${text}`);
+  const end = word.x + word.width;
+  const part = line.parts?.at(-1);
+  if (gap > line.height * 0.65 || !part) line.parts?.push({ text, start: word.x, end });
+  else Object.assign(part, { text: part.text + space + text, end });
   line.width = word.x + word.width - line.x;
   line.height = Math.max(line.height, word.height);
 }

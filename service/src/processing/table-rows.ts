@@ -26,6 +26,14 @@ export function readOutRows(rows: readonly (readonly string[])[]): RowText[] {
   });
 }
 
+/** The row that a passage was read from, with its empty cells; nothing when it comes from no table. */
+export function cellsOf({ quotes, columns }: Pick<Passage, 'quotes' | 'columns'>): string[] | undefined {
+  if (!quotes) return undefined;
+  const cells: string[] = [];
+  for (const [i, quote] of quotes.entries()) cells[columns?.[i] ?? i] = quote;
+  return Array.from(cells, (cell) => cell ?? '');
+}
+
 function isTitleRow(cells: readonly string[]): boolean {
   const filled = cells.filter(Boolean);
   return filled.length > 1 && !filled.some((cell) => /^[^\p{L}\d]*\d[\d.,%]*\s*\p{L}?$/u.test(cell));

@@ -1,4 +1,4 @@
-import { MAX_ROWS } from '../../processing/table-rows.ts';
+import { cellsOf, MAX_ROWS } from '../../processing/table-rows.ts';
 import type { Section } from '../ranking.ts';
 import type { FiledPassage } from '../sections.ts';
 import type { Table } from './calculate.ts';
@@ -34,11 +34,4 @@ export function tablesIn(documentName: string, sections: readonly Section[]): Do
   }
   // With its head a table that was cut off has as many rows as are read.
   return tables.filter(({ rows }) => rows.length > 1 && rows.length < MAX_ROWS - 1);
-}
-
-function cellsOf({ quotes, columns }: FiledPassage): string[] | undefined {
-  if (!quotes) return undefined;
-  const cells: string[] = [];
-  for (const [i, quote] of quotes.entries()) cells[columns?.[i] ?? i] = quote;
-  return Array.from(cells, (cell) => cell ?? '');
 }

@@ -5,6 +5,7 @@ import { kindOf } from '../../processing/document-kinds.ts';
 import type { Block } from '../../processing/markup-blocks.ts';
 import { processDocument } from '../../processing/process-document.ts';
 import { readSheets } from '../../processing/readers/spreadsheet.ts';
+import { cellsOf } from '../../processing/table-rows.ts';
 import type { DocumentFile, Passage } from '../../processing/types.ts';
 
 /** A document, with the passage that was cited from it; without one it is used from its beginning. */
@@ -40,7 +41,7 @@ export async function readSource({ file, citation }: Source, extent: Extent): Pr
   return toBlocks(partAround(passages, cited, extent === 'draft' ? DRAFT_PASSAGES : MAX_PASSAGES));
 }
 
-const isBreak = (passage: Passage) => passage.isHeading && !isRow(passage);
+const isBreak = (passage: Passage) => passage.isHeading && !passage.quotes;
 
 /** Each heading with what comes first below it. */
 function outlineOf(passages: readonly Passage[]): Passage[] {
@@ -66,19 +67,16 @@ async function readSheet(path: string, textFormat?: TextFormat, name?: string): 
   return sheet ? [{ kind: 'table', rows: sheet.rows.filter((row) => row.some(Boolean)) }] : [];
 }
 
-function isRow({ quotes = [] }: Passage): boolean {
-  return quotes.length > 1;
-}
-
-/** Rows that follow each other are a table. */
+/** Rows that follow each other are a table. A single cell is one only within it: by itself it frames a text. */
 function toBlocks(passages: readonly Passage[]): Block[] {
   const blocks: Block[] = [];
   for (const passage of passages) {
-    const { text, quotes = [], isHeading } = passage;
+    const { text, isHeading } = passage;
+    const cells = cellsOf(passage);
     const last = blocks.at(-1);
-    if (!isRow(passage)) blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text });
-    else if (last?.kind === 'table') last.rows.push(quotes);
-    else blocks.push({ kind: 'table', rows: [quotes] });
+    if (cells && last?.kind === 'table') last.rows.push(cells);
+    else if (cells && cells.length > 1) blocks.push({ kind: 'table', rows: [cells] });
+    else blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text });
   }
   return blocks;
 }
