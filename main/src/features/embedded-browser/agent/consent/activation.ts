@@ -1,3 +1,4 @@
+import { isHarmlessLabel } from '#shared/acting/harmless-labels.ts';
 import { isSameSite } from '../../same-site.ts';
 
 /** What a click on an element, or Enter in it, does by itself. Scripts of the page may do more. */
@@ -72,7 +73,9 @@ export function effectOf(activation: Activation, node: NamedRole, pageUrl: strin
     case 'disclosure':
       return 'stay';
     case 'script':
-      return staysByRole && !activation.isInner ? 'stay' : 'unknown';
+      if (activation.isInner) return 'unknown';
+      // What the page sends because of it still needs consent.
+      return staysByRole || (isHarmlessLabel(node.name) && !actingName.test(node.name)) ? 'stay' : 'unknown';
   }
 }
 

@@ -43,11 +43,11 @@ export async function askToActivate(
 ): Promise<string | undefined> {
   const isEnter = kind === 'enter';
   const { activation, node, pageUrl, host } = await look(element, isEnter);
-  const effect = activation ? effectOf(activation, node, pageUrl, isEnter) : 'unknown';
+  const label = await labelOf(element, node.name);
+  const effect = activation ? effectOf(activation, { ...node, name: label }, pageUrl, isEnter) : 'unknown';
   if (effect === 'unknown') {
     const isSentAway = activation?.type === 'form' && !isSameSite(activation.url, pageUrl);
     const target = isSentAway && new URL(activation.url).host;
-    const label = await labelOf(element, node.name);
     const act = { kind, label, host, element: elements.toNumber(element) };
     requireConsent(call, target ? { ...act, target } : act);
   }
