@@ -9,6 +9,8 @@ const MEMBERS = 50;
 /** Tells what a closed member holds. */
 const SUMMARY_LENGTH = 200;
 const MAX_DEPTH = 5;
+/** Longer texts may not fit into their line, so they open. */
+const LINE_LENGTH = 20;
 
 /** Any response, whose parts open one by one. */
 export function ValueView({ value, isLarge }: { value: unknown; isLarge: boolean }) {
@@ -47,13 +49,12 @@ function Members({ value }: { value: object }) {
 function Member({ name, value }: { name: string; value: unknown }) {
   const [isOpen, setIsOpen] = useState(false);
   const summary = summarize(value);
-  const opens = isComposite(value) ? Object.keys(value).length > 0 : summary.length >= SUMMARY_LENGTH;
+  const opens = isComposite(value) ? Object.keys(value).length > 0 : summary.length > LINE_LENGTH;
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   const content = (
     <>
       <i>{opens && <Chevron size={12} strokeWidth={2} aria-hidden="true" />}</i>
-      <b>{name}</b>
-      {!isOpen && <span>{summary}</span>}
+      <b>{name}</b> {!isOpen && <span>{summary}</span>}
     </>
   );
   return (
