@@ -51,16 +51,35 @@ export class ConversationStore {
     if (!row) throw new HTTPException(404, { message: 'No such conversation' });
   }
 
+  titleOf(id: number): string {
+    return this.#sql.get`select title from conversations where id = ${id}`?.title as string;
+  }
+
   projectOf(id: number): number {
     return this.#sql.get`select project_id from conversations where id = ${id}`?.project_id as number;
   }
 
+  ownerOf(id: number): number {
+    const row = this.#sql.get`
+      select account_id from conversations join projects on projects.id = project_id
+      where conversations.id = ${id}`;
+    return row?.account_id as number;
+  }
+
+  /** Whether it was asked here already, as a question or as an addition to one. */
+  holds(id: number, questionId: string): boolean {
+    const row = this.#sql.get`
+      select 1 from messages where conversation_id = ${id} and (
+        message ->> '$.question_id' = ${questionId} or exists (
+          select 1 from json_each(message, '$.additions') where value ->> '$.question_id' = ${questionId}))`;
+    return row !== undefined;
+  }
+
   read(id: number): Conversation {
-    const row = this.#sql.get`select title from conversations where id = ${id}`;
     const messages = this.#sql.all`select message from messages where conversation_id = ${id} order by id`;
     return {
       id,
-      title: row?.title as string,
+      title: this.titleOf(id),
       messages: messages.map(({ message }) => JSON.parse(message as string)),
     };
   }

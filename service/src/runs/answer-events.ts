@@ -119,7 +119,11 @@ async function* untilCited(answer: AsyncGenerator<Said>): AsyncGenerator<Said, b
 }
 
 /** Word by word, as a model would write. */
-async function* paced(text: string, wordDelayMs: number, signal: AbortSignal): AsyncGenerator<RunEvent> {
+export async function* paced(
+  text: string,
+  wordDelayMs: number,
+  signal: AbortSignal,
+): AsyncGenerator<RunEvent> {
   for (const [i, content] of text.split(/(?<=\s)(?=\S)/).entries()) {
     if (i > 0 && wordDelayMs > 0) await delay(wordDelayMs, undefined, { signal });
     yield { type: 'delta', content };

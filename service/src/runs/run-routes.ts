@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { streamSSE } from 'hono/streaming';
 import { CanvasContext } from '#shared/service-api/canvases.ts';
+import { Addition, ChatSlots } from '#shared/service-api/conversations.ts';
 import { ActiveTaskAnswer, RunEvent, RunRequest, Task, ToolCallReport } from '#shared/service-api/runs.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
@@ -33,6 +34,8 @@ export function runRoutes({ sessions, conversations, images, canvases, tasks, ru
     return task;
   }
 
+  const answerOf = (task: StoredTask): Task => ({ ...taskAnswer(task), queue: runs.queueOf(task.id) });
+
   return new Hono()
     .post('/core/conversations/:conversation/runs', signedIn(sessions), async (c) => {
       const { accountId } = c.var;
@@ -60,17 +63,25 @@ export function runRoutes({ sessions, conversations, images, canvases, tasks, ru
       const id = idParam(c, 'conversation');
       conversations.assertOwn(c.var.accountId, id);
       const task = tasks.active(id);
-      return reply(c, ActiveTaskAnswer, { task: task ? taskAnswer(task) : null });
+      return reply(c, ActiveTaskAnswer, { task: task ? answerOf(task) : null });
     })
 
     .get('/core/tasks/:task', signedIn(sessions), (c) =>
-      reply(c, Task, taskAnswer(ownTask(c.var.accountId, c.req.param('task')))),
+      reply(c, Task, answerOf(ownTask(c.var.accountId, c.req.param('task')))),
     )
+
+    .post('/core/tasks/:task/additions', signedIn(sessions), async (c) => {
+      const task = ownTask(c.var.accountId, c.req.param('task'));
+      runs.add(task, await readBody(c, Addition));
+      return replyEmpty(c);
+    })
+
+    .get('/core/chat-slots', signedIn(sessions), (c) => reply(c, ChatSlots, runs.slotsOf(c.var.accountId)))
 
     .post('/core/tasks/:task/cancel', signedIn(sessions), (c) => {
       const { id } = ownTask(c.var.accountId, c.req.param('task'));
       runs.cancel(id);
-      return reply(c, Task, taskAnswer(ownTask(c.var.accountId, id)));
+      return reply(c, Task, answerOf(ownTask(c.var.accountId, id)));
     })
 
     .post('/core/tasks/:task/tool-calls/:call', signedIn(sessions), async (c) => {

@@ -1,12 +1,20 @@
 import { HTTPException } from 'hono/http-exception';
 import { askedMessage } from '#shared/service-api/asked-message.ts';
 import { CanvasContext } from '#shared/service-api/canvases.ts';
-import { Activity, type Citation, type Message } from '#shared/service-api/conversations.ts';
-import { type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
+import {
+  Activity,
+  Addition,
+  type ChatSlots as ChatSlotsAnswer,
+  type Citation,
+  type Message,
+} from '#shared/service-api/conversations.ts';
+import { type QueuePlace, type RunEvent, RunRequest } from '#shared/service-api/runs.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { Database } from '../storage/database.ts';
 import type { FullDisk } from '../storage/full-disk.ts';
+import { additionEvents, fitsIntoAnswer } from './addition-events.ts';
 import { type AnswerNeeds, answerEvents } from './answer-events.ts';
+import { ChatSlots } from './chat-slots.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
 import type { Turn } from './turn.ts';
 
@@ -24,6 +32,15 @@ interface Needs extends AnswerNeeds {
 interface Run {
   stop: AbortController;
   ended: Promise<void>;
+  progress: Progress;
+}
+
+/** What a run and those who ask for it tell each other. */
+interface Progress {
+  /** Where it waits for its beginning. */
+  queue?: QueuePlace;
+  /** Wait for the end of what is being said. */
+  additions: Addition[];
 }
 
 const failures = {
@@ -42,9 +59,11 @@ export class Runs {
   /** Keep the answers that the disk had no room for, by conversation. */
   readonly #unkept = new Map<number, () => void>();
   readonly #closing = new AbortController();
+  readonly #slots: ChatSlots;
 
   constructor(needs: Needs) {
     this.#needs = needs;
+    this.#slots = new ChatSlots(needs.settings);
     for (const task of needs.tasks.allActive()) this.follow(task);
   }
 
@@ -53,6 +72,9 @@ export class Runs {
     const { database, conversations, tasks } = this.#needs;
     this.#unkept.get(conversationId)?.();
     return database.transaction(() => {
+      // Its client got no answer, and asks once more.
+      if (request.question_id && conversations.holds(conversationId, request.question_id))
+        throw new HTTPException(409, { message: 'This question was asked already' });
       const task = tasks.begin(conversationId, request, request.canvas_context ? 'canvas_revision' : 'chat');
       if (!task) throw new HTTPException(409, { message: 'Another answer is still being written' });
       conversations.add(conversationId, askedMessage(request));
@@ -64,9 +86,36 @@ export class Runs {
   follow(task: StoredTask, listener?: Listener): Promise<void> {
     const stop = new AbortController();
     if (task.status === 'canceling') stop.abort();
-    const ended = this.#run(task, stop.signal, listener).finally(() => this.#running.delete(task.id));
-    this.#running.set(task.id, { stop, ended });
+    const progress: Progress = { additions: [] };
+    const ended = this.#run(task, progress, stop.signal, listener).finally(() =>
+      this.#running.delete(task.id),
+    );
+    this.#running.set(task.id, { stop, ended, progress });
     return ended;
+  }
+
+  /** Puts a message into the answer that is being written. Refused where it takes an answer of its own. */
+  add({ id, status, kind }: StoredTask, addition: Addition): void {
+    const run = this.#running.get(id);
+    if (!run || status !== 'running' || kind !== 'chat' || !fitsIntoAnswer(addition.content))
+      throw new HTTPException(409, { message: 'The answer can’t take this in' });
+    const { additions } = run.progress;
+    if (!additions.some(({ question_id }) => question_id === addition.question_id)) additions.push(addition);
+  }
+
+  /** Where a run waits for its beginning. */
+  queueOf(taskId: string): QueuePlace | undefined {
+    return this.#running.get(taskId)?.progress.queue;
+  }
+
+  slotsOf(accountId: number): ChatSlotsAnswer {
+    const { conversations } = this.#needs;
+    const inUse = this.#slots.used(accountId).map((id) => ({
+      id,
+      title: conversations.titleOf(id),
+      project_id: conversations.projectOf(id),
+    }));
+    return { limit: this.#slots.limit, conversations: inUse };
   }
 
   cancel(taskId: string): void {
@@ -111,25 +160,55 @@ export class Runs {
     };
   }
 
-  async #run(task: StoredTask, signal: AbortSignal, listener?: Listener): Promise<void> {
+  /** Resolves once the account has a slot for the run. */
+  async #takeSlot(
+    conversationId: number,
+    progress: Progress,
+    signal: AbortSignal,
+    listener?: Listener,
+  ): Promise<Disposable> {
+    const tell = (queue?: QueuePlace) => {
+      progress.queue = queue;
+      listener?.({ type: 'queue', queue: queue ?? null });
+    };
+    const owner = this.#needs.conversations.ownerOf(conversationId);
+    const slot = await this.#slots.take(owner, conversationId, tell, signal);
+    if (progress.queue) tell();
+    return slot;
+  }
+
+  async #run(task: StoredTask, progress: Progress, signal: AbortSignal, listener?: Listener): Promise<void> {
     const { database, conversations, tasks, disk, onBegin, onEnd } = this.#needs;
     listener?.({ type: 'run_started', task_id: task.id });
     const message: Message = { role: 'assistant', content: '' };
     const citations: Citation[] = [];
     const activities = new Map<string, Activity>();
-    const start = performance.now();
+    const additions: Addition[] = [];
+    let start = performance.now();
     let error: unknown;
-    try {
-      await onBegin(task.conversation_id, signal);
-      const turn = this.#turnOf(task, listener !== undefined);
-      for await (const event of answerEvents(this.#needs, turn, signal)) {
+    const write = async (events: AsyncIterable<RunEvent>) => {
+      for await (const event of events) {
         signal.throwIfAborted();
         if (event.type === 'delta') message.content += event.content;
         if (event.type === 'citations') citations.push(...event.search_results);
         if (event.type === 'activity') activities.set(event.id, Activity.parse(event));
         if (event.type === 'artifacts') message.artifacts = event.artifacts;
         if (event.type === 'ask_user') message.ask_user = event.ask_user;
+        if (event.type === 'addition') additions.push(Addition.parse(event));
         listener?.(event);
+      }
+    };
+    try {
+      using _slot = await this.#takeSlot(task.conversation_id, progress, signal, listener);
+      start = performance.now();
+      await onBegin(task.conversation_id, signal);
+      const turn = this.#turnOf(task, listener !== undefined);
+      await write(answerEvents(this.#needs, turn, signal));
+      // What comes after the agent has asked something back is for the next run.
+      while (!message.ask_user) {
+        const addition = progress.additions.shift();
+        if (!addition) break;
+        await write(additionEvents(this.#needs, turn, addition, signal));
       }
     } catch (thrown) {
       error = thrown;
@@ -141,6 +220,7 @@ export class Runs {
     if (failure) message.interrupted = true;
     if (task.kind === 'scheduled_run') message.scheduled_run = true;
     if (citations.length > 0) message.search_results = citations;
+    if (additions.length > 0) message.additions = additions;
     if (activities.size > 0) message.activities = [...activities.values()];
     message.duration_ms = Math.round(performance.now() - start);
     const status = failure ?? (message.ask_user ? 'awaiting_user' : 'completed');

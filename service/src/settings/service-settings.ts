@@ -51,6 +51,8 @@ export const ServiceSettings = z.strictObject({
     .int()
     .min(1)
     .default(Math.max(1, availableParallelism() - 1)),
+  /** How many conversations of one account are answered at the same time. */
+  chatSlots: z.number().int().min(1).default(3),
   /** The pause before each further word of an answer. */
   wordDelayMs: z.number().int().default(20),
   /** The pause before a page that may still be loading is read again. */

@@ -3,6 +3,7 @@ import type { RunRequest } from './runs.ts';
 
 /** Creates the message that a conversation stores for a question, with everything needed to ask it again. */
 export function askedMessage({
+  question_id,
   content,
   selected_content,
   files,
@@ -11,6 +12,7 @@ export function askedMessage({
 }: Omit<RunRequest, 'client_tools'>): Message & { role: 'user' } {
   return {
     role: 'user',
+    ...(question_id !== undefined && { question_id }),
     content,
     ...(selected_content !== undefined && { selected_content }),
     ...(files.length > 0 && { files }),

@@ -76,8 +76,22 @@ export const Activity = z.object({
 });
 export type Activity = z.infer<typeof Activity>;
 
+/** Chosen by the client for what its user says: the service takes each only once. */
+export const QuestionId = z.uuid();
+export type QuestionId = z.infer<typeof QuestionId>;
+
+/** What the user added while the answer was written, which took it into account. */
+export const Addition = z.object({
+  question_id: QuestionId,
+  content: z.string().trim().min(1),
+  files: z.array(z.number().int()).optional(),
+});
+export type Addition = z.infer<typeof Addition>;
+
 export const Message = z.object({
   role: z.enum(['user', 'assistant']),
+  /** Of a question. */
+  question_id: QuestionId.optional(),
   /** Markdown. */
   content: z.string(),
   selected_content: z.string().optional(),
@@ -88,6 +102,7 @@ export const Message = z.object({
   search_results: z.array(Citation).optional(),
   artifacts: z.array(Artifact).optional(),
   ask_user: AskUser.optional(),
+  additions: z.array(Addition).optional(),
   scheduled_run: z.boolean().optional(),
   interrupted: z.boolean().optional(),
   /** The steps that led to the answer, and their duration. */
@@ -126,6 +141,13 @@ export const Conversation = z.object({
   messages: z.array(Message),
 });
 export type Conversation = z.infer<typeof Conversation>;
+
+/** How many conversations of the account are answered at the same time, and which. */
+export const ChatSlots = z.object({
+  limit: z.number().int(),
+  conversations: z.array(z.object({ id: z.number().int(), title: z.string(), project_id: z.number().int() })),
+});
+export type ChatSlots = z.infer<typeof ChatSlots>;
 
 export const RenameConversationRequest = z.object({ title: z.string().trim().min(1).max(100) });
 export type RenameConversationRequest = z.infer<typeof RenameConversationRequest>;

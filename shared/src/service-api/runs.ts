@@ -1,9 +1,11 @@
 import { z } from 'zod';
 import { Language } from './accounts.ts';
 import { Artifact } from './artifacts.ts';
-import { Activity, AskUser, Citation, Message } from './conversations.ts';
+import { Activity, Addition, AskUser, Citation, Message, QuestionId } from './conversations.ts';
 
 export const RunRequest = z.object({
+  /** A question that the conversation already holds is refused with 409. */
+  question_id: QuestionId.optional(),
   content: z.string().trim().min(1),
   selected_content: z.string().optional(),
   model: z.string().optional(),
@@ -52,6 +54,16 @@ export const TaskStatus = z.enum([
 ]);
 export type TaskStatus = z.infer<typeof TaskStatus>;
 
+/** Why an answer has not begun yet. Positions start at 1. */
+export const QueuePlace = z.object({
+  /** `user_limit`: the account's other conversations use all of its chat slots. */
+  reason: z.enum(['user_limit', 'capacity', 'pressure']),
+  position: z.number().int(),
+  /** The number of chat slots. */
+  limit: z.number().int().optional(),
+});
+export type QueuePlace = z.infer<typeof QueuePlace>;
+
 export const Task = z.object({
   task_id: z.string(),
   status: TaskStatus,
@@ -59,6 +71,7 @@ export const Task = z.object({
   canvas_id: z.number().int().nullable(),
   error: z.string().optional(),
   completed_at: z.string().nullable(),
+  queue: QueuePlace.optional(),
 });
 export type Task = z.infer<typeof Task>;
 
@@ -67,6 +80,9 @@ export type ActiveTaskAnswer = z.infer<typeof ActiveTaskAnswer>;
 
 export const RunEvent = z.discriminatedUnion('type', [
   z.object({ type: z.literal('run_started'), task_id: z.string() }),
+  /** Null once the answer begins. */
+  z.object({ type: z.literal('queue'), queue: QueuePlace.nullable() }),
+  Addition.extend({ type: z.literal('addition') }),
   Activity.extend({ type: z.literal('activity') }),
   z.object({ type: z.literal('delta'), content: z.string() }),
   z.object({ type: z.literal('citations'), search_results: z.array(Citation) }),

@@ -30,6 +30,13 @@ export interface CanvasContext {
   [field: string]: unknown;
 }
 
+/** All that a question is made of. */
+export interface ComposerContent {
+  document: InputDocument;
+  images: readonly AttachedImage[];
+  canvasContext: CanvasContext | null;
+}
+
 export type ComposerKey = 'chatWindow' | 'home';
 
 export type Composer = ReturnType<typeof createComposer>;
@@ -49,7 +56,7 @@ function createComposer() {
   const attachedImagesAtom = atom<readonly AttachedImage[]>([]);
   const canvasContextAtom = atom<CanvasContext | null>(null);
   const comingContextsAtom = atom(0);
-  const wishAtom = atom<'focus' | 'fileTag' | null>(null);
+  const wishAtom = atom<'focus' | 'focusEnd' | 'fileTag' | null>(null);
   const { set, get } = pageStore;
 
   const composer = {
@@ -69,7 +76,16 @@ function createComposer() {
     /** What the field is to do as soon as it is there: take the keyboard, or offer files to tag as well. */
     wishAtom,
 
+    isEmpty: () => get(composer.isEmptyAtom),
     setDocument: (document: InputDocument) => set(documentAtom, document),
+
+    append([first = [], ...lines]: InputDocument): void {
+      set(documentAtom, (document) => [
+        ...document.slice(0, -1),
+        [...(document.at(-1) ?? []), ...first],
+        ...lines,
+      ]);
+    },
 
     /** Gives those that were not tagged yet. */
     addFileMetas(metas: readonly FileMeta[]): FileMeta[] {
@@ -101,6 +117,8 @@ function createComposer() {
     clearCanvasContext: () => set(canvasContextAtom, null),
 
     requestFocus: () => set(wishAtom, 'focus'),
+    /** For who goes on with what somebody else has written into the field. */
+    requestFocusAtEnd: () => set(wishAtom, 'focusEnd'),
     requestFileTag: () => set(wishAtom, 'fileTag'),
     clearWish: () => set(wishAtom, null),
 
@@ -109,6 +127,24 @@ function createComposer() {
       if (get(fileMetasAtom).length === 0) return;
       composer.setDocument(documentOf(get(composer.userInputAtom)));
       composer.clearPendingTags();
+    },
+
+    /** Leaves the field empty. What it held can be put back later. */
+    takeOut(): ComposerContent {
+      const content = {
+        document: get(documentAtom),
+        images: get(attachedImagesAtom),
+        canvasContext: get(canvasContextAtom),
+      };
+      set(attachedImagesAtom, []);
+      composer.reset();
+      return content;
+    },
+    putIn({ document, images, canvasContext }: ComposerContent): void {
+      composer.reset();
+      set(documentAtom, document);
+      set(attachedImagesAtom, images);
+      set(canvasContextAtom, canvasContext);
     },
 
     /** Begins afresh with a text, or with nothing. */

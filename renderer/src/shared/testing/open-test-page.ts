@@ -11,6 +11,8 @@ import { publishTestBridge } from './test-bridge.ts';
  */
 export async function openTestPage(language: LanguageCode = 'ko') {
   const bridge = publishTestBridge();
+  // A database that never answers.
+  globalThis.indexedDB ??= { open: () => ({}) } as never;
   const { queries, ...others } = queryClient.getDefaultOptions();
   queryClient.clear();
   queryClient.setDefaultOptions({ ...others, queries: { ...queries, retryDelay: 0 } });

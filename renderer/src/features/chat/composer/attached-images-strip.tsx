@@ -13,7 +13,11 @@ export function AttachedImagesStrip({ contextKey }: { contextKey: ComposerKey })
   return (
     <div className={styles.images}>
       <ImageStrip
-        images={images.map(({ id, previewUrl, status }) => ({ id, url: previewUrl, status: states[status] }))}
+        images={images.map(({ id, previewUrl, status }) => ({
+          id,
+          url: previewUrl || undefined,
+          status: states[status],
+        }))}
         onRemove={(removed) => composer.removeAttachedImages([removed])}
       />
     </div>

@@ -46,6 +46,7 @@ export function ComposerView({
         isChatProcesing={controller.isChatProcesing}
         isStopping={controller.isStopping}
         isSubmitDisabled={controller.isHistoryLoading || controller.isImageUploading}
+        onLeave={controller.stopEditing}
         onRetain={onRetain}
       >
         <ModelSelect />

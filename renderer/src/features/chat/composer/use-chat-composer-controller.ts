@@ -8,6 +8,7 @@ import { attachImages } from '../input/attach-images.ts';
 import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
 import { chatSubmissionService } from '../run/chat-submission-service.ts';
 import { isAtWork, viewedTaskAtom } from '../run/conversation-tasks.ts';
+import { editedWaitingAtom, stopEditing } from '../run/waiting/edit-waiting.ts';
 
 interface ControllerOptions {
   contextKey: ComposerKey;
@@ -40,8 +41,14 @@ export function useChatComposerController({
     const canvasContext = get(composer.canvasContextAtom);
     const tags = get(composer.fileMetasAtom);
     const projectId = get(projectIdAtom);
-    const isAccepted = await chatSubmissionService.handleChatSubmit(text, tags, images, canvasContext);
+    const document = get(composer.documentAtom);
+    const editedId = contextKey === 'chatWindow' ? get(editedWaitingAtom)?.id : undefined;
+    const isAccepted = await chatSubmissionService.handleChatSubmit(text, tags, images, canvasContext, {
+      document,
+      editedId,
+    });
     if (!isAccepted) return false;
+    if (editedId) stopEditing();
     // What was added while it was sent is for the next question.
     composer.removeAttachedImages(images.map(({ id }) => id));
     if (get(composer.canvasContextAtom) === canvasContext) composer.clearCanvasContext();
@@ -51,6 +58,12 @@ export function useChatComposerController({
 
   return {
     handleSubmit,
+    /** Answers whether a waiting question was in the field. */
+    stopEditing(): boolean {
+      const isEditing = contextKey === 'chatWindow' && pageStore.get(editedWaitingAtom) !== null;
+      if (isEditing) stopEditing();
+      return isEditing;
+    },
     abortStream: () => chatSubmissionService.abortStream(),
     handleImagePaste: (images: File[]) => attachImages(composer, images),
     isChatProcesing: useAtomValue(isChatProcessingAtom),

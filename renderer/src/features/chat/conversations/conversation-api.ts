@@ -4,6 +4,7 @@ import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { errorText } from '#renderer/shared/error-text.ts';
 import type {
+  Addition,
   Conversation,
   ConversationListing,
   CreateConversationAnswer,
@@ -35,6 +36,9 @@ export async function getActiveTask(conversationId: string): Promise<Task | null
 }
 
 export const getTask = (taskId: string) => rendererApiClient.get<Task>(`/core/tasks/${taskId}`);
+/** Puts a message into the answer that is being written. */
+export const addToAnswer = (taskId: string, addition: Addition) =>
+  rendererApiClient.post(`/core/tasks/${taskId}/additions`, addition);
 export const cancelTask = (taskId: string) =>
   rendererApiClient.post<Task>(`/core/tasks/${taskId}/cancel`, {});
 

@@ -35,6 +35,8 @@ interface ChatInputProps {
   /** It was asked to stop. */
   isStopping: boolean;
   isSubmitDisabled: boolean;
+  /** Escape was pressed; answers whether that meant something here. */
+  onLeave?(): boolean;
   /** Takes what stays of a question that was sent; by default the field keeps it. */
   onRetain?(document: InputDocument): void;
 }
@@ -51,6 +53,7 @@ export function ChatInput({
   isChatProcesing,
   isStopping,
   isSubmitDisabled,
+  onLeave,
   onRetain,
 }: ChatInputProps) {
   const { t } = useTranslation('chat');
@@ -61,7 +64,8 @@ export function ChatInput({
   const filesRef = useRef<HTMLInputElement>(null);
 
   const submit = async () => {
-    if (isEmpty || isSubmitDisabled) return;
+    // On a busy machine a whole question may be typed before anything is drawn.
+    if (composer.isEmpty() || isSubmitDisabled) return;
     const sent = pageStore.get(composer.documentAtom);
     const isAccepted = await onSubmit(pageStore.get(composer.userInputAtom));
     // What was typed meanwhile belongs to the next question.
@@ -82,6 +86,7 @@ export function ChatInput({
     onChange: (changed) => setTagQuery(changed.isFocused ? tagQueryOf(changed) : undefined),
     onKeyDown: (event) => {
       if (pickerRef.current?.handleKeyDown(event)) return true;
+      if (event.key === 'Escape' && onLeave?.()) return true;
       if (event.key !== 'Enter') return false;
       if (event.shiftKey) return editor.commands.splitBlock();
       void submit();
@@ -126,7 +131,7 @@ export function ChatInput({
         <IconButton label={t('tagFile')} icon={<AtSign size={16} />} onClick={() => startTag(editor)} />
         <span className={styles.push} />
         {children}
-        {isChatProcesing ? (
+        {isChatProcesing && (
           <button
             type="button"
             className={`${styles.send} ${styles.stop}`}
@@ -144,7 +149,8 @@ export function ChatInput({
               </span>
             )}
           </button>
-        ) : (
+        )}
+        {(!isChatProcesing || !isEmpty) && (
           <button
             type="button"
             className={styles.send}

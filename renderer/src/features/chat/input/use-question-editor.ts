@@ -97,7 +97,13 @@ function keepInStep(editor: Editor, composer: Composer): () => void {
     if (!wish) return;
     composer.clearWish();
     if (wish === 'fileTag') startTag(editor);
-    else editor.commands.focus();
+    else {
+      if (wish === 'focusEnd') editor.commands.setTextSelection(editor.state.doc.content.size);
+      // The editor's command waits for a frame, and keys that come before it would be lost. A field that is about to be
+      // shown can't be focused sooner.
+      editor.view.focus();
+      editor.commands.focus();
+    }
   };
   read();
   takeTags();

@@ -6,6 +6,7 @@ import { type AnswerLinks, AnswerLinksContext } from '../answer/answer-context.t
 import { AnswerNotice } from '../answer/answer-notice.tsx';
 import { AnswerText } from '../answer/answer-text.tsx';
 import { AskUserCard } from '../answer/ask-user-card.tsx';
+import { QueueNotice } from '../answer/queue-notice.tsx';
 import { ArtifactCard } from '../artifacts/artifact-card.tsx';
 import type { StreamingAnswer } from '../run/answer.ts';
 import type { UserMessage } from '../turns/message-pairs.ts';
@@ -27,6 +28,8 @@ interface MessagePairViewProps {
   askUserAnswer?: string;
   /** Since when the answer is under way. */
   runningSince?: number;
+  /** The service has not begun with the answer. */
+  isQueued?: boolean;
   /** What holds the answer up. */
   notice?: string;
   /** What the service works on out of this page's sight. */
@@ -53,6 +56,9 @@ export const MessagePairView = memo(function MessagePairView({
   return (
     <article className={styles.pair}>
       {userMessage && <UserMessageView {...userMessage} />}
+      {aiMessage?.additions?.map(({ question_id, content }) => (
+        <UserMessageView key={question_id} content={content} />
+      ))}
       <AnswerLinksContext value={links}>
         {aiMessage && (
           <ErrorCatcher
@@ -70,7 +76,7 @@ export const MessagePairView = memo(function MessagePairView({
 
 type AnswerProps = Pick<
   MessagePairViewProps,
-  'conversationId' | 'askUserAnswer' | 'runningSince' | 'notice' | 'onRetry'
+  'conversationId' | 'askUserAnswer' | 'runningSince' | 'isQueued' | 'notice' | 'onRetry'
 > & {
   aiMessage: Message | StreamingAnswer;
   onAnswer(option: string): void;
@@ -81,6 +87,7 @@ function Answer({
   aiMessage,
   askUserAnswer,
   runningSince,
+  isQueued,
   notice,
   onRetry,
   onAnswer,
@@ -90,7 +97,8 @@ function Answer({
   const errorType = errorOf(aiMessage);
   return (
     <>
-      {(isRunning || activities.length > 0) && (
+      {isQueued && <QueueNotice />}
+      {!isQueued && (isRunning || activities.length > 0) && (
         <ActivityFeed
           activities={activities}
           runningSince={runningSince}

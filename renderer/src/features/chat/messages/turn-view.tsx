@@ -63,6 +63,7 @@ export const TurnView = memo(function TurnView({
       aiMessage={aiMessage}
       searchResultsOverride={allCitations}
       runningSince={isUnderWay ? run.startedAt : undefined}
+      isQueued={isUnderWay && run.queue !== undefined}
       notice={isUnderWay && isDeciding ? notice : undefined}
       taskKind={isAtWork(task) ? task?.kind : undefined}
       onRetry={isLast ? retry : undefined}

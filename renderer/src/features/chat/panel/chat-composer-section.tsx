@@ -4,6 +4,7 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { ApprovalPrompt } from '../approvals/approval-prompt.tsx';
 import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
 import { ChatPanelComposer } from '../composer/chat-panel-composer.tsx';
+import { WaitingQuestions } from '../composer/waiting-questions.tsx';
 import { conversationStatusAtom } from './conversation-status.ts';
 
 /** Where the user has the word: to ask, or to decide what a tool waits for. */
@@ -14,10 +15,11 @@ export function ChatComposerSection() {
   return (
     <>
       {conversationId !== null && status && <status.Line conversationId={conversationId} />}
+      {!isDeciding && <CanvasOwnerMismatchBanner />}
+      <WaitingQuestions />
       {conversationId !== null && isDeciding && <ApprovalPrompt conversationId={conversationId} />}
       {/* What was typed stays there while it is out of sight. */}
       <div hidden={isDeciding}>
-        <CanvasOwnerMismatchBanner />
         <ChatPanelComposer />
       </div>
     </>

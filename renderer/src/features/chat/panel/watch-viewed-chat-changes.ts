@@ -3,12 +3,18 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { unhighlight } from '../citations/document-highlighter.ts';
 import { clearActivity } from '../run/conversation-activity.ts';
+import { editedWaitingAtom, stopEditing } from '../run/waiting/edit-waiting.ts';
+import { viewedWaitingAtom } from '../run/waiting/waiting-questions.ts';
 
 /** Leaves behind what belongs to the conversation that was on view. */
 export function watchViewedChatChanges(): () => void {
   return pageStore.sub(viewingChatIdAtom, () => {
     const id = pageStore.get(viewingChatIdAtom);
     unhighlight();
+    // It is about the conversation that it waits in, which may have begun just now.
+    const { id: editedId } = pageStore.get(editedWaitingAtom) ?? {};
+    if (editedId && !pageStore.get(viewedWaitingAtom).some((waiting) => waiting.id === editedId))
+      stopEditing();
     const { canvasContextAtom, clearCanvasContext } = composers.chatWindow;
     const context = pageStore.get(canvasContextAtom);
     if (context && context.conversationId !== id) clearCanvasContext();

@@ -34,8 +34,16 @@ export async function followTask(
     });
     // From here on its end is seen through, also when nobody looks at the conversation any more.
     if (!signal.aborted && task && !isAtWork(task)) return finish(conversationId, task, plugins);
+    if (!signal.aborted && task) updatePlace(conversationId, task);
     await pause();
   }
+}
+
+/** Those before it in the queue may have begun. */
+function updatePlace(conversationId: string, { task_id, queue }: Task): void {
+  const recorded = pageStore.get(conversationTasksAtom).get(conversationId);
+  if (recorded?.taskId !== task_id || recorded.queue?.position === queue?.position) return;
+  recordTask(conversationId, { ...recorded, queue });
 }
 
 /** What was read again tells more than what had streamed in before the connection broke. */

@@ -3,7 +3,8 @@ import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { ShownActivity } from '../activity/activity-entries.ts';
 
 /** An answer as far as it has come. */
-export interface StreamingAnswer extends Pick<Message, 'content' | 'artifacts' | 'ask_user' | 'duration_ms'> {
+export interface StreamingAnswer
+  extends Pick<Message, 'content' | 'artifacts' | 'ask_user' | 'additions' | 'duration_ms'> {
   activities: readonly ShownActivity[];
   search_results: readonly Citation[];
   /** Absent while all goes well. */
@@ -43,6 +44,10 @@ export function continueAnswer(answer: StreamingAnswer, event: RunEvent): Stream
       return { ...answer, artifacts: event.artifacts };
     case 'ask_user':
       return { ...answer, ask_user: event.ask_user };
+    case 'addition': {
+      const { type: _type, ...addition } = event;
+      return { ...answer, additions: [...(answer.additions ?? []), addition] };
+    }
     case 'activity': {
       const { type: _type, ...activity } = event;
       return { ...answer, activities: withActivity(answer.activities, activity) };

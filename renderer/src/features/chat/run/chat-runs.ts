@@ -5,7 +5,7 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { askedMessage } from '#shared/service-api/asked-message.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
-import type { RunRequest } from '#shared/service-api/runs.ts';
+import type { QueuePlace, RunRequest } from '#shared/service-api/runs.ts';
 import { type AnswerError, emptyAnswer, type StreamingAnswer } from './answer.ts';
 
 /** "request": sent, no answer yet; "syncing": the answer is complete, but not read back yet. */
@@ -25,6 +25,8 @@ export interface ChatRun {
   /** Known once the service has begun. */
   readonly taskId?: string;
   readonly isCanceling?: boolean;
+  /** Why the service has not begun to answer yet. */
+  readonly queue?: QueuePlace;
   readonly startedAt: number;
   /** Where its conversation is to begin, as long as the service has not begun it. */
   readonly projectId?: number;

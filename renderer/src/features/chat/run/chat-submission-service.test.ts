@@ -43,7 +43,7 @@ test('a question takes along what it is about', async () => {
     { path: 'sub', isFolder: true },
   ];
   expect(await submit(' q ', tags, [{ ...image, status: 'uploaded' }], canvas)).toBe(true);
-  expect(ask).toHaveBeenCalledWith({
+  expect(ask.mock.lastCall?.[0]).toEqual({
     content: 'q',
     files: [1, 2],
     images: ['u'],

@@ -1,13 +1,15 @@
 import { atom } from 'jotai';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import type { Task, TaskStatus } from '#shared/service-api/runs.ts';
+import type { QueuePlace, Task, TaskStatus } from '#shared/service-api/runs.ts';
 
 export interface ConversationTask {
   readonly taskId: string;
   readonly status: TaskStatus;
   readonly kind: string;
   readonly error?: string;
+  /** Why it has not begun yet. */
+  readonly queue?: QueuePlace;
 }
 
 /** What is known of the service's work on conversations whose answers don't stream into this page. */
@@ -30,6 +32,6 @@ export function recordTask(conversationId: string, task?: ConversationTask): voi
   });
 }
 
-export function readTask({ task_id: taskId, status, kind, error }: Task): ConversationTask {
-  return { taskId, status, kind, error };
+export function readTask({ task_id: taskId, status, kind, error, queue }: Task): ConversationTask {
+  return { taskId, status, kind, error, queue };
 }

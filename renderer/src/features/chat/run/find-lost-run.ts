@@ -1,8 +1,8 @@
-import type { Message } from '#shared/service-api/conversations.ts';
 import { getActiveTask, refetchConversation } from '../conversations/conversation-api.ts';
 import type { AnswerError } from './answer.ts';
 import type { ChatRun } from './chat-runs.ts';
 import { isAtWork, readTask, recordTask } from './conversation-tasks.ts';
+import { holdsQuestion } from './holds-question.ts';
 
 const TRIES = 4;
 const PAUSE_MS = 2000;
@@ -20,7 +20,7 @@ export async function findLostRun(
     try {
       const task = await getActiveTask(conversationId);
       const { messages } = await refetchConversation(conversationId);
-      const isStored = holdsQuestion(messages, run);
+      const isStored = holdsQuestion(messages, run.request, run.storedBefore);
       if (!task || !isAtWork(task)) return isStored ? 'stored' : 'network';
       recordTask(conversationId, readTask(task));
       return isStored ? 'lost' : 'busy';
@@ -35,10 +35,4 @@ export async function findLostRun(
   // It had begun, and goes on even through a restart of the service: whoever opens the conversation follows it.
   recordTask(conversationId, { taskId: run.taskId, status: 'running', kind: 'chat' });
   return 'lost';
-}
-
-function holdsQuestion(messages: readonly Message[], { storedBefore, userMessage }: ChatRun): boolean {
-  return messages
-    .slice(storedBefore)
-    .some(({ role, content }) => role === 'user' && content === userMessage.content);
 }

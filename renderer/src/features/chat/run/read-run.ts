@@ -6,6 +6,7 @@ import { updateRun } from './chat-runs.ts';
 import { isAtWork } from './conversation-tasks.ts';
 import { tell } from './run-callbacks.ts';
 import { runTool } from './tool-executors.ts';
+import { removeWaiting } from './waiting/waiting-questions.ts';
 
 /** After so long without a word the connection may be dead without knowing it. */
 const SILENCE_MS = 30_000;
@@ -41,6 +42,10 @@ export async function readRun(reading: RunReading): Promise<LastEvent | undefine
       if (event.type === 'run_started') {
         taskId = event.task_id;
         updateRun(conversationId, { taskId });
+        removeWaiting(request.question_id);
+      } else if (event.type === 'queue') {
+        // The time that it waits is none that it is worked on.
+        updateRun(conversationId, { queue: event.queue ?? undefined, startedAt: Date.now() });
       } else if (!hasBegun) {
         hasBegun = true;
         updateRun(conversationId, { status: 'streaming' });

@@ -17,6 +17,7 @@ import { readRun } from './read-run.ts';
 import { tell } from './run-callbacks.ts';
 import { startPlugins } from './stream-plugins.ts';
 import { clientTools, releaseTools } from './tool-executors.ts';
+import { waitingStored } from './waiting/keep-waiting.ts';
 
 /** Asks in a conversation and follows the answer to its end, whatever becomes of the connection. */
 export async function runQuestion(
@@ -31,13 +32,16 @@ export async function runQuestion(
   tell('onStreamRequest', conversationId);
 
   const { handleEvent } = plugins;
-  const send = async () =>
-    readRun({
+  const send = async () => {
+    // If the page ends before an answer comes, the next one has to know what was sent.
+    await waitingStored();
+    return readRun({
       conversationId,
       request: { ...request, client_tools: await clientTools() },
       signal,
       handleEvent,
     });
+  };
   const firstEnding = await send().then(
     (last) => {
       if (last?.type === 'completed') {

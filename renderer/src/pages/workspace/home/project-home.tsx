@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { useEffect } from 'react';
+import { useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { HomeComposer } from '#renderer/features/chat/composer/home-composer.tsx';
 import { QuickActionGrid } from '#renderer/features/chat/quick-actions/quick-action-grid.tsx';
@@ -13,8 +13,8 @@ import styles from './home.module.css';
 export function ProjectHome() {
   const { t } = useTranslation('content');
   const isBehindChat = useAtomValue(rightSidebarStateAtom) === 'maximized';
-  // Whoever comes here can type at once, and goes on typing in the chat.
-  useEffect(() => {
+  // Whoever comes here can type at once, and goes on typing in the chat: a hidden field would take no more keys.
+  useLayoutEffect(() => {
     composers[isBehindChat ? 'chatWindow' : 'home'].requestFocus();
   }, [isBehindChat]);
   return (

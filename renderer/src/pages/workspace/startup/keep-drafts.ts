@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { selectedQuickActionAtom } from '#renderer/features/chat/quick-actions/quick-action.ts';
 import { quickActionTemplateText } from '#renderer/features/chat/quick-actions/quick-action-template-text.ts';
 import { unsentQuestionAtom } from '#renderer/features/chat/run/chat-runs.ts';
+import { editedWaitingAtom } from '#renderer/features/chat/run/waiting/edit-waiting.ts';
 import {
   type Composer,
   composers,
@@ -93,13 +94,13 @@ export function keepDrafts(): () => void {
 function presentDrafts(): Drafts {
   const { chatWindow, home } = composers;
   const action = pageStore.get(selectedQuickActionAtom);
-  const text = pageStore.get(chatWindow.userInputAtom);
+  // A waiting question that is being edited is kept where it waits.
+  const written = pageStore.get(editedWaitingAtom)?.aside.document ?? pageStore.get(chatWindow.documentAtom);
+  const text = textOf(written);
   // A form that nobody has filled in is none of its user's words.
   const isTyped = text.trim() !== '' && !(action && text === quickActionTemplateText(action.id));
   return {
-    chatWindow: isTyped
-      ? pageStore.get(chatWindow.documentAtom)
-      : documentOf(pageStore.get(unsentQuestionAtom) ?? ''),
+    chatWindow: isTyped ? written : documentOf(pageStore.get(unsentQuestionAtom) ?? ''),
     home: pageStore.get(home.documentAtom),
   };
 }

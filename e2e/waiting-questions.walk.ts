@@ -1,0 +1,69 @@
+import type { Page } from '@playwright/test';
+import { Display } from '#chromium-shell/testing/display.ts';
+import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
+import { test as base, expect } from './fixtures.ts';
+import { questionField } from './steps/ask.ts';
+import { openProject } from './steps/open-project.ts';
+import { textsIn } from './steps/texts.ts';
+
+const t = textsIn('en');
+
+/** On a display, so that questions are typed as people type them. */
+const test = base.extend<{ display: Display }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the names that a fixture needs from here.
+  display: async ({}, use) => {
+    test.skip(!hasDisplayPrograms(), 'It takes Xvfb, openbox and xdotool.');
+    const display = await Display.start();
+    await use(display);
+    display.stop();
+  },
+  environment: async ({ display }, use) => use({ DISPLAY: display.name, TORVAN_HEADLESS: '' }),
+});
+// As a model would answer.
+test.use({ serviceSettings: { wordDelayMs: 100 } });
+
+const lease = [
+  'The rent is 800 pounds a month, and it is due on the first working day of every month.',
+  'The deposit is 1600 pounds.',
+  'Pets are allowed in the garden.',
+  'The piano belongs to the landlord.',
+].join('\n\n');
+const questions = [
+  'How much is the rent?',
+  'How much is the deposit?',
+  'Are pets allowed?',
+  'Whose is the piano?',
+];
+
+const answers = ['800 pounds', '1600 pounds', 'Pets are allowed', 'belongs to the landlord'];
+
+const waiting = (page: Page) => page.getByRole('region', { name: 'queued' }).getByRole('listitem');
+
+test('questions that wait for an answer are asked one after the other, each once, although the application is killed', async ({
+  application,
+  service,
+  folder,
+  display,
+}) => {
+  const page = await openProject({ application, service, folder }, { 'Lease.txt': lease });
+  await questionField(page).click();
+  for (const question of questions) {
+    await display.type(question);
+    await display.press('Return');
+  }
+  await expect(waiting(page)).toContainText(questions.slice(1));
+  await expect(page.getByRole('region', { name: 'queued' })).not.toHaveAttribute('aria-busy');
+  await application.kill('SIGKILL');
+
+  await application.start(`--open-project=${folder}`);
+  const next = await application.window('workspace');
+  await expect(next.getByRole('treeitem').first()).toBeVisible();
+  await expect(questionField(next)).toHaveText('');
+  await next
+    .getByRole('navigation')
+    .getByRole('button', { name: t('common:navigation.chat') })
+    .click();
+  await next.getByRole('button', { name: questions[0] }).click();
+  for (const texts of [questions, answers]) await expect(next.locator('article')).toContainText(texts);
+  await expect(waiting(next)).toHaveCount(0);
+});

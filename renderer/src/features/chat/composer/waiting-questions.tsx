@@ -1,0 +1,102 @@
+import { useAtomValue } from 'jotai';
+import { CircleAlert, Info, Pencil, X } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { composers } from '#renderer/features/composer/composer.ts';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
+import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
+import { viewedQueueAtom } from '../run/viewed-queue.ts';
+import { editedWaitingAtom, editWaiting, stopEditing } from '../run/waiting/edit-waiting.ts';
+import { isStoringAtom } from '../run/waiting/keep-waiting.ts';
+import { canSendNow, sendNow } from '../run/waiting/send-now.ts';
+import { removeWaiting, viewedWaitingAtom, type WaitingQuestion } from '../run/waiting/waiting-questions.ts';
+import styles from './waiting-questions.module.css';
+
+/** What will be asked after the answer that is under way. Lies under the upper edge of what comes below. */
+export function WaitingQuestions() {
+  const { t } = useTranslation('chat', { keyPrefix: 'steering' });
+  const questions = useAtomValue(viewedWaitingAtom);
+  const queue = useAtomValue(viewedQueueAtom);
+  const isStoring = useAtomValue(isStoringAtom);
+  if (questions.length === 0) return null;
+  const isWithoutSlot = queue?.reason === 'user_limit';
+  const noteOf = (index: number) => {
+    if (isWithoutSlot) return t('queuePosition', { position: queue.position + index + 1 });
+    return questions.length === 1 ? t('queued') : undefined;
+  };
+  const count = t('queueCount', { count: questions.length });
+  return (
+    <section className={styles.waiting} aria-label={count} aria-busy={isStoring || undefined}>
+      <header>
+        <span>{count}</span>
+        {isWithoutSlot && <span className={styles.reason}>{t('userLimitReason')}</span>}
+        <Hint>
+          {isWithoutSlot ? t('userLimitTooltip', { limit: queue.limit }) : t('conversationWaitTooltip')}
+        </Hint>
+      </header>
+      <ul>
+        {questions.map((question, index) => (
+          <WaitingRow key={question.id} waiting={question} note={noteOf(index)} />
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function Hint({ children }: { children: string }) {
+  return (
+    <Tooltip content={children} describes={false}>
+      <button type="button" className={styles.hint} aria-label={children}>
+        <Info size={14} strokeWidth={1.75} aria-hidden="true" />
+      </button>
+    </Tooltip>
+  );
+}
+
+function WaitingRow({ waiting, note }: { waiting: WaitingQuestion; note?: string }) {
+  const { t } = useTranslation('chat', { keyPrefix: 'steering' });
+  const isEdited = useAtomValue(editedWaitingAtom)?.id === waiting.id;
+  const { id, state, question } = waiting;
+  /** The buttons go, or what they belong to. */
+  const thenWrite = (act: () => unknown) => () => {
+    act();
+    composers.chatWindow.requestFocus();
+  };
+  const remove = () => {
+    if (isEdited) stopEditing();
+    removeWaiting(id);
+  };
+  return (
+    <li data-state={isEdited ? 'edited' : state}>
+      <span className={styles.text} title={question.content}>
+        {question.content}
+      </span>
+      {state !== 'pending' && (
+        <span className={styles.actions}>
+          {!isEdited && canSendNow(waiting) && (
+            <button type="button" className={styles.now} onClick={thenWrite(() => sendNow(waiting))}>
+              {t('sendNow')}
+            </button>
+          )}
+          {!isEdited && (
+            <IconButton label={t('edit')} icon={<Pencil size={14} />} onClick={() => editWaiting(waiting)} />
+          )}
+          <IconButton label={t('cancel')} icon={<X size={14} />} onClick={thenWrite(remove)} />
+        </span>
+      )}
+      {state === 'pending' && (
+        <span role="status" className={styles.note}>
+          <Spinner size={14} />
+          {t('pending')}
+        </span>
+      )}
+      {state === 'failed' && (
+        <span role="alert" className={styles.note}>
+          <CircleAlert size={14} strokeWidth={1.75} aria-hidden="true" />
+          {t('failed')}
+        </span>
+      )}
+      {state === 'queued' && note && !isEdited && <span className={styles.note}>{note}</span>}
+    </li>
+  );
+}

@@ -1,0 +1,44 @@
+import { atom } from 'jotai';
+import { type ComposerContent, composers } from '#renderer/features/composer/composer.ts';
+import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import type { WaitingQuestion } from './waiting-questions.ts';
+
+const composer = composers.chatWindow;
+
+/** The waiting question that is in the composer, and what was being written there before. */
+export const editedWaitingAtom = atom<{ id: string; aside: ComposerContent } | null>(null);
+
+/** Takes a waiting question back into the composer. It keeps its place in line. */
+export function editWaiting({ id, document, question }: WaitingQuestion): void {
+  stopEditing();
+  pageStore.set(editedWaitingAtom, { id, aside: composer.takeOut() });
+  const images = question.images.map((uploadId) => {
+    return { id: uploadId, uploadId, previewUrl: '', status: 'uploaded' as const };
+  });
+  const { canvas_context: canvasContext } = question;
+  composer.putIn({
+    document,
+    images,
+    canvasContext: (canvasContext ?? null) as ComposerContent['canvasContext'],
+  });
+  for (const { id: imageId } of images) void showPreview(imageId);
+  composer.requestFocusAtEnd();
+}
+
+/** What was being written before comes back. */
+export function stopEditing(): void {
+  const edited = pageStore.get(editedWaitingAtom);
+  if (!edited) return;
+  pageStore.set(editedWaitingAtom, null);
+  composer.putIn(edited.aside);
+}
+
+async function showPreview(id: string): Promise<void> {
+  try {
+    const image = await rendererApiClient.getBlob(`/core/images/${id}`);
+    composer.updateAttachedImage(id, { previewUrl: URL.createObjectURL(image) });
+  } catch (error) {
+    console.warn('[CHAT] 첨부 이미지 읽기 실패', error);
+  }
+}

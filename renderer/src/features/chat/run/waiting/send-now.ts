@@ -1,0 +1,32 @@
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { addToAnswer, knownMessages } from '../../conversations/conversation-api.ts';
+import { getRun, isLive } from '../chat-runs.ts';
+import { chatSubmissionService } from '../chat-submission-service.ts';
+import { conversationTasksAtom } from '../conversation-tasks.ts';
+import { updateWaiting, type WaitingQuestion } from './waiting-questions.ts';
+
+/** Only words and documents can be added to a question that is being answered. */
+export function canSendNow({ runId, question }: WaitingQuestion): boolean {
+  const hasMore = question.images.length > 0 || question.selected_content !== undefined;
+  return !hasMore || !chatSubmissionService.isBusy(runId);
+}
+
+/** Puts a waiting question into the running answer; where there is none it is asked at once. */
+export async function sendNow(waiting: WaitingQuestion): Promise<void> {
+  const { id, runId, question } = waiting;
+  if (!chatSubmissionService.isBusy(runId)) {
+    updateWaiting(id, { sentAfter: knownMessages(runId).length });
+    return chatSubmissionService.send(waiting);
+  }
+  updateWaiting(id, { state: 'pending' });
+  const run = getRun(runId);
+  const taskId = isLive(run) ? run?.taskId : pageStore.get(conversationTasksAtom).get(runId)?.taskId;
+  try {
+    if (taskId === undefined) throw new Error('The answer has not begun');
+    const { content, files } = question;
+    await addToAnswer(taskId, { question_id: id, content, ...(files.length > 0 && { files }) });
+  } catch (error) {
+    console.warn('[CHAT] 답변 중 메시지 전송 실패', error);
+    updateWaiting(id, { state: 'failed' });
+  }
+}

@@ -1,0 +1,109 @@
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { APIError } from '#shared/http/api-error.ts';
+import { getActiveTask, knownMessages, refetchConversation } from '../../conversations/conversation-api.ts';
+import { followTask } from '../../recovery/follow-task.ts';
+import type { AnswerError } from '../answer.ts';
+import { chatRunsAtom, clearRun, getRun, isLive, newChatId } from '../chat-runs.ts';
+import { chatSubmissionService } from '../chat-submission-service.ts';
+import { conversationTasksAtom, isAtWork, readTask, recordTask } from '../conversation-tasks.ts';
+import { holdsQuestion } from '../holds-question.ts';
+import { editedWaitingAtom } from './edit-waiting.ts';
+import { isLineHeld } from './line.ts';
+import { removeWaiting, updateWaiting, waitingIn, waitingQuestionsAtom } from './waiting-questions.ts';
+
+const TRY_AGAIN_MS = 5000;
+
+/** A question that ended so is sent again by itself. */
+const passingErrors: readonly AnswerError[] = ['network', 'signed_out', 'busy'];
+
+/** Sends waiting questions, one after the other in each conversation, also in those that nobody looks at. */
+export function sendWaiting(): () => void {
+  const left = new AbortController();
+  const atWork = new Set<string>();
+  const update = () => {
+    if (left.signal.aborted) return;
+    for (const runId of new Set(pageStore.get(waitingQuestionsAtom).map((each) => each.runId))) {
+      forgetAnswered(runId);
+      if (atWork.has(runId) || !canGoOn(runId)) continue;
+      atWork.add(runId);
+      void sendNext(runId, left.signal)
+        .catch((error) => {
+          console.warn('[CHAT] 대기 질문 전송 실패', error);
+          return new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS));
+        })
+        .then(() => {
+          atWork.delete(runId);
+          update();
+        });
+    }
+  };
+  const atoms = [waitingQuestionsAtom, chatRunsAtom, conversationTasksAtom, editedWaitingAtom];
+  const stops = atoms.map((atom) => pageStore.sub(atom, update));
+  update();
+  return () => {
+    left.abort();
+    for (const stop of stops) stop();
+  };
+}
+
+/** What the service works on, or has taken into an answer, waits no longer. */
+function forgetAnswered(runId: string): void {
+  const { taskId, request, aiMessage } = getRun(runId) ?? {};
+  const additions = aiMessage?.additions ?? [];
+  removeWaiting(taskId && request?.question_id, ...additions.map(({ question_id }) => question_id));
+}
+
+function canGoOn(runId: string): boolean {
+  const [first] = waitingIn(runId);
+  return (
+    first !== undefined &&
+    first.id !== pageStore.get(editedWaitingAtom)?.id &&
+    !isLive(getRun(runId)) &&
+    !isLineHeld(runId)
+  );
+}
+
+async function sendNext(runId: string, signal: AbortSignal): Promise<void> {
+  await chatSubmissionService.settled(runId);
+  const run = getRun(runId);
+  if (isLive(run)) return;
+  const isBegun = waitingIn(runId).every(({ projectId }) => runId !== newChatId(projectId));
+  const sent = waitingIn(runId).find(({ id }) => id === run?.request.question_id);
+  if (run && sent) {
+    const { errorType } = run.aiMessage;
+    if (!sent.isAsked && errorType && passingErrors.includes(errorType)) {
+      // It shows among the waiting ones again.
+      clearRun(runId);
+      throw new Error(`The question was not sent: ${errorType}`);
+    }
+    removeWaiting(sent.id);
+  }
+  // This page knows only what it has seen to its end.
+  const isFollowed = run && !run.aiMessage.errorType && !chatSubmissionService.isBusy(runId);
+  if (isBegun && !isFollowed) await catchUp(runId, signal);
+  const messages = knownMessages(runId);
+  for (const { id, state, question, sentAfter } of waitingIn(runId)) {
+    if (holdsQuestion(messages, question, sentAfter)) removeWaiting(id);
+    else if (state !== 'queued') updateWaiting(id, { state: 'queued' });
+  }
+  const [next] = waitingIn(runId);
+  if (signal.aborted || !next || !canGoOn(runId) || chatSubmissionService.isBusy(runId)) return;
+  updateWaiting(next.id, { sentAfter: messages.length, isAsked: false });
+  chatSubmissionService.send(next);
+}
+
+/** Waits for what the service still answers, and reads what it has answered. */
+async function catchUp(conversationId: string, signal: AbortSignal): Promise<void> {
+  try {
+    const task = await getActiveTask(conversationId);
+    if (task && isAtWork(task)) {
+      recordTask(conversationId, readTask(task));
+      await followTask(conversationId, task.task_id, [], signal);
+    }
+    await refetchConversation(conversationId);
+  } catch (error) {
+    // Whoever deletes a conversation deletes what waits for it.
+    if (!(error instanceof APIError) || error.status !== 404) throw error;
+    removeWaiting(...waitingIn(conversationId).map(({ id }) => id));
+  }
+}

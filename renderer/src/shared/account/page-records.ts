@@ -1,0 +1,146 @@
+import { type createStore, get, keys, promisifyRequest } from 'idb-keyval';
+import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
+
+/** Where a page leaves what must not get lost with it, for whoever opens the same thing after the page has ended. */
+export interface RecordKeeper<Value> {
+  /** Null once there is nothing left to keep. */
+  write(value: Value | null): Promise<void>;
+  /** Once all is on the disk that was to be written. */
+  written(): Promise<void>;
+  /** Offers what other pages left behind. The next write replaces each for which `take` answers true. */
+  takeOver(take: (value: Value) => boolean): Promise<void>;
+  /** The page ends, or what it keeps; what it wrote stays. */
+  release(): Promise<void>;
+}
+
+export interface RecordKind<Value> {
+  /** The database and its only store. */
+  store: ReturnType<typeof createStore>;
+  toText(value: Value): string;
+  fromText(text: string): Value;
+}
+
+const LOCK_WITHIN_MS = 2_000;
+
+/** What another page has left behind. */
+interface Adopted {
+  key: string;
+  unlock(): void;
+}
+
+/**
+ * Stores a page's record in the browser's database, which writes to the disk at once, while `localStorage` may take a
+ * minute. The record is encrypted for the signed-in account and kept after signing out. A lock for each prevents other
+ * pages from taking it over while its page is open.
+ */
+export class StoredRecordKeeper<Value> implements RecordKeeper<Value> {
+  readonly #kind: RecordKind<Value>;
+  readonly #prefix: string;
+  readonly #key: string;
+  readonly #lock: ReturnType<typeof lock>;
+  /** Deleted together with the first write that contains them. */
+  #adopted: readonly Adopted[] = [];
+  #latest: Value | null = null;
+  #writing: Promise<void> = Promise.resolve();
+
+  /** `subject` is what the record is about; pages take over only records about the same. */
+  constructor(kind: RecordKind<Value>, subject: string) {
+    this.#kind = kind;
+    this.#prefix = `${subject}:`;
+    this.#key = this.#prefix + crypto.randomUUID();
+    this.#lock = lock(this.#key);
+  }
+
+  write(value: Value | null): Promise<void> {
+    const adopted = this.#adopted;
+    this.#latest = value;
+    const { store, toText } = this.#kind;
+    const write = async () => {
+      // Large ones come faster than they are stored.
+      if (this.#latest !== value) return;
+      const sealed = value === null ? null : await seal(toText(value));
+      await this.#lock;
+      await store('readwrite', (records) => {
+        if (sealed) records.put(sealed, this.#key);
+        else records.delete(this.#key);
+        for (const { key } of adopted) records.delete(key);
+        return promisifyRequest(records.transaction);
+      });
+      this.#adopted = this.#adopted.filter((other) => !adopted.includes(other));
+      for (const { unlock } of adopted) unlock();
+    };
+    // One after the other, so that the latest value is stored in the end.
+    this.#writing = this.#writing.then(write, write);
+    return this.#writing;
+  }
+
+  async written(): Promise<void> {
+    for (let writing: unknown; writing !== this.#writing; ) {
+      writing = this.#writing;
+      await writing;
+    }
+  }
+
+  async takeOver(take: (value: Value) => boolean): Promise<void> {
+    for (const key of await keys<string>(this.#kind.store)) {
+      const isOwn = key === this.#key || this.#adopted.some((adopted) => adopted.key === key);
+      if (!key.startsWith(this.#prefix) || isOwn) continue;
+      const unlock = await lock(key);
+      if (!unlock) continue;
+      const value = await read(this.#kind, key);
+      // `take` already writes what it contains.
+      this.#adopted = [...this.#adopted, { key, unlock }];
+      if (value !== null && take(value)) continue;
+      this.#adopted = this.#adopted.filter((adopted) => adopted.key !== key);
+      unlock();
+    }
+  }
+
+  async release(): Promise<void> {
+    await this.#writing.catch(() => {});
+    (await this.#lock)?.();
+    for (const { unlock } of this.#adopted) unlock();
+  }
+}
+
+async function seal(text: string): Promise<string> {
+  const sealed = await window.torvan.auth.sealText(text);
+  if (!sealed.ok) throw new Error(sealed.error);
+  return sealed.data;
+}
+
+/** Null if there is none for the signed-in account, or none that can be read now. */
+async function read<Value>({ store, fromText }: RecordKind<Value>, key: string): Promise<Value | null> {
+  try {
+    const sealed = await get<string>(key, store);
+    if (!sealed) return null;
+    const text = await window.torvan.auth.unsealText(sealed);
+    return text.ok && text.data !== null ? fromText(text.data) : null;
+  } catch (error) {
+    console.warn('[STORAGE] 보관된 내용을 읽지 못함', error);
+    return null;
+  }
+}
+
+/** Resolves to a function that releases the lock; null if another page holds it or locks don't work. */
+async function lock(name: string): Promise<(() => void) | null> {
+  const { promise: taken, resolve: answer, reject } = Promise.withResolvers<(() => void) | null>();
+  const hold = (granted: Lock | null) => {
+    if (!granted) return answer(null);
+    const { promise: held, resolve: unlock } = Promise.withResolvers<void>();
+    answer(unlock);
+    return held;
+  };
+  navigator.locks.request(name, { ifAvailable: true }, hold).catch(reject);
+  try {
+    return await withinTimeLimit(taken, LOCK_WITHIN_MS);
+  } catch (error) {
+    console.warn('[STORAGE] 잠금을 얻지 못함', error);
+    // Releases the lock if it is granted after all.
+    taken.then(
+      (unlock) => unlock?.(),
+      () => {},
+    );
+    return null;
+  }
+}

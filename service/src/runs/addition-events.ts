@@ -1,0 +1,40 @@
+import type { Addition } from '#shared/service-api/conversations.ts';
+import type { RunEvent } from '#shared/service-api/runs.ts';
+import { type AnswerNeeds, paced } from './answer-events.ts';
+import { quoteDocuments } from './document-events.ts';
+import { needsClient } from './question/find-command.ts';
+import { readWish } from './question/wish.ts';
+import { timeCalls } from './time-calls.ts';
+import type { Turn } from './turn.ts';
+
+/** Whether a message can go into an answer that is being written. What makes or does something takes an answer of its own. */
+export function fitsIntoAnswer(content: string): boolean {
+  const { file, draft } = readWish(content);
+  return !needsClient(content) && !file && !draft;
+}
+
+/** Answers in the same answer what was added to its question. */
+export function additionEvents(
+  needs: AnswerNeeds,
+  turn: Turn,
+  addition: Addition,
+  signal: AbortSignal,
+): AsyncGenerator<RunEvent> {
+  return timeCalls(tell(needs, turn, addition, signal));
+}
+
+async function* tell(
+  needs: AnswerNeeds,
+  turn: Turn,
+  addition: Addition,
+  signal: AbortSignal,
+): AsyncGenerator<RunEvent> {
+  const { content, files } = addition;
+  yield { type: 'addition', ...addition };
+  yield { type: 'delta', content: '\n\n' };
+  const asked = files?.length ? { ...turn, request: { ...turn.request, files } } : turn;
+  for await (const said of quoteDocuments(needs, asked, content, signal)) {
+    if (typeof said === 'string') yield* paced(said, needs.settings.wordDelayMs, signal);
+    else yield said;
+  }
+}
