@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFile, mkdir } from 'node:fs/promises';
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Browser, Locator, Page } from '@playwright/test';
 import { Display } from '#chromium-shell/testing/display.ts';
@@ -111,6 +111,17 @@ test('with a real keyboard and mouse "npm start" leads to the passage that answe
     await newcomer.click(workspace.locator('article').getByRole('link').first());
     const marked = workspace.locator('main mark[data-passage]').filter({ hasText: 'kept for 35 days' });
     await expect(marked).toBeInViewport({ ratio: 1 });
+
+    const runbook = join(documents, DOCUMENT);
+    await writeFile(runbook, (await readFile(runbook, 'utf8')).replace('35 days', '14 days'));
+    await expect(workspace.getByText('kept for 14 days')).toBeVisible();
+    const evidence = workspace.locator('[data-ui="viewer.evidence"]');
+    await expect(async () => {
+      await newcomer.click(workspace.locator('article').getByRole('link').first());
+      await expect(evidence.locator('mark')).toContainText('kept for 35 days', { timeout: 2000 });
+    }).toPass();
+    await newcomer.click(evidence.getByRole('button', { name: t('chat:blockEvidence.openSource') }));
+    await expect(workspace.getByText('kept for 14 days')).toBeVisible();
 
     await display.press('ctrl+q');
     expect(await newcomer.hasEnded()).toBe(0);

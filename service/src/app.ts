@@ -20,6 +20,8 @@ import { codeRoutes } from './code/code-routes.ts';
 import { composerRoutes } from './conversations/composer-routes.ts';
 import { conversationRoutes } from './conversations/conversation-routes.ts';
 import type { ConversationStore } from './conversations/conversation-store.ts';
+import { feedbackRoutes } from './conversations/feedback-routes.ts';
+import type { FeedbackStore } from './conversations/feedback-store.ts';
 import type { ImageStore } from './conversations/image-store.ts';
 import { devRoutes } from './dev/dev-routes.ts';
 import { withDeveloperCode } from './dev/developer-code.ts';
@@ -80,6 +82,7 @@ export interface AppParts {
   queue: ProcessingQueue;
   diagnostics: DiagnosticsStore;
   conversations: ConversationStore;
+  feedback: FeedbackStore;
   responses: ResponseStore;
   tasks: TaskStore;
   images: ImageStore;
@@ -141,6 +144,7 @@ export function createApp(parts: AppParts): Hono {
     .route('/', uploadRoutes(parts))
     .route('/', diagnosticsRoutes(parts))
     .route('/', conversationRoutes(parts))
+    .route('/', feedbackRoutes(parts))
     .route('/', evidenceRoutes(parts))
     .route('/', runRoutes(parts))
     .route('/', responseRoutes(parts))

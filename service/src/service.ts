@@ -12,6 +12,7 @@ import { ArtifactStore } from './artifacts/artifact-store.ts';
 import { Artifacts } from './artifacts/artifacts.ts';
 import { CanvasStore } from './canvases/canvas-store.ts';
 import { ConversationStore } from './conversations/conversation-store.ts';
+import { FeedbackStore } from './conversations/feedback-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
 import { TroubleList } from './dev/trouble.ts';
 import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
@@ -128,6 +129,7 @@ export async function startService({
     mailer: new Mailer(database, print),
     sessions: new Sessions(database, tokens, settings),
     teams: new TeamStore(database),
+    feedback: new FeedbackStore(database),
     diagnostics: new DiagnosticsStore(database, files),
     integrations: new IntegrationStore(database),
   });

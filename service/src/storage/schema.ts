@@ -117,6 +117,12 @@ export const schema = `
   ) strict;
   create index if not exists messages_of_conversation on messages (conversation_id);
 
+  create table if not exists message_feedback (
+    message_id integer primary key references messages (id) on delete cascade,
+    rating text,
+    report text
+  ) strict;
+
   create table if not exists tasks (
     id text primary key,
     conversation_id integer not null references conversations (id) on delete cascade,

@@ -42,6 +42,7 @@ export function MessageList({ viewingChatId, messages, isActive, aiMessageHandle
   const stored = useMemo(() => dropDuplicateStreamingPair(pairs, streamed), [pairs, streamed]);
   const shown = streamed ? [...stored, unanswered] : stored;
   const first = useBackfill(shown.length, containerRef);
+  const places = useMemo(() => new Map(messages.map((message, i) => [message, i])), [messages]);
   const answers = askUserAnswers(stored, streamed?.userMessage.content);
 
   return (
@@ -50,6 +51,7 @@ export function MessageList({ viewingChatId, messages, isActive, aiMessageHandle
         {shown.slice(first).map((pair, offset) => {
           // Turns are only added, and a streamed one stays in its place when it is stored.
           const i = first + offset;
+          const answer = pairs[i]?.aiMessage;
           return (
             <TurnView
               key={i}
@@ -60,6 +62,7 @@ export function MessageList({ viewingChatId, messages, isActive, aiMessageHandle
               aiMessageHandlers={aiMessageHandlers}
               citations={pair === unanswered ? latestCitations(citations.slice(0, i)) : citations[i]}
               askUserAnswer={answers[i]}
+              messagePlace={answer ? places.get(answer) : undefined}
             />
           );
         })}

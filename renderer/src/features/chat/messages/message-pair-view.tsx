@@ -8,6 +8,7 @@ import { AnswerText } from '../answer/answer-text.tsx';
 import { AskUserCard } from '../answer/ask-user-card.tsx';
 import { QueueNotice } from '../answer/queue-notice.tsx';
 import { ArtifactCard } from '../artifacts/artifact-card.tsx';
+import { AnswerRating } from '../rating/answer-rating.tsx';
 import type { StreamingAnswer } from '../run/answer.ts';
 import type { UserMessage } from '../turns/message-pairs.ts';
 import styles from './message-pair-view.module.css';
@@ -26,6 +27,8 @@ interface MessagePairViewProps {
   /** The citations that this answer may refer to. */
   searchResultsOverride?: readonly Citation[];
   askUserAnswer?: string;
+  /** Where the answer stands among the stored messages, as soon as it does. */
+  messagePlace?: number;
   /** Since when the answer is under way. */
   runningSince?: number;
   /** The service has not begun with the answer. */
@@ -47,6 +50,7 @@ export const MessagePairView = memo(function MessagePairView({
   aiMessageHandlers,
   searchResultsOverride = none,
   taskKind,
+  messagePlace,
   ...answer
 }: MessagePairViewProps) {
   const links = useMemo(
@@ -69,6 +73,9 @@ export const MessagePairView = memo(function MessagePairView({
           </ErrorCatcher>
         )}
       </AnswerLinksContext>
+      {aiMessage?.content && messagePlace !== undefined && answer.runningSince === undefined && (
+        <AnswerRating conversationId={answer.conversationId} message={messagePlace} />
+      )}
       {taskKind && <AnswerNotice errorType={taskKind === 'canvas_revision' ? 'running_canvas' : 'running'} />}
     </article>
   );

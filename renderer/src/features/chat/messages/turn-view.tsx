@@ -19,6 +19,8 @@ interface TurnViewProps {
   aiMessageHandlers: AiMessageHandlers;
   citations: readonly Citation[] | undefined;
   askUserAnswer: string | undefined;
+  /** Where the answer stands among the stored messages. */
+  messagePlace?: number;
 }
 
 // What no turn but one needs to follow.

@@ -1,0 +1,72 @@
+import { Check, ThumbsDown, ThumbsUp } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import styles from './answer-rating.module.css';
+import { ReportForm } from './report-form.tsx';
+import { useFeedback } from './use-feedback.ts';
+
+interface AnswerRatingProps {
+  conversationId: string;
+  /** The answer's place among the messages. */
+  message: number;
+}
+
+const icons = { up: ThumbsUp, down: ThumbsDown };
+
+/** Lets people say what they think of an answer. Its line is always there and shows itself only to who comes near. */
+export function AnswerRating({ conversationId, message }: AnswerRatingProps) {
+  const { t } = useTranslation('chat', { keyPrefix: 'feedback' });
+  const { isAsked, hasFailed, feedback, isSaving, save } = useFeedback(conversationId, message);
+  const [isReporting, setIsReporting] = useState(false);
+  if (!isAsked) return null;
+  const rating = feedback?.rating ?? null;
+  const isDisliked = rating === 'down';
+  return (
+    <>
+      <div className={styles.rating} data-ui="chat.rating">
+        {hasFailed ? (
+          <span className={styles.note}>{t('loadFailed')}</span>
+        ) : (
+          (['up', 'down'] as const).map((value) => {
+            const Icon = icons[value];
+            return (
+              <IconButton
+                key={value}
+                label={t(value)}
+                icon={<Icon size={14} aria-hidden="true" />}
+                aria-pressed={rating === value}
+                disabled={isSaving}
+                className={styles.button}
+                onClick={() => {
+                  setIsReporting(false);
+                  save({ rating: rating === value ? null : value });
+                }}
+              />
+            );
+          })
+        )}
+        {isDisliked && !feedback?.report && !isReporting && (
+          <button type="button" className={styles.report} onClick={() => setIsReporting(true)}>
+            {t('report')}
+          </button>
+        )}
+        {isDisliked && feedback?.report && (
+          <span className={styles.note}>
+            <Check size={14} aria-hidden="true" />
+            {t('reported')}
+          </span>
+        )}
+      </div>
+      {isDisliked && isReporting && (
+        <ReportForm
+          onCancel={() => setIsReporting(false)}
+          onSubmit={(report) => {
+            save({ rating: 'down', report }, { onSuccess: () => setIsReporting(false) });
+          }}
+          isSaving={isSaving}
+        />
+      )}
+    </>
+  );
+}
