@@ -49,9 +49,9 @@ export class AnswerThreads {
     return this.#answering.run({ documentId, pageNumber }, { name: 'passagesOn', signal });
   }
 
-  /** The section of a document that a citation's chunk stands in. `path`: where the document's file lies. */
-  readSection(chunkId: string, path: string, signal: AbortSignal): Promise<ReadSection> {
-    return this.#answering.run({ id: Number.parseInt(chunkId, 10), path }, { name: 'readSection', signal });
+  /** A section of a document, whose file lies at the path. */
+  readSection(id: number, path: string, signal: AbortSignal): Promise<ReadSection> {
+    return this.#answering.run({ id, path }, { name: 'readSection', signal });
   }
 
   /** Those of the documents that have one of the names. */

@@ -15,6 +15,11 @@ export interface ReadSection extends Section {
   lines?: TextExcerpt;
 }
 
+/** The id of the section that a citation's chunk stands in. */
+export function sectionOf(chunkId: string): number {
+  return Number.parseInt(chunkId, 10);
+}
+
 export function readLines(section: Section, path: string): ReadSection {
   const ranges = section.passages.flatMap(({ place }) => (place.kind === 'text_range' ? place.range : []));
   if (ranges.length === 0) return section;

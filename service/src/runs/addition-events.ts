@@ -1,5 +1,6 @@
 import type { Addition } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
+import { shortened } from '../acting/texts.ts';
 import { type AnswerNeeds, paced } from './answer-events.ts';
 import { quoteDocuments } from './document-events.ts';
 import { needsClient } from './question/find-command.ts';
@@ -29,12 +30,13 @@ async function* tell(
   addition: Addition,
   signal: AbortSignal,
 ): AsyncGenerator<RunEvent> {
-  const { content, files } = addition;
+  const { question_id, content, files } = addition;
+  const step = { id: question_id, title: shortened(content) };
   yield { type: 'addition', ...addition };
   yield { type: 'delta', content: '\n\n' };
   const asked = files?.length ? { ...turn, request: { ...turn.request, files } } : turn;
   for await (const said of quoteDocuments(needs, asked, content, signal)) {
     if (typeof said === 'string') yield* paced(said, needs.settings.wordDelayMs, signal);
-    else yield said;
+    else yield said.type === 'activity' ? { ...said, step } : said;
   }
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { ReadResponse, RowsResponse } from '#shared/service-api/tool-responses.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
-import type { ReadSection } from '../answers/read-section.ts';
+import { type ReadSection, sectionOf } from '../answers/read-section.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ResponseStore } from '../tool-responses/response-store.ts';
 import type { Said, Turn } from './turn.ts';
@@ -14,32 +14,30 @@ export interface ReadingNeeds {
   print(line: string): void;
 }
 
-/** Of an answer that rests on more documents only so many are shown. */
+/** Of an answer that rests on more places only so many are shown. */
 const MAX_READ = 5;
 
-/** Tells which part of each cited document the answer was taken from. */
+/** Tells which sections of documents the answer was taken from. */
 export async function* readingEvents(
   { files, index, responses, print }: ReadingNeeds,
   { conversationId }: Turn,
   citations: readonly Citation[],
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
-  const byDocument = Map.groupBy(citations, ({ document_id }) => document_id);
-  for (const [id, [citation]] of [...byDocument].slice(0, MAX_READ)) {
-    if (!citation) continue;
-    const { filename = '', chunk_id } = citation;
+  const sections = new Map(citations.map((citation) => [sectionOf(citation.chunk_id), citation]));
+  for (const [section, citation] of [...sections].slice(0, MAX_READ)) {
+    const { filename = '', document_id } = citation;
     const tool = citation.cell_range ? 'query_spreadsheet' : 'read_document';
     const activity = { type: 'activity', id: randomUUID(), tool, detail: filename } as const;
     yield { ...activity, status: 'running' };
     // The index knows what the answer says, also where the file itself can't be read.
-    const section = await index.readSection(chunk_id, files.document(id), signal).catch((error) => {
+    const read = await index.readSection(section, files.document(document_id), signal).catch((error) => {
       signal.throwIfAborted();
       print(`${filename} could not be read again: ${error}`);
       return undefined;
     });
-    const response =
-      section && responses.keep(conversationId, activity.id, describeSection(filename, section));
-    yield { ...activity, status: section ? 'completed' : 'failed', response };
+    const response = read && responses.keep(conversationId, activity.id, describeSection(filename, read));
+    yield { ...activity, status: read ? 'completed' : 'failed', response };
   }
 }
 

@@ -88,6 +88,7 @@ test('a message goes into the running answer, once, unless it takes an answer of
   expect(await add({ content: 'Open https://torvan.example' })).toBe(409);
   const { message } = await answer.until('completed');
   expect(message.additions).toEqual([addition]);
+  expect(message.activities?.at(-1)?.step).toEqual({ id: addition.question_id, title: addition.content });
   expect(message.content).toMatch(/800 pounds.*1600 pounds/s);
   expect(message.search_results?.length).toBeGreaterThan(1);
   expect(await add({ content: 'And the deposit?' })).toBe(409);
