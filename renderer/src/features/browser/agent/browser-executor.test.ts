@@ -8,6 +8,7 @@ import {
   closePanel,
   filePanel,
   openPanel,
+  panelMapAtom,
 } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
@@ -222,7 +223,6 @@ test.each([
     'user_in_control',
     () => updateBrowserTab(tabOf('1')?.id ?? '', { userInControl: true }),
   ],
-  ['closing the panel', 'user_declined', () => closePanel('browser')],
   ['the end of the run', 'browser_unavailable', () => browserExecutor.release('1', false)],
 ])('%s declines a pending question', async (_name, code, act) => {
   const waiting = call('browser_navigate', { url: 'https://elsewhere.test/' });
@@ -233,6 +233,17 @@ test.each([
     null,
     0,
   ]);
+});
+
+test('whoever closes the panel has not answered, and is led back to the question', async () => {
+  const waiting = call('browser_navigate', { url: 'https://elsewhere.test/' });
+  await vi.waitUntil(() => waitingFor('1'));
+  closePanel('browser');
+  expect(waitingFor('1')).toBeTruthy();
+  browserExecutor.showQuestion?.(tabOf('1')?.confirmation?.callId ?? '');
+  expect(pageStore.get(panelMapAtom).has('browser')).toBe(true);
+  await decide('1', true);
+  expect(await codeOf(waiting)).toBe('ok');
 });
 
 test('a call asks nothing after its run has ended', async () => {

@@ -1,7 +1,9 @@
 import type { ToolExecutor } from '#renderer/features/chat/run/tool-executors.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { canShowPages } from '#renderer/shared/web-view.ts';
 import { browserToolNames } from '#shared/embedded-browser/browser-tools.ts';
-import { BrowserCall, type BrowserUse, tabOfConversation } from './browser-call.ts';
+import { browserTabsAtom } from '../tabs/browser-tab-store.ts';
+import { BrowserCall, type BrowserUse, showToUser, tabOfConversation } from './browser-call.ts';
 import { putTabsToSleep } from './put-tabs-to-sleep.ts';
 import { refusal } from './refusals.ts';
 
@@ -33,6 +35,11 @@ export const browserExecutor: ToolExecutor = {
     } finally {
       use.call = undefined;
     }
+  },
+
+  showQuestion(callId) {
+    const tab = pageStore.get(browserTabsAtom).find(({ confirmation }) => confirmation?.callId === callId);
+    if (tab) showToUser(tab.id);
   },
 
   release(conversationId) {

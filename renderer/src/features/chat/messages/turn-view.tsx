@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { toolLabel } from '../activity/tool-names.ts';
 import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
+import { viewedAwaitingAtom } from '../run/awaiting-calls.ts';
 import { type ChatRun, viewedRunAtom } from '../run/chat-runs.ts';
 import { chatSubmissionService } from '../run/chat-submission-service.ts';
 import { type ConversationTask, isAtWork, viewedTaskAtom } from '../run/conversation-tasks.ts';
@@ -26,7 +27,9 @@ interface TurnViewProps {
 // What no turn but one needs to follow.
 const noRunAtom = atom<ChatRun | undefined>(undefined);
 const noTaskAtom = atom<ConversationTask | undefined>(undefined);
-const isDecidingAtom = atom((get) => get(viewedApprovalsAtom).length > 0);
+const isDecidingAtom = atom(
+  (get) => get(viewedApprovalsAtom).length > 0 || get(viewedAwaitingAtom) !== undefined,
+);
 
 /** Stays the same when a streamed turn becomes one of the history, so that nothing of it is drawn again. */
 export const TurnView = memo(function TurnView({

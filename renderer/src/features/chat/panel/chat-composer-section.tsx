@@ -3,6 +3,7 @@ import { CanvasOwnerMismatchBanner } from '#renderer/features/canvas/canvas-bann
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { ApprovalPrompt } from '../approvals/approval-prompt.tsx';
 import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
+import { AwaitingNotice } from '../approvals/awaiting-notice.tsx';
 import { ChatPanelComposer } from '../composer/chat-panel-composer.tsx';
 import { WaitingQuestions } from '../composer/waiting-questions.tsx';
 import { conversationStatusAtom } from './conversation-status.ts';
@@ -16,6 +17,7 @@ export function ChatComposerSection() {
     <>
       {conversationId !== null && status && <status.Line conversationId={conversationId} />}
       {!isDeciding && <CanvasOwnerMismatchBanner />}
+      {!isDeciding && <AwaitingNotice />}
       <WaitingQuestions />
       {conversationId !== null && isDeciding && <ApprovalPrompt conversationId={conversationId} />}
       {/* What was typed stays there while it is out of sight. */}

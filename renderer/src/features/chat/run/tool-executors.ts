@@ -1,5 +1,6 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import type { RunRequest, ToolCall, ToolCallReport } from '#shared/service-api/runs.ts';
+import { type AwaitingCall, setAwaiting } from './awaiting-calls.ts';
 
 type ToolResult = Extract<ToolCallReport, { result: unknown }>['result'];
 type ReportStatus = (status: 'running' | 'awaiting_user', reason?: string) => void;
@@ -9,6 +10,8 @@ export interface ToolExecutor {
   /** What it offers at the moment; nothing while it can't be used. */
   capability(): Promise<Record<string, unknown> | undefined>;
   run(call: ToolCall, report: ReportStatus): Promise<ToolResult>;
+  /** Brings into view what a call asks the user. The chat asks by itself where this is absent. */
+  showQuestion?(callId: string): void;
   /** The conversation's run is over; `done` when the agent has done what it was asked for. */
   release(conversationId: string, done: boolean): void;
 }
@@ -33,6 +36,14 @@ export async function clientTools(): Promise<RunRequest['client_tools']> {
   return Object.fromEntries(offers.flat());
 }
 
+export function canShowQuestion({ family }: AwaitingCall): boolean {
+  return executors.get(family)?.showQuestion !== undefined;
+}
+
+export function showQuestion({ family, callId }: AwaitingCall): void {
+  executors.get(family)?.showQuestion?.(callId);
+}
+
 /** The run waits for the result, so there is always one. */
 export async function runTool(call: ToolCall): Promise<void> {
   const path = `/core/tasks/${call.task_id}/tool-calls/${call.call_id}`;
@@ -41,6 +52,7 @@ export async function runTool(call: ToolCall): Promise<void> {
   let reported: Promise<unknown> = Promise.resolve();
   // In order, since the time limit of the service depends on the last status.
   const reportStatus: ReportStatus = (status, reason) => {
+    if (!isOver) setAwaiting(call, status === 'awaiting_user');
     reported = reported
       .then(() => isOver || report({ status, reason }))
       .catch((error) => console.warn('[CHAT] 도구 상태 보고 실패', error));
@@ -51,6 +63,7 @@ export async function runTool(call: ToolCall): Promise<void> {
   const result = await execute(call, reportStatus);
   stopWatching();
   isOver = true;
+  setAwaiting(call, false);
   await report({ result }).catch((error) => console.warn('[CHAT] 도구 결과 보고 실패', error));
 }
 

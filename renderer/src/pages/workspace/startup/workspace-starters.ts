@@ -20,6 +20,7 @@ import { closeUnknownFiles } from '#renderer/features/viewers/close-unknown-file
 import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
+import { announceAwaiting } from './announce-awaiting.ts';
 import { keepDrafts, storeDrafts } from './keep-drafts.ts';
 import { keepWorkspaceOfFolder } from './keep-workspace.ts';
 import { watchOpenProjectRequests } from './watch-open-project-requests.ts';
@@ -62,5 +63,6 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   refreshAfterAnswers,
   startCanvases,
   ComputerBridge,
+  announceAwaiting,
   startBrowser,
 ];

@@ -1,0 +1,31 @@
+import { atom } from 'jotai';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import type { ToolCall } from '#shared/service-api/runs.ts';
+
+/** A tool call that goes on once the user has decided about it. */
+export interface AwaitingCall {
+  readonly callId: string;
+  readonly conversationId: string;
+  /** That of the tool. */
+  readonly family: string;
+}
+
+export const awaitingCallsAtom = atom<readonly AwaitingCall[]>([]);
+
+export const viewedAwaitingAtom = atom((get) => {
+  const id = get(viewingChatIdAtom);
+  return get(awaitingCallsAtom).find(({ conversationId }) => conversationId === id);
+});
+
+export function setAwaiting(call: ToolCall, isAwaiting: boolean): void {
+  const { call_id: callId, conversation_id, tool_name } = call;
+  const calls = pageStore.get(awaitingCallsAtom);
+  if (calls.some((each) => each.callId === callId) === isAwaiting) return;
+  const [family = ''] = tool_name.split('_');
+  const entry = { callId, conversationId: String(conversation_id), family };
+  pageStore.set(
+    awaitingCallsAtom,
+    isAwaiting ? [...calls, entry] : calls.filter((each) => each.callId !== callId),
+  );
+}
