@@ -140,8 +140,8 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     );
     const [a, b] = [one?.passages[0], other?.passages[0]];
     const told = Math.min(one?.told ?? 0, other?.told ?? 0);
-    if (!a || !b || told < SURE || a.passage === b.passage) return undefined;
-    return { passages: [a, b], told };
+    if (!a || !b || told < SURE) return undefined;
+    return { passages: a.passage.text === b.passage.text ? [a] : [a, b], told };
   }
 
   /** What came along may hold the answer itself, such as the picture of a receipt. */
@@ -218,7 +218,9 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     const found = about
       ? [first, second].flatMap(({ sections }) => {
           searchIn(JSON.stringify([sections[0]?.documentId]));
-          const { passages, told } = find(about, vocabulary, {});
+          const own = find(about, vocabulary, {});
+          const { passages, told } =
+            own.told >= SURE ? own : find(about, vocabulary, { inOtherLanguage: true });
           return told >= SURE ? passages.slice(0, 1) : [];
         })
       : [];

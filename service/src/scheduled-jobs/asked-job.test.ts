@@ -48,6 +48,7 @@ test.each([
   ['Remind me on Monday at 9 about the meeting', [2026, 2, 9, 9, 0], 'the meeting'],
   ['remind me on 3 March at 8:30 that the lease ends', [2027, 2, 3, 8, 30], 'the lease ends'],
   ['내일 오후 2시에 회의가 있다고 알려 줘', [2026, 2, 5, 14, 0], '회의가 있다'],
+  ['두 시간 뒤에 빨래 널라고 알려 줘', [2026, 2, 4, 12, 0], '빨래 널기'],
   ['30분 뒤에 가스 잠그라고 알려줘', [2026, 2, 4, 10, 30], '가스 잠그기'],
 ] as const)('%s: once', (question, [year, month, day, hour, minute], reminder) => {
   const job = askedJob(question, now);

@@ -47,11 +47,23 @@ const daysAhead: Record<string, number> = { 내일: 1, tomorrow: 1, 모레: 2, '
 
 /** A while from now. */
 const ahead = [
-  /(?<count>\d+) ?(?<unit>분|시간|일) ?(?:뒤|후|있다가)(?:에)?/,
+  /(?<count>\d+|한|두|세|네|다섯) ?(?<unit>분|시간|일) ?(?:뒤|후|있다가)(?:에)?/,
   /\bin (?<count>\d+|an?|one|two|three|half an) (?<unit>minute|hour|day)s?\b/i,
 ];
 const minutesOf: Record<string, number> = { 분: 1, minute: 1, 시간: 60, hour: 60, 일: 1440, day: 1440 };
-const counts: Record<string, number> = { a: 1, an: 1, one: 1, two: 2, three: 3, 'half an': 0.5 };
+const counts: Record<string, number> = {
+  a: 1,
+  an: 1,
+  one: 1,
+  two: 2,
+  three: 3,
+  'half an': 0.5,
+  한: 1,
+  두: 2,
+  세: 3,
+  네: 4,
+  다섯: 5,
+};
 
 const clock = [
   /(?:(?:아침|오전|새벽|낮|오후|저녁|밤) ?)?(?<hour>\d{1,2})시(?!간)(?: ?(?:(?<minute>\d{1,2})분|(?<thirty>반)))?(?:에|마다)?/,

@@ -62,6 +62,7 @@ test.each([
   'How many windows does the school have?',
   'Which customer has the highest average price?',
   'How many loaves did customer A order altogether?',
+  'Which customer is the most friendly?',
   'At most how many loaves fit into the oven?',
   '은평 지점 월급 합계는?',
   '올해 광고비는 모두 얼마야?',

@@ -94,7 +94,7 @@ function readColumns({ header, rows }: Table): Column[] {
     const quantities = written.map(readQuantity);
     const filled = written.filter(Boolean).length;
     const isNumeric = quantities.filter(Boolean).length > filled * 0.7 && !isNumbering(quantities);
-    const cells = isNumeric ? [] : written.map(withMonth);
+    const cells = isNumeric ? [] : written.map(inWords);
     const texts = new Set(cells.filter(Boolean));
     return { number, name, quantities, isNumeric, cells, texts: texts.size > MAX_VALUES ? new Set() : texts };
   });
@@ -110,8 +110,10 @@ const months = Array.from({ length: 12 }, (_, month) =>
   new Intl.DateTimeFormat('en', { month: 'long', timeZone: 'UTC' }).format(Date.UTC(2000, month)),
 );
 
-/** A date is asked for by the name of its month. */
-function withMonth(cell: string): string {
+/** A date is asked for by the name of its month, and a time by its hour. */
+function inWords(cell: string): string {
+  const [, hour, minute] = /^(\d{1,2}):(\d{2})$/.exec(cell) ?? [];
+  if (hour) return `${cell} ${Number(hour)}시 ${minute === '00' ? '' : `${Number(minute)}분`}`.trim();
   const [, year, month] = /^(\d{4})[-./]\s?(\d{1,2})[-./]\s?\d{1,2}/.exec(cell) ?? [];
   return month ? `${cell} ${year}년 ${Number(month)}월 ${months[Number(month) - 1]}` : cell;
 }
@@ -136,7 +138,15 @@ function rateTable<T extends Table>(
   const wanted = find(rest);
   if (wanted.length === 0) return undefined;
   const inTitle = findWords(wanted, table.title);
-  const headers = columns.map(({ name }) => findWords(wanted, name));
+  const headers = columns.map(({ name }) => {
+    const met = findWords(wanted, name);
+    // One syllable may be part of any word, but not where it is all that a column is called.
+    return wanted.map(({ forms }, i) =>
+      forms.some(({ terms: [term], strength }) => strength >= 0.5 && term === name.toLowerCase())
+        ? 1
+        : (met[i] ?? 0),
+    );
+  });
   const inHeader = wanted.map((_, i) => Math.max(0, ...headers.map((met) => met[i] ?? 0)));
 
   // A word that stands in some cells chooses their rows.
@@ -191,7 +201,7 @@ function rateTable<T extends Table>(
     if (quantity) return ofQuantity(quantity);
     if (groups) return ofQuantity('amount');
     if (operation === 'count') return undefined;
-    return numeric.length === 1 ? numeric[0] : ofQuantity('price');
+    return numeric.length === 1 ? numeric[0] : ofQuantity(isComparing ? 'amount' : 'price');
   };
   const share = shareOf(wanted, met);
   const named = bestNamed(wanted, numeric);

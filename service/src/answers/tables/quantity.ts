@@ -23,9 +23,12 @@ export function isMoney(quantity?: Quantity): boolean {
 }
 
 /** The value as the cells of its column write theirs. */
-export function writeQuantity(value: number, { before, after }: Quantity, decimals: number): string {
+export function writeQuantity(value: number, like: Quantity, decimals: number): string {
+  const { before, after } = like;
+  // Amounts of money have all their digits or none.
+  const hasCents = before.trim() !== '' && (like.decimals > 0 || !Number.isInteger(value));
   const size = Math.abs(value).toLocaleString('en', {
-    minimumFractionDigits: Number.isInteger(value) && !before.trim() ? 0 : Math.min(decimals, 2),
+    minimumFractionDigits: hasCents ? Math.min(decimals, 2) : 0,
     maximumFractionDigits: decimals,
   });
   return `${value < 0 ? '-' : ''}${before}${size}${after}`;

@@ -33,6 +33,7 @@ test.each(['출장비 한도를 엑셀로 작성해 줘', '월세가 얼마야?'
 test.each([
   ['a letter that ends this agreement', '', 'With this letter I end this agreement.'],
   ['an email to Ms Osei asking for a discount', 'Ms Osei', 'With this letter I ask for a discount.'],
+  ['an email to parents saying that the trip costs £145', 'parents', 'The trip costs £145.'],
   ['a letter to cancel the cleaning contract', '', 'With this letter I cancel the cleaning contract.'],
   ['집주인에게 보증금 반환을 요청하는 편지', '집주인', '보증금 반환을 요청하고자 합니다.'],
   ['정수기 렌탈 해지 통지서', '', '정수기 렌탈 해지 건으로 연락드립니다.'],

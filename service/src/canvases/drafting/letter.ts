@@ -11,11 +11,11 @@ export interface Letter {
 }
 
 const english =
-  /\b(?:[Ll]etter|[Ee]-?mail|[Mm]ail|[Nn]ote)\b(?: to (?<recipient>(?:the|my|our|all|an?)\b.*?|[A-Z].*?))?(?: (?<way>that|which|to|about|on|regarding|for|\w+ing)\b(?<what>.*))?$/;
+  /\b(?:[Ll]etter|[Ee]-?mail|[Mm]ail|[Nn]ote)\b(?: to (?<recipient>(?:the|my|our|all|an?)\b.*?|[A-Z].*?|[a-z]+(?= (?:that|which|about|regarding|\w+ing)\b)))?(?: (?<way>that|which|to|about|on|regarding|for|\w+ing)\b(?<what>.*))?$/;
 const korean =
   /^(?:(?<recipient>.+?)(?:에게|께|한테) ?(?:보낼 |보내는 |쓸 |드릴 )?)?(?<what>.*?) ?(?:편지|이?메일|통지서|통보서|서한|요청서)(?:을|를)?$/;
 
-const reply = /\b(?:reply|answer|response) to\b|(?:답장|회신|답신)(?:을|를)?$/i;
+const reply = /^(?:an? )?(?:[a-z]+ )?(?:reply|answer|response) to\b|(?:답장|회신|답신)(?:을|를)?$/i;
 
 function readReply(order: string): Letter {
   const isKorean = /\p{Script=Hangul}/u.test(order);
@@ -28,14 +28,15 @@ function readReply(order: string): Letter {
 export function readLetter(order: string): Letter | undefined {
   const text = order.trim().replace(/[.!?]+$/, '');
   if (reply.test(text)) return readReply(text);
+  const said = orderedStatement(text);
   const { recipient = '', what = '' } = korean.exec(text)?.groups ?? {};
-  if (korean.test(text)) return { recipient, purpose: koreanPurpose(what.trim()), isKorean: true };
+  if (korean.test(text)) return { recipient, purpose: said ?? koreanPurpose(what.trim()), isKorean: true };
   const groups = english.exec(text)?.groups;
   if (!groups) return undefined;
   const { way = '', what: rest = '' } = groups;
   return {
     recipient: groups.recipient?.replace(/^(the|my|our) /i, '') ?? '',
-    purpose: englishPurpose(way.toLowerCase(), rest.trim()),
+    purpose: said ?? englishPurpose(way.toLowerCase(), rest.trim()),
     isKorean: false,
   };
 }
