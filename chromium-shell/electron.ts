@@ -22,7 +22,7 @@ export { app } from './application/app.ts';
 export { ipcMain } from './pages/ipc-main.ts';
 export { net } from './session/net.ts';
 export { autoUpdater } from './system/auto-updater.ts';
-export { ClipboardItem, clipboard } from './system/clipboard.ts';
+export { ClipboardItem, clipboard } from './system/clipboard/clipboard.ts';
 export { desktopCapturer } from './system/desktop-capturer.ts';
 export { dialog } from './system/dialog/dialog.ts';
 export { globalShortcut } from './system/global-shortcut.ts';

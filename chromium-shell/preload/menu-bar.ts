@@ -7,8 +7,10 @@ import type { MenuBarEntry } from './messages.ts';
  */
 export function createMenuBar({ tell }: ReturnType<typeof connectToMainProcess>) {
   const HEIGHT = 28;
+  /** Above the dialogs of a page, but not above its tooltips, which may reach up here. */
+  const LAYER = 9998;
   const STYLE = `
-    :host { position: fixed; inset: 0 0 auto; z-index: 2147483647; height: ${HEIGHT}px; display: flex;
+    :host { position: fixed; inset: 0 0 auto; z-index: ${LAYER}; height: ${HEIGHT}px; display: flex;
       font: 13px/20px system-ui, sans-serif; cursor: default; user-select: none; pointer-events: auto; }
     nav { display: flex; align-items: center; padding: 0 4px; }
     [role="menuitem"] { display: flex; gap: 24px; align-items: center; padding: 3px 8px; border-radius: 4px;
@@ -158,7 +160,7 @@ export function createMenuBar({ tell }: ReturnType<typeof connectToMainProcess>)
   const keys: Record<string, () => void> = {
     Escape: close,
     ArrowDown: () => (path.length === 1 ? open([...path, 0]) : moveBy(1)),
-    ArrowUp: () => (path.length === 1 ? open([...path, 0]) : moveBy(-1)),
+    ArrowUp: () => (path.length === 1 ? open([...path, submenuAt(path).length - 1]) : moveBy(-1)),
     ArrowRight: () => (submenuAt(path).length > 0 && path.length > 1 ? open([...path, 0]) : moveInBar(1)),
     ArrowLeft: () => (path.length > 2 ? open(path.slice(0, -1)) : moveInBar(-1)),
     Enter: enter,

@@ -45,7 +45,9 @@ function replace(element: HTMLElement): () => void {
       return;
     }
     stop();
-    if (isFree) (isReachable(element) ? element : (field ?? findNearest()))?.focus({ preventScroll: true });
+    if (!isFree) return;
+    const nearest = isReachable(element) ? element : (field ?? findNearest());
+    nearest?.focus({ preventScroll: true });
   };
   const changes = new MutationObserver(settle);
   // By then its successor has asked for the focus.

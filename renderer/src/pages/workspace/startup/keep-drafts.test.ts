@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { emptyAnswer } from '#renderer/features/chat/run/answer.ts';
 import { newChatId, requestRun, setRun } from '#renderer/features/chat/run/chat-runs.ts';
 import { composers } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
@@ -84,6 +85,16 @@ test('a question that did not reach the service is there again to be sent', asyn
   (await restart(endPage, 1))();
   // The home is on view now.
   expect([textIn(home), textIn(chatWindow)]).toEqual(['When does it end?', '']);
+});
+
+test('a question that was typed in a conversation waits there, where that is on view again', async () => {
+  onTestFinished(() => pageStore.set(viewingChatIdAtom, null));
+  const endPage = keepDrafts();
+  await restored();
+  pageStore.set(viewingChatIdAtom, '7');
+  chatWindow.setDocument(typed);
+  (await restart(endPage, 1))();
+  expect(pageStore.get(chatWindow.documentAtom)).toEqual(typed);
 });
 
 test('words that are taken along to another project do not come back in the first one', async () => {

@@ -10,6 +10,7 @@ import {
   type InputDocument,
   textOf,
 } from '#renderer/features/composer/composer.ts';
+import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
@@ -120,8 +121,9 @@ function write(projectId: number, drafts: string): void {
 }
 
 function restore({ chatWindow, home }: Drafts): void {
-  // Without documents the home is on view, and the chat's question would wait unseen.
-  const isForHome = pageStore.get(hasNoPanelsAtom) && textOf(home).trim() === '';
+  // Where the home is on view, the chat's question would wait unseen.
+  const isHomeOnView = pageStore.get(hasNoPanelsAtom) && pageStore.get(viewingChatIdAtom) === null;
+  const isForHome = isHomeOnView && textOf(home).trim() === '';
   restoreInto(composers.home, isForHome ? chatWindow : home);
   if (!isForHome) restoreInto(composers.chatWindow, chatWindow);
 }

@@ -1,4 +1,6 @@
 import type { ClipboardItem as ElectronClipboardItem } from 'electron';
+import { isHeadless } from '../../browser/running-browser.ts';
+import { windowList } from '../../windows/browser-window.ts';
 
 type Contents = ConstructorParameters<typeof ElectronClipboardItem>[0];
 
@@ -22,7 +24,7 @@ export class ClipboardItem {
   }
 }
 
-/** A clipboard inside this process, for the application and its tests. */
+/** A clipboard inside this process. Where there is a desktop, other programs get what is written to it, too. */
 class Clipboard {
   #items: ClipboardItem[] = [];
 
@@ -34,6 +36,7 @@ class Clipboard {
   async write(items: ClipboardItem[]): Promise<void> {
     await Promise.all(items.flatMap((item) => item.types.map((type) => item.getType(type))));
     this.#items = items;
+    if (!isHeadless()) await shareWithDesktop(items);
   }
 
   async readText(): Promise<string> {
@@ -53,6 +56,27 @@ class Clipboard {
   clear(): void {
     this.#items = [];
   }
+}
+
+/** Only a page can reach the desktop's clipboard, and only the one with the focus. */
+async function shareWithDesktop(items: readonly ClipboardItem[]): Promise<void> {
+  const contents = await Promise.all(
+    items.map(async (item) => {
+      const entries = item.types.map(async (type) => {
+        const bytes = await (await item.getType(type)).bytes();
+        return [type, Buffer.from(bytes).toString('base64')] as const;
+      });
+      return Object.fromEntries(await Promise.all(entries));
+    }),
+  );
+  await windowList.focused?.webContents.executeJavaScript(
+    `navigator.clipboard.write(${JSON.stringify(contents)}.map((item) => new ClipboardItem(
+      Object.fromEntries(Object.entries(item).map(([type, data]) =>
+        [type, new Blob([Uint8Array.fromBase64(data)], { type })],
+      )),
+    )))`,
+    true,
+  );
 }
 
 export const clipboard = new Clipboard();
