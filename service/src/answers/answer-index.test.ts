@@ -217,6 +217,7 @@ test.each([
 });
 
 test('a question about a named document is no wish for all of it', () => {
+  expect(quotes('사무실 정리는 언제 해?', { documents: '[3]' })).toEqual([]);
   expect(ask('Who won the match?', { documents: '[3]', namesDocuments: true }).citations).toEqual([]);
 });
 

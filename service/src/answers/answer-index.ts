@@ -9,8 +9,9 @@ import { type Subject, subjectsOf } from './language/follow-up.ts';
 import { questionWords } from './language/question-words.ts';
 import { termsIn, termsOf } from './language/terms.ts';
 import { splitQuestion } from './language/two-questions.ts';
-import { type AskedOverview, askedOverview } from './overview/asked-overview.ts';
-import { type WholeDocument, writeComparison, writeSummary } from './overview/write-overview.ts';
+import { askedOverview } from './overview/asked-overview.ts';
+import { Overviews } from './overview/overviews.ts';
+import type { WholeDocument } from './overview/write-overview.ts';
 import { ratePassages, type Section } from './ranking.ts';
 import type { SearchEntry } from './search-entry.ts';
 import { splitIntoSections } from './sections.ts';
@@ -18,7 +19,7 @@ import { type Calculation, calculate } from './tables/calculate.ts';
 import { writeCalculation } from './tables/calculation-text.ts';
 import { askedOperation } from './tables/operations.ts';
 import { type DocumentTable, tablesIn } from './tables/tables-in.ts';
-import type { AnswerIndex, AnswerPart, DocumentList, Question } from './types.ts';
+import type { AnswerIndex, DocumentList, Question } from './types.ts';
 import { findWantedWords, shareOf, type Vocabulary, type WantedWord } from './wanted-words.ts';
 
 /** So many sections are looked at closely. */
@@ -28,18 +29,6 @@ const CANDIDATES = 100;
 const MAX_CONTEXT = 300;
 /** What came along counts less than what the question says itself. */
 const SUBJECT_WEIGHT = 0.7;
-
-interface Whole {
-  ids: number[];
-  /** What in them is asked for; '' for all. */
-  about: string;
-}
-
-/** Stands between the names of documents that are to be compared. */
-const between = /,| and | with | to |(?<=\S)(?:이랑|랑|하고|와|과) /;
-
-/** Of more documents than these only the first are summed up. */
-const MAX_WHOLE = 5;
 
 /** How much the first of two questions says about the second. */
 const OTHER_HALF = 0.3;
@@ -184,49 +173,15 @@ export function openAnswerIndex(folder: string): AnswerIndex {
     return { filename: `${rows[0]?.filename}`, sections: rows.map(toSection) };
   }
 
-  /** The documents that are to be summed up or compared as a whole: those that the question names, or was asked with. */
-  function findWhole({ documents, namesDocuments }: Question, { kind, about }: AskedOverview): Whole {
-    const parts = kind === 'comparison' ? about.split(between) : [about];
-    const named = parts.map((part) => {
-      const words = questionWords(part).map(({ text }) =>
-        termsOf(text)
-          .map((term) => `"${term}"`)
-          .join(' AND '),
-      );
-      if (words.length === 0) return [];
-      return sql.all`
-        select rowid as id from document_names
-        where document_names match ${words.join(' AND ')} and rowid in (select document_id from scope) limit 2`;
-    });
-    const ids = named.flatMap((found) => (found.length === 1 ? (found[0]?.id as number) : []));
-    if (ids.length === parts.length) return { ids, about: '' };
-    if (about && !(namesDocuments && kind === 'comparison')) return { ids: [], about };
-    const all: number[] = JSON.parse(documents);
-    return { ids: namesDocuments || all.length === 1 ? all.slice(0, MAX_WHOLE) : [], about };
-  }
-
-  function writeOverview(
-    question: Question,
-    kind: AskedOverview['kind'],
-    { ids, about }: Whole,
-  ): Iterable<AnswerPart> | undefined {
-    const filled = ids.map(readDocument).filter(({ sections }) => sections.length > 0);
-    const [first, second, ...others] = filled;
-    if (!first) return undefined;
-    if (kind !== 'comparison' || !second || others.length > 0) return writeSummary(question, filled);
-    const vocabulary = readVocabulary();
-    const found = about
-      ? [first, second].flatMap(({ sections }) => {
-          searchIn(JSON.stringify([sections[0]?.documentId]));
-          const own = find(about, vocabulary, {});
-          const { passages, told } =
-            own.told >= SURE ? own : find(about, vocabulary, { inOtherLanguage: true });
-          return told >= SURE ? passages.slice(0, 1) : [];
-        })
-      : [];
-    const [ours, theirs] = found;
-    return writeComparison(question, [first, second], ours && theirs && [ours, theirs]);
-  }
+  const overviews = new Overviews({
+    sql,
+    readDocument,
+    findIn(documentId, about) {
+      searchIn(JSON.stringify([documentId]));
+      const own = find(about, readVocabulary(), {});
+      return own.told >= SURE ? own : find(about, readVocabulary(), { inOtherLanguage: true });
+    },
+  });
 
   function forget(documentId: number): void {
     const [first, last] = [idOfSection(documentId, 0), idOfSection(documentId + 1, 0)];
@@ -261,7 +216,7 @@ export function openAnswerIndex(folder: string): AnswerIndex {
       searches = [];
       searchIn(question.documents);
       const overview = context ? undefined : askedOverview(text);
-      const whole = overview && writeOverview(question, overview.kind, findWhole(question, overview));
+      const whole = overview && overviews.ofNamed(question, overview);
       if (whole) return whole;
       const vocabulary = readVocabulary();
       const subjects = context
@@ -283,11 +238,8 @@ export function openAnswerIndex(folder: string): AnswerIndex {
         const inContext = findInContext(question, vocabulary);
         if (inContext.told >= found.told) found = inContext;
       }
-      if (found.told < SURE && overview && question.namesDocuments) {
-        const ids: number[] = JSON.parse(question.documents);
-        const instead = writeOverview(question, overview.kind, { ids: ids.slice(0, MAX_WHOLE), about: '' });
-        if (instead) return instead;
-      }
+      const instead = found.told < SURE && overview && overviews.ofAll(question, overview);
+      if (instead) return instead;
       return writeAnswer(question, found.told < SURE && question.onlySure ? NOTHING : found);
     },
 
