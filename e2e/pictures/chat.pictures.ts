@@ -87,3 +87,59 @@ scene('what else may come for an answer', async ({ open, take, t, language, serv
   await expect(page.getByRole('alert')).toBeVisible();
   await take(page, 'failure');
 });
+
+scene('questions that wait', async ({ open, take, t, language, service }) => {
+  const { question, next } = waitingTexts[language];
+  const page = await open('workspace', service.account);
+  await openSample(page, language);
+  const client = await TestClient.signedIn(service);
+  const path = '/core/conversations/*/runs';
+  await client.post('/dev/trouble', {
+    path,
+    delay_ms: 600_000,
+    times: 4,
+    effect: { kind: 'run', fails: false },
+  });
+  const field = page.getByRole('textbox').and(page.locator(':visible'));
+  const ask = async (text: string) => {
+    await field.fill(text);
+    await field.press('Enter');
+    await expect(page.getByText(text, { exact: true })).toBeVisible();
+  };
+  await ask(question);
+  for (const text of next) await ask(text);
+  await page.getByText(next[1], { exact: true }).hover();
+  await take(page, 'waiting', { everySize: true });
+  await page
+    .getByRole('button', { name: t('chat:steering.edit') })
+    .last()
+    .click();
+  await take(page, 'waiting-edited');
+  await field.press('Escape');
+
+  for (let i = 0; i < 3; i++) {
+    await page.getByRole('button', { name: t('chat:newChat') }).click();
+    await ask(question);
+  }
+  await ask(next[0]);
+  const slots = page.locator('[aria-haspopup="menu"]').filter({ hasText: t('project:chatSlots') });
+  await expect(slots).toBeVisible();
+  await slots.click();
+  await take(page, 'waiting-for-slot');
+  await page.keyboard.press('Escape');
+
+  // The next scene finds the service idle.
+  await client.delete('/dev/trouble');
+  await page
+    .getByRole('button', { name: t('chat:steering.cancel') })
+    .first()
+    .click();
+});
+
+const waitingTexts = {
+  en: {
+    question: 'How much notice ends the distribution agreement?',
+    next: ['Does the insurance cover the stickers?', 'Write the notice to Wrenfold'],
+  },
+  ko: { question: '사무실 월세가 얼마야?', next: ['보증금은 언제 돌려받아?', '관리비는 얼마나 올랐어?'] },
+} as const;

@@ -48,6 +48,7 @@ export const windowMessages: Record<WindowType, readonly Messages[]> = {
     ...encryption,
     'app.openExternal',
     'app.setCloseActivePanelShortcutEnabled',
+    'app.showNotification',
     'code',
     'config',
   ],

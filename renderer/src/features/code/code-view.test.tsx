@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { Toaster } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
@@ -249,4 +250,17 @@ test('the keys that close a tab close the preview, then the terminals, and only 
   await waitFor(() => expect(enabled()).toBe(true));
   press();
   await waitFor(() => expect([areTerminalsOnView(), enabled()]).toEqual([false, false]));
+});
+
+test('a question that nobody sees is told of, and leads to its session', async () => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const onShow = vi.fn();
+  const { rerender } = await show({ isOnView: false, onShow });
+  render(<Toaster />);
+  happen(request('a1', 'command'));
+  fireEvent.click(await screen.findByRole('button', { name: 'View approval request' }));
+  expect(onShow).toHaveBeenCalledOnce();
+  rerender(<CodeView projectPath="/projects/shop" isOnView />);
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'View approval request' })).toBeNull());
+  expect(vi.mocked(window.torvan.app.showNotification)).toHaveBeenCalledOnce();
 });

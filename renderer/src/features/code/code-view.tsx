@@ -7,6 +7,7 @@ import { CompactSelect } from '#renderer/shared/components/controls/compact-sele
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
 import { AccessBar } from './access/access-bar.tsx';
+import { useAnnouncedQuestion } from './approvals/use-announced-question.ts';
 import styles from './code-view.module.css';
 import { CodeComposer } from './composer/code-composer.tsx';
 import { SessionOptions } from './composer/session-options.tsx';
@@ -26,6 +27,8 @@ interface CodeViewProps {
   sessionId?: string | null;
   /** Default: true. */
   isOnView?: boolean;
+  /** Brings it on view. */
+  onShow?(): void;
   headerLeft?: ReactNode;
   headerRight?: ReactNode;
   /** Opens a new session in place of doing so here. */
@@ -39,6 +42,7 @@ export function CodeView({
   projectPath,
   sessionId = null,
   isOnView = true,
+  onShow,
   headerLeft,
   headerRight,
   onNewSession,
@@ -76,6 +80,7 @@ export function CodeView({
   useCloseKeys(isOnView ? closeFront() : undefined);
   const { state, models, model } = session;
   const { status, items, error } = state;
+  useAnnouncedQuestion({ id: items.find(isWaiting)?.id, projectPath, isOnView, onShow });
   const isBusy = status === 'starting' || status === 'running';
   const isRunning = status === 'running';
   const hasFolder = projectPath !== '';

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { composers, documentOf } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
@@ -17,6 +18,10 @@ import { watchTask } from '../recovery/watch-task.ts';
 import { getRun, viewedRunIdAtom } from './chat-runs.ts';
 import { chatSubmissionService } from './chat-submission-service.ts';
 import { registerToolExecutor } from './tool-executors.ts';
+import { editWaiting, stopEditing } from './waiting/edit-waiting.ts';
+import { sendNow } from './waiting/send-now.ts';
+import { sendWaiting } from './waiting/send-waiting.ts';
+import { viewedWaitingAtom, waitingQuestionsAtom } from './waiting/waiting-questions.ts';
 
 const sentence = 'The rent is 800 pounds a month and is due on the first working day of every month.';
 
@@ -273,4 +278,49 @@ test('a question from somebody whom the service no longer knows is kept, and ans
   await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('signed_out'));
   chatSubmissionService.retry(id);
   await isComplete(id);
+});
+
+const submit = (text: string) =>
+  chatSubmissionService.handleChatSubmit(text, [], [], null, { document: documentOf(text) });
+const asked = (id: string) =>
+  knownMessages(id).flatMap(({ role, content }) => (role === 'user' ? content : []));
+
+test('questions that were typed meanwhile are asked in order, or go into the running answer', async () => {
+  const stop = sendWaiting();
+  const id = await ask();
+  await isStreaming(id);
+  for (const text of ['When is it due?', 'And the month?', 'Which day?'])
+    expect(await submit(text)).toBe(true);
+  const [first, second] = pageStore.get(viewedWaitingAtom);
+  if (!first || !second) throw new Error('Nothing waits');
+  await sendNow(second);
+  expect(pageStore.get(viewedWaitingAtom).map(({ state }) => state)).toEqual(['queued', 'pending', 'queued']);
+  // Those behind a question that is being edited wait with it.
+  editWaiting(first);
+  await vi.waitFor(() => expect(knownMessages(id)[1]?.additions?.[0]?.content).toBe('And the month?'), {
+    timeout: 20_000,
+  });
+  expect(pageStore.get(composers.chatWindow.userInputAtom)).toBe('When is it due?');
+  stopEditing();
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(6), { timeout: 30_000 });
+  expect(asked(id)).toEqual(['How much is the rent?', 'When is it due?', 'Which day?']);
+  expect(pageStore.get(viewedWaitingAtom)).toEqual([]);
+  stop();
+});
+
+test('a waiting question is asked once the service is back, and only once although its answer got lost', async () => {
+  const stop = sendWaiting();
+  const id = await ask();
+  await isStreaming(id);
+  await submit('When is it due?');
+  const path = '/core/conversations/*/runs';
+  await client.post('/dev/trouble', {
+    method: 'POST',
+    path,
+    effect: { kind: 'cut_stream', after_events: 0 },
+  });
+  await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 30_000 });
+  await vi.waitFor(() => expect(pageStore.get(waitingQuestionsAtom)).toEqual([]), { timeout: 20_000 });
+  expect(asked(id)).toEqual(['How much is the rent?', 'When is it due?']);
+  stop();
 });

@@ -8,6 +8,7 @@ import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx
 import { TorvanLogoIcon } from '#renderer/shared/components/icons/torvan-logo-icon.tsx';
 import { LeftSidebarContainer } from '../columns/left-sidebar-container.tsx';
 import { resetWorkspace } from '../project/reset-workspace.ts';
+import { ChatSlots } from './chat-slots.tsx';
 import { SidebarContextPanel } from './context-panels.tsx';
 import { ProjectSections } from './project-sections.tsx';
 import styles from './sidebar.module.css';
@@ -24,6 +25,7 @@ export function WorkspaceSidebar() {
       <SidebarNavigation onGoHome={goHome} />
       <ProjectSections />
       <SessionNotice />
+      <ChatSlots />
       <UserMenu />
     </LeftSidebarContainer>
   );

@@ -5,10 +5,11 @@ import { useTranslation } from 'react-i18next';
 import { CodeView } from '#renderer/features/code/code-view.tsx';
 import { FolderColumn } from '#renderer/features/code/folders/folder-column.tsx';
 import { NoFolder } from '#renderer/features/code/folders/no-folder.tsx';
-import { isChatModeAtom } from '#renderer/features/layout/workspace-mode.ts';
+import { isChatModeAtom, workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { isDone } from '#renderer/shared/ipc-failure.ts';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
 import { NewFolderDialog } from '../../home/connect/new-folder-dialog.tsx';
 import { WorkspaceModeToggle } from '../workspace-mode-toggle.tsx';
 import styles from './code-workspace.module.css';
@@ -74,6 +75,7 @@ export function CodeWorkspace() {
             projectPath={selected}
             sessionId={view.sessionId}
             isOnView={!isChatMode}
+            onShow={() => pageStore.set(workspaceModeAtom, 'code')}
             headerLeft={headerLeft}
             headerRight={headerRight}
             onNewSession={() => openSession(null)}

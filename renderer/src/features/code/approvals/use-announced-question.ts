@@ -1,0 +1,38 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { toast } from 'sonner';
+import { baseName } from '#renderer/shared/paths.ts';
+
+interface AnnouncedQuestion {
+  /** Of the request that waits for an answer. */
+  id: string | undefined;
+  projectPath: string;
+  isOnView: boolean;
+  onShow?(): void;
+}
+
+/** Tells of the agent's question where its session is out of sight, and leads there. */
+export function useAnnouncedQuestion({ id, projectPath, isOnView, onShow }: AnnouncedQuestion): void {
+  const { t } = useTranslation(['code', 'browser']);
+  const notify = useEffectEvent((key: string) => {
+    const title = t('code:activity.approval');
+    void window.torvan.app.showNotification(title, baseName(projectPath), key);
+  });
+  const showToast = useEffectEvent((toastId: string) => {
+    toast.info(t('code:activity.approval'), {
+      id: toastId,
+      duration: Number.POSITIVE_INFINITY,
+      action: { label: t('browser:bar.showApproval'), onClick: () => onShow?.() },
+    });
+  });
+
+  useEffect(() => {
+    if (id !== undefined && !document.hasFocus()) notify(`code-question:${id}`);
+  }, [id]);
+  useEffect(() => {
+    if (id === undefined || isOnView) return;
+    const toastId = `code-question:${id}`;
+    showToast(toastId);
+    return () => void toast.dismiss(toastId);
+  }, [id, isOnView]);
+}
