@@ -4,14 +4,16 @@ import { toast } from 'sonner';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { hasFailed, queryClient } from '#renderer/shared/account/query-client.tsx';
 import { APIError } from '#shared/http/api-error.ts';
-import type { FeedbackListing, FeedbackRequest } from '#shared/service-api/feedback.ts';
+import { FeedbackListing, type FeedbackRequest } from '#shared/service-api/feedback.ts';
 
 /** What was said of one answer; `message` is its place in the conversation. */
 export function useFeedback(conversationId: string, message: number) {
   const queryKey = ['feedback', conversationId];
   const query = useQuery({
     queryKey,
-    queryFn: () => rendererApiClient.get<FeedbackListing>(`/core/conversations/${conversationId}/feedback`),
+    // Checked, since a service that answers otherwise must not keep anybody from the conversation.
+    queryFn: async () =>
+      FeedbackListing.parse(await rendererApiClient.get(`/core/conversations/${conversationId}/feedback`)),
     staleTime: Number.POSITIVE_INFINITY,
     retry: false,
   });
