@@ -13,17 +13,17 @@ import { pageStore } from '#renderer/shared/page-store.ts';
  */
 export function closeUnknownFiles(): () => void {
   const check = () => {
-    if (pageStore.get(fileTreeAtom) === null) return;
-    const present = pageStore.get(syncablePathsAtom);
-    const read = pageStore.get(pathToMd5Atom);
-    const isInvalid = (path: string) =>
-      pageStore.get(invalidFilesAtom)?.some(({ filePath }) => filePath === path);
     for (const panel of pageStore.get(panelMapAtom).values()) {
-      if (panel.type !== 'file' || present.has(panel.filePath) || read?.has(panel.filePath)) continue;
-      if (isInvalid(panel.filePath)) continue;
-      closePanel(panel.id);
+      if (panel.type === 'file' && isUnknownFile(panel.filePath)) closePanel(panel.id);
     }
   };
   const stops = [pageStore.sub(fileTreeAtom, check), pageStore.sub(panelMapAtom, check)];
   return () => stops.forEach((stop) => void stop());
+}
+
+/** Whether the open folder has no such file, as far as it has been read. */
+export function isUnknownFile(path: string): boolean {
+  if (pageStore.get(fileTreeAtom) === null) return false;
+  if (pageStore.get(syncablePathsAtom).has(path) || pageStore.get(pathToMd5Atom)?.has(path)) return false;
+  return !pageStore.get(invalidFilesAtom)?.some(({ filePath }) => filePath === path);
 }

@@ -1,16 +1,21 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
 import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import { syncablePathsAtom } from '#renderer/features/project/documents.ts';
 import { decodeAddress } from '#renderer/shared/fragment-name.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { pathCompareKey, pathSeparator } from '#renderer/shared/paths.ts';
+import { isUnknownFile } from './close-unknown-files.ts';
 
-/** Opens the file of the project that a link in another one leads to. The panel says so if there is none. */
+/** Opens the file of the project that a link in another one leads to. Says so if there is none. */
 export function openNeighbour(filePath: string, address: string): void {
   const path = neighbourOf(filePath, address);
   const known = pageStore.get(syncablePathsAtom);
   const key = pathCompareKey(path);
   const sameFile = known.has(path) ? path : [...known].find((one) => pathCompareKey(one) === key);
-  openPanel(filePanel(sameFile ?? path));
+  const target = sameFile ?? path;
+  if (isUnknownFile(target)) toast.error(i18next.t('viewers:linkedFileMissing', { path }));
+  else openPanel(filePanel(target));
 }
 
 /** As on the web: a path that begins with a slash starts at the project folder, and nothing leads out of that. */

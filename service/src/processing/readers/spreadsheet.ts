@@ -4,6 +4,8 @@ import { repackPlainly } from '../archive.ts';
 import { MAX_ROWS, readOutRows } from '../table-rows.ts';
 import type { Passage, ProcessedDocument } from '../types.ts';
 
+const SHEET_END = '</sheetData>';
+
 /** Of a sheet. Longer ones would make the search for all other documents slow. */
 export interface Sheet {
   name: string;
@@ -21,7 +23,8 @@ export function readSheets(bytes: Buffer, textFormat?: TextFormat): Sheet[] {
     return [{ name: 'Sheet1', rows, rowCount }];
   }
   const isZip = bytes[0] === 0x50;
-  const { Sheets, SheetNames } = read(isZip ? repackPlainly(bytes) : bytes, {
+  const unpacked = isZip ? repackPlainly(bytes) : bytes;
+  const { Sheets, SheetNames } = read(unpacked, {
     type: 'buffer',
     dense: true,
     cellHTML: false,
@@ -32,9 +35,14 @@ export function readSheets(bytes: Buffer, textFormat?: TextFormat): Sheet[] {
     const sheet = Sheets[name];
     const cells = sheet?.['!data'] ?? [];
     const rows = Array.from(cells.slice(0, MAX_ROWS), (row) => Array.from(row ?? [], textOf));
-    // How far it goes on is known from what it says of itself.
-    const rowCount = cells.length > MAX_ROWS ? lastRowOf(sheet?.['!fullref']) : cells.length;
-    return { name, rows, rowCount: Math.max(rowCount, cells.length) };
+    if (cells.length <= MAX_ROWS) return { name, rows, rowCount: cells.length };
+    // How far it goes on most workbooks say themselves.
+    const stated = lastRowOf(sheet?.['!fullref']);
+    return {
+      name,
+      rows,
+      rowCount: stated > cells.length ? stated : Math.max(cells.length, lastRowIn(unpacked)),
+    };
   });
 }
 
@@ -64,6 +72,18 @@ function readPassages(sheets: readonly Sheet[]): Passage[] {
     const [first] = passages;
     return first ? [{ ...first, text: name, isHeading: true }, ...passages] : [];
   });
+}
+
+/** Of the longest sheet, whose last row stands before its end. */
+function lastRowIn(unpacked: Uint8Array): number {
+  const parts = Buffer.from(unpacked.buffer, unpacked.byteOffset, unpacked.length);
+  let last = 0;
+  for (let end = parts.indexOf(SHEET_END); end >= 0; end = parts.indexOf(SHEET_END, end + 1)) {
+    const start = parts.lastIndexOf('<row ', end);
+    const [, row] = /^<row [^>]*?\br="(\d+)"/.exec(parts.toString('latin1', start, start + 500)) ?? [];
+    last = Math.max(last, Number(row ?? 0));
+  }
+  return last;
 }
 
 function lastRowOf(range = 'A1'): number {

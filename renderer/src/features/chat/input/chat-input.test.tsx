@@ -70,6 +70,16 @@ test('a picture is pasted as one, unless words come with it', () => {
   expect(onImagePaste).toHaveBeenCalledOnce();
 });
 
+test('the cells of a pasted table stay apart', () => {
+  vi.stubGlobal('ClipboardEvent', Event);
+  const table = '<table><tr><td>Kettle</td><td>200</td></tr></table>';
+  const getData = (type: string) => (type === 'text/html' ? table : 'Kettle\t200');
+  fireEvent.paste(screen.getByRole('textbox'), {
+    clipboardData: { files: [], types: [], items: [], getData },
+  });
+  expect(text()).toBe('Kettle\t200');
+});
+
 test('pictures of any kind, size and number are refused, and those that do not arrive are taken back', async () => {
   vi.spyOn(toast, 'error').mockReturnValue('');
   vi.spyOn(console, 'warn').mockImplementation(() => {});

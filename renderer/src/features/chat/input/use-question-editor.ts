@@ -52,9 +52,12 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
           if (event.isComposing || view.composing || event.keyCode === 229) return false;
           return latest.current.onKeyDown(event);
         },
-        handlePaste: (_view, { clipboardData }) => {
+        handlePaste: (view, { clipboardData }) => {
           // Cells and words of an office program come with a picture of themselves.
-          if (clipboardData?.getData('text/plain')) return false;
+          const text = clipboardData?.getData('text/plain');
+          // The field has no tables; as text the cells stay apart.
+          if (text && /<table/i.test(clipboardData?.getData('text/html') ?? '')) return view.pasteText(text);
+          if (text) return false;
           const images = [...(clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
           if (images.length > 0) latest.current.onPasteImages(images);
           return images.length > 0;
