@@ -1,7 +1,21 @@
 import { Parser } from 'htmlparser2';
 import { UnreadableDocument } from './unreadable-document.ts';
 
-export type Block = { kind: 'heading' | 'paragraph'; text: string } | { kind: 'table'; rows: string[][] };
+export type Block = TextBlock | { kind: 'table'; rows: string[][] };
+
+interface TextBlock {
+  kind: 'heading' | 'paragraph';
+  text: string;
+  /** Of an item of a list: a bullet or its number. */
+  mark?: string;
+}
+
+export const BULLET = '•';
+
+/** As it stands on a page that has no lists of its own. */
+export function markedText({ mark, text }: Pick<TextBlock, 'mark' | 'text'>): string {
+  return mark ? `${mark} ${text}` : text;
+}
 
 /** How a format marks up its text. Names are without their namespace's prefix. */
 export interface Dialect {
@@ -19,6 +33,10 @@ export interface Dialect {
   ignored: ReadonlySet<string>;
   /** The text of a note that the element refers to. */
   noteOf?(name: string, attributes: Record<string, string>): string | undefined;
+  /** The elements that are lists, and whether these are numbered. Their items are called "li". */
+  lists?: ReadonlyMap<string, boolean>;
+  /** The mark of the list's item that the element makes of its paragraph. */
+  markOf?(name: string, attributes: Record<string, string>): string | undefined;
   /** Whether the element makes a heading of the paragraph that it stands in or before. */
   isHeading(name: string, attributes: Record<string, string>): boolean;
 }
@@ -36,6 +54,8 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
   let text = '';
   let depth = 0;
   let isHeading = false;
+  let mark: string | undefined;
+  const lists: { isNumbered: boolean; count: number }[] = [];
   let ignoredDepth = 0;
   let textDepth = 0;
   let tableDepth = 0;
@@ -55,7 +75,10 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
       return;
     }
     const line = text.replace(/\s+/g, ' ').trim();
-    if (line) add({ kind: isHeading ? 'heading' : 'paragraph', text: line });
+    if (line) {
+      add({ kind: isHeading ? 'heading' : 'paragraph', text: line, ...(mark && { mark }) });
+      mark = undefined;
+    }
     text = '';
   }
 
@@ -69,6 +92,11 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
         if (name === dialect.text) textDepth++;
         if (dialect.paragraphs.has(name)) endParagraph();
         if (dialect.isHeading(name, attributes)) isHeading = true;
+        const isNumbered = dialect.lists?.get(name);
+        if (isNumbered !== undefined) lists.push({ isNumbered, count: 0 });
+        const list = name === 'li' && lists.at(-1);
+        if (list) mark = list.isNumbered ? `${++list.count}.` : BULLET;
+        mark = dialect.markOf?.(name, attributes) ?? mark;
         if (dialect.spaces.has(name)) text += ' ';
         const note = dialect.noteOf?.(name, attributes);
         if (note) {
@@ -98,6 +126,7 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
           return;
         }
         if (name === dialect.text) textDepth--;
+        if (dialect.lists?.has(name)) lists.pop();
         if (tableDepth === 1 && dialect.cells.has(name)) {
           rows.at(-1)?.push(text.replace(/\s+/g, ' ').trim());
           text = '';
@@ -109,6 +138,7 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
         if (dialect.paragraphs.has(name)) {
           endParagraph();
           isHeading = false;
+          if (!dialect.lists || name === 'li') mark = undefined;
         }
       },
     },

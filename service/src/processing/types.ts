@@ -25,6 +25,8 @@ export interface Passage {
   quotes?: string[];
   /** The columns of these cells, counted from 0, where empty ones stand between them. */
   columns?: number[];
+  /** The bullet or number of the list's item that begins here. */
+  mark?: string;
   /** It names what follows and says nothing itself. */
   isHeading?: boolean;
   /** From 1, in the rendered document. */

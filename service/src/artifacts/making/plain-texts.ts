@@ -1,12 +1,13 @@
 import { asMarkdown } from '../../answers/answer-text.ts';
-import type { Block } from '../../processing/markup-blocks.ts';
+import { type Block, BULLET, markedText } from '../../processing/markup-blocks.ts';
 import { type Content, withTitle } from './content.ts';
 
 export function toMarkdown(content: Content): string {
   const parts = withTitle(content).map((block, i) => {
     if (block.kind === 'table') return markdownTable(block.rows);
     const mark = block.kind === 'paragraph' ? '' : i === 0 ? '# ' : '## ';
-    return mark + asMarkdown(block.text);
+    const item = block.mark === BULLET ? '- ' : block.mark ? `${block.mark} ` : '';
+    return mark + item + asMarkdown(block.text);
   });
   return `${parts.join('\n\n')}\n`;
 }
@@ -18,6 +19,6 @@ function markdownTable(rows: readonly string[][]): string {
 
 export function toPlainText(content: Content): string {
   const textOf = (block: Block) =>
-    block.kind === 'table' ? block.rows.map((cells) => cells.join('\t')).join('\n') : block.text;
+    block.kind === 'table' ? block.rows.map((cells) => cells.join('\t')).join('\n') : markedText(block);
   return `${withTitle(content).map(textOf).join('\n\n')}\n`;
 }

@@ -71,12 +71,12 @@ async function readSheet(path: string, textFormat?: TextFormat, name?: string): 
 function toBlocks(passages: readonly Passage[]): Block[] {
   const blocks: Block[] = [];
   for (const passage of passages) {
-    const { text, isHeading } = passage;
+    const { text, mark, isHeading } = passage;
     const cells = cellsOf(passage);
     const last = blocks.at(-1);
     if (cells && last?.kind === 'table') last.rows.push(cells);
     else if (cells && cells.length > 1) blocks.push({ kind: 'table', rows: [cells] });
-    else blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text });
+    else blocks.push({ kind: isHeading ? 'heading' : 'paragraph', text, ...(mark && { mark }) });
   }
   return blocks;
 }

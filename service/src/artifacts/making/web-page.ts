@@ -1,5 +1,5 @@
 import { html } from 'hono/html';
-import type { Block } from '../../processing/markup-blocks.ts';
+import { type Block, markedText } from '../../processing/markup-blocks.ts';
 import { type Content, withTitle } from './content.ts';
 
 const style = `
@@ -27,7 +27,7 @@ ${withTitle(content).map(toElement)}
 function toElement(block: Block, index: number) {
   if (index === 0 && block.kind === 'heading') return html`<h1>${block.text}</h1>\n`;
   if (block.kind !== 'table') {
-    return block.kind === 'heading' ? html`<h2>${block.text}</h2>\n` : html`<p>${block.text}</p>\n`;
+    return block.kind === 'heading' ? html`<h2>${block.text}</h2>\n` : html`<p>${markedText(block)}</p>\n`;
   }
   const rows = block.rows.map((cells) => html`<tr>${cells.map((cell) => html`<td>${cell}</td>`)}</tr>\n`);
   return html`<table>\n${rows}</table>\n`;

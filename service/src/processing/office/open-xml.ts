@@ -4,6 +4,7 @@ import { type Dialect, readMarkup } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { UnreadableDocument } from '../unreadable-document.ts';
 import { findHeadings } from './find-headings.ts';
+import { listMarks } from './list-marks.ts';
 
 /** Word processors, presentations and Hangul documents call the same things by the same names. */
 const officeXml: Dialect = {
@@ -22,7 +23,9 @@ const officeXml: Dialect = {
 };
 
 const partNames =
-  /^(word\/(document\d*|footnotes|endnotes)\.xml|ppt\/(_rels\/)?presentation\.xml(\.rels)?|ppt\/slides\/slide\d+\.xml|Contents\/section\d+\.xml)$/;
+  /^(word\/(document\d*|footnotes|endnotes|numbering)\.xml|ppt\/(_rels\/)?presentation\.xml(\.rels)?|ppt\/slides\/slide\d+\.xml|Contents\/section\d+\.xml)$/;
+
+const NUMBERING = 'word/numbering.xml';
 
 export function readOpenXml(bytes: Uint8Array): Layout {
   const archive = unpack(bytes, partNames);
@@ -33,13 +36,14 @@ export function readOpenXml(bytes: Uint8Array): Layout {
   const dialect: Dialect = {
     ...officeXml,
     noteOf: (name, { 'w:id': id }) => notes.get(`${name} ${id}`),
+    markOf: listMarks(NUMBERING in archive ? textIn(archive, NUMBERING) : ''),
   };
   const sections = parts.map((name) => readMarkup(textIn(archive, name), dialect));
   return { sections: findHeadings(sections), pageSize: isPresentation ? 'slide' : 'A4' };
 }
 
 function isBody(name: string): boolean {
-  return !/notes\.xml$/.test(name);
+  return name !== NUMBERING && !/notes\.xml$/.test(name);
 }
 
 /** By the name and the number of what refers to them. */

@@ -3,6 +3,7 @@ import { toString as textOf } from 'mdast-util-to-string';
 import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
+import { BULLET } from '../markup-blocks.ts';
 import { readOutRows } from '../table-rows.ts';
 import type { Passage } from '../types.ts';
 import { byteCounter, locatePieces } from './plain-text.ts';
@@ -35,6 +36,13 @@ export function readMarkdown(markedSource: string): Passage[] {
         isHeading: node.type === 'heading',
         text: node.type === 'code' ? passage.text : withoutMarks(passage.text),
       }));
+    }
+    if (node.type === 'list') {
+      return node.children.flatMap((item, i) => {
+        const [first, ...others] = read(item);
+        const mark = node.ordered ? `${(node.start ?? 1) + i}.` : BULLET;
+        return first ? [{ mark, ...first }, ...others] : [];
+      });
     }
     return 'children' in node ? node.children.flatMap(read) : [];
   }

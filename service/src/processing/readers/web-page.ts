@@ -13,6 +13,10 @@ const html: Dialect = {
   table: 'table',
   row: 'tr',
   cells: new Set(['td', 'th']),
+  lists: new Map([
+    ['ul', false],
+    ['ol', true],
+  ]),
   spaces: new Set(['br', 'img']),
   ignored: new Set(['head', 'title', 'script', 'style', 'template', 'noscript', 'svg', 'iframe']),
   isHeading: (name) => /^h[1-6]$/.test(name),
@@ -27,8 +31,9 @@ export function readWebPage(source: string): Passage[] {
   return readWebBlocks(source).flatMap((block): Passage[] =>
     block.kind === 'table'
       ? readOutRows(block.rows).map(({ index, ...row }) => ({ ...row, ...place }))
-      : splitParagraph(block.text).map(({ text }) => ({
+      : splitParagraph(block.text).map(({ text }, i) => ({
           text,
+          ...(i === 0 && block.mark && { mark: block.mark }),
           isHeading: block.kind === 'heading',
           ...place,
         })),

@@ -12,6 +12,7 @@ import { heightOfMixedText, isMixed, setMixedText, type TextPlace } from './mixe
 
 const MARGIN = 56;
 const CELL_PADDING = 5;
+const MARK_GAP = 6;
 const sizes = { heading: 15, paragraph: 11, table: 10 };
 const lineGap = 3;
 
@@ -50,25 +51,32 @@ export async function typesetPdf(
   const passages = sections.flatMap((blocks) => {
     pdf.addPage();
     return blocks.flatMap((block) =>
-      block.kind === 'table' ? setTable(block.rows) : setText(block.kind, block.text),
+      block.kind === 'table' ? setTable(block.rows) : setText(block.kind, block.text, block.mark),
     );
   });
   pdf.end();
   await finished(file);
   return { passages, renderedPdf };
 
-  function setText(kind: 'heading' | 'paragraph', text: string): Passage[] {
+  function setText(kind: 'heading' | 'paragraph', text: string, mark?: string): Passage[] {
     const shown = breakable(text);
     const fontSize = sizes[kind];
     pdf.fontSize(fontSize);
     if (kind === 'heading' && pdf.y > MARGIN) pdf.moveDown(0.6);
-    const column = { x: MARGIN, width: pdf.page.width - 2 * MARGIN, fontSize, lineGap };
+    const indent = mark ? pdf.widthOfString(mark) + MARK_GAP : 0;
+    const column = { x: MARGIN + indent, width: pdf.page.width - 2 * MARGIN - indent, fontSize, lineGap };
     keepTogether(heightOf(shown, column));
     const place = { pageNumber, place: { kind: 'page_text' } } as const;
+    if (mark) {
+      const top = pdf.y;
+      write(mark, { ...column, x: MARGIN });
+      pdf.y = top;
+    }
     write(shown, column);
     pdf.moveDown(0.4);
-    return splitParagraph(text).map((piece) => ({
+    return splitParagraph(text).map((piece, i) => ({
       text: piece.text,
+      ...(i === 0 && mark && { mark }),
       isHeading: kind === 'heading',
       ...place,
     }));

@@ -172,7 +172,12 @@ function Block({ row, side }: { row: DiffBlockRow; side: Side }) {
       },
       <Content content={content} />,
     );
-    return row.tagName === 'li' ? <ul key={kind}>{text}</ul> : text;
+    if (row.tagName !== 'li') return text;
+    return (
+      <ul key={kind} className={content === '' ? styles.absent : undefined}>
+        {text}
+      </ul>
+    );
   });
 }
 
