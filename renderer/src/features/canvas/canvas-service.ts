@@ -6,26 +6,26 @@ export interface CanvasEventResult {
   handled: boolean;
   /** The canvas that the event wrote. */
   canvasId?: number;
-  /** What was to be revised is gone. */
+  /** The text to revise is no longer in the canvas. */
   outOfRange?: boolean;
-  /** The revision is read back from the service; the promise tells how that ends. */
+  /** Set while the revised canvas is loaded from the service. `syncPromise` rejects if that fails. */
   serverSyncRevisionMode?: string;
   syncPromise?: Promise<unknown>;
 }
 
-/** What the chat needs of the canvases of the page. */
+/** The functions of the canvases that the chat uses. */
 export interface CanvasEvents {
   handleStreamEvent(
     event: RunEvent,
     conversationId: string,
     options: { openPanelOnCanvasStart: boolean },
   ): CanvasEventResult;
-  /** Brings the conversation's canvases to rest after a run. */
+  /** Called after each run. Reloads canvases that the agent had not finished writing. */
   recoverFromStreamAbort(conversationId: string): void;
   syncCanvas(canvas: { conversationId: string; canvasId: number; title: string }): Promise<unknown>;
-  /** It was deleted, and its canvases with it. */
+  /** Closes the canvases of a deleted conversation. */
   forgetConversation(conversationId: string): void;
-  /** Lets go of the canvas that is open. */
+  /** Ends the editor of the active canvas. */
   clearCanvas(): void;
 }
 
@@ -39,7 +39,7 @@ const none: CanvasEvents = {
 
 let provided = none;
 
-/** The canvases provide it once their code is loaded. */
+/** Called when the code of the canvases is loaded. Until then, the chat's calls do nothing. */
 export function provideCanvasService(service: CanvasEvents): () => void {
   provided = service;
   pageStore.set(hasCanvasesAtom, true);

@@ -7,9 +7,9 @@ import { canvasService } from './canvas-service.ts';
 import { activeStreamingCanvasIdAtom } from './canvases.ts';
 
 interface RunState {
-  /** The run has made a canvas that no list of conversations knows. */
+  /** The run has created a canvas that is missing from the lists of conversations. */
   shouldRefetchConversations: boolean;
-  /** The notice of a revision that is read back. */
+  /** The notice that is shown while a revised canvas is loaded. */
   replaceToastId?: string;
   isReplaceSyncPending: boolean;
 }
@@ -19,12 +19,12 @@ const revisionErrors: Record<string, () => string> = {
   llm_output_malformed: () => i18next.t('common:canvas.reviseMalformed'),
 };
 
-/** Hands what a run of the chat writes into canvases over to them, and tells how revisions end. */
+/** Passes the events of a chat's run to the canvases, and shows notices about revisions. */
 export class CanvasStreamPlugin {
   readonly #isCanvasListed: (canvasId: number) => boolean;
   readonly #states = new Map<string, RunState>();
 
-  /** `isCanvasListed`: whether the chat's lists of conversations name it. */
+  /** `isCanvasListed`: whether the chat's lists of conversations contain the canvas. */
   constructor(isCanvasListed: (canvasId: number) => boolean) {
     this.#isCanvasListed = isCanvasListed;
   }
@@ -79,7 +79,7 @@ export class CanvasStreamPlugin {
     return state;
   }
 
-  /** The notice of a later revision or run is none of its business. */
+  /** Updates the notice when the canvas is loaded, unless a later revision or run has replaced it. */
   async #followSync(conversationId: string, state: RunState, sync: Promise<unknown>): Promise<void> {
     const id = state.replaceToastId;
     state.isReplaceSyncPending = true;

@@ -5,7 +5,7 @@ declare module '#renderer/features/panels/panels.ts' {
   interface PanelStates {
     canvas: {
       canvasId: number;
-      /** The conversation that can change it. */
+      /** The conversation whose agent can change the canvas. */
       conversationId: string;
       label: string;
     };
@@ -22,14 +22,14 @@ interface NamedCanvas {
   title: string;
 }
 
-/** Brings the canvas's panel to the front, by the name that the canvas has now. */
+/** Opens or activates the panel of the canvas, with its current title. */
 export function showCanvasPanel({ canvasId, conversationId, title }: NamedCanvas): void {
   const panel = { id: canvasPanelId(canvasId), type: 'canvas' } as const;
   openPanel({ ...panel, canvasId, conversationId, label: title });
   updatePanel(panel, { label: title });
 }
 
-/** Whether the page can open canvases by now. */
+/** Whether the code of the canvases is loaded. */
 export const hasCanvasesAtom = atom(false);
 
 const activeCanvasAtom = atom((get) => asType('canvas', get(activePanelAtom)) ?? null);
@@ -40,5 +40,5 @@ export const activeCanvasMetaAtom = atom((get) => {
   return canvas && { title: canvas.label };
 });
 
-/** The canvas that a run is writing. */
+/** The canvas that the agent is writing. */
 export const activeStreamingCanvasIdAtom = atom<number | null>(null);

@@ -18,13 +18,16 @@ export interface CanvasAddress {
 }
 
 const SAVE_WITHIN_MS = 30_000;
-/** With pictures a canvas may be large, and the way to the service slow. */
+/** Saves get more time the larger they are, since pictures take long on a slow network. */
 const SLOWEST_BYTES_A_MS = 50;
 
 const pathOf = ({ conversationId, canvasId }: CanvasAddress) =>
   `/core/conversations/${conversationId}/canvases/${canvasId}`;
 
-/** The service's calls for canvases. What writes is sent once: an answer that is lost may have come after the work. */
+/**
+ * Calls of the service for canvases. Those that write are never repeated by themselves, since the service may have done
+ * the work even if its answer was lost.
+ */
 export const canvasApi = {
   load: (canvas: CanvasAddress) => rendererApiClient.get<Canvas>(pathOf(canvas)),
 
@@ -49,7 +52,7 @@ export const canvasApi = {
       { sendOnce: true },
     ),
 
-  /** Newest first; `before` goes on where the last page ended. */
+  /** Newest first. `before` continues where the last page ended. */
   listVersions: (canvas: CanvasAddress, before?: number) =>
     rendererApiClient.get<CanvasVersionListing>(`${pathOf(canvas)}/versions`, {
       searchParams: before === undefined ? undefined : { before },
@@ -59,13 +62,15 @@ export const canvasApi = {
     rendererApiClient.get<CanvasVersionContent>(`${pathOf(canvas)}/versions/${version}`),
 };
 
-/** The finished file arrives as a download of the window, whose user may be asked where to keep it. */
+/**
+ * Downloads the canvas as a file. Resolves when the download has ended, which may wait for the user to choose a folder.
+ */
 export async function exportCanvas(
   canvas: CanvasAddress,
   format: ExportCanvasQuery['format'],
   title: string,
   version: number | null,
-  /** It has been made, and is being kept. */
+  /** Called when the service has created the file and its download begins. */
   onMade: () => void,
 ): Promise<DownloadEnd> {
   const query = new URLSearchParams({ format, title, ...(version !== null && { version: `${version}` }) });

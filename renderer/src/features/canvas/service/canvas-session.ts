@@ -28,16 +28,16 @@ import { undoRedoNoScroll } from '../sync/undo.ts';
 import type { CanvasAddress, CanvasApi } from './canvas-api.ts';
 import type { UnsavedText, UnsavedTextKeeper } from './unsaved-text.ts';
 
-/** Edits are saved so long after the first of them at the latest, however long somebody types on. */
+/** Edits are saved after this time at the latest, even if the user goes on typing. */
 const LATEST_AUTOSAVE_MS = 6_000;
-/** Browsers end a composition before the editor has taken its last syllable. */
+/** Browsers report the end of a composition before the editor has its last syllable. */
 const AFTER_COMPOSITION_MS = 30;
 const STREAM_INTERVAL_MS = 300;
-/** What was typed is on this computer's disk so long after it. */
+/** After this time, unsaved text is stored on this computer. */
 const KEEP_AFTER_MS = 1_000;
 /** If reading unsaved text from the disk takes longer, the canvas opens without it. The next load tries again. */
 const RECOVER_WITHIN_MS = 5_000;
-/** A disk that takes longer holds up no save. */
+/** If storing unsaved text on the disk takes longer, the save is sent all the same. */
 const KEEP_WITHIN_MS = 2_000;
 
 export interface CanvasChange {
@@ -54,23 +54,23 @@ interface CanvasSessionOptions {
 }
 
 /**
- * One open canvas: the editor with its undo history, also while no pane shows it, and all that goes between it and the
- * service. What happens when is decided by `next`; here it is carried out.
+ * An open canvas: its editor, which is kept while no pane shows it, and the exchange with the service. `next` decides
+ * what to do, and this class carries it out.
  */
 export class CanvasSession {
   readonly editor: Editor;
   address: CanvasAddress;
   title: string;
-  /** The agent's last change, until its user is done with it. */
+  /** The agent's last change, until the user ends its review. */
   review: CanvasChange | null = null;
   readonly #options: CanvasSessionOptions;
-  /** Answers may still come when the editor has ended, and its own is gone. */
+  /** Needed for answers that arrive after the editor was destroyed. */
   readonly #schema: Schema;
   readonly #waiting = new Map<Call, (isOk: boolean) => void>();
   #sync = unopened(crypto.randomUUID());
   #autosave: ReturnType<typeof setTimeout> | undefined;
   #latestAutosaveAt: number | null = null;
-  /** What the editor held before a streamed text was shown in it. */
+  /** The editor's state before it showed the text that the agent is writing. */
   #stateBeforeStream: EditorState | null = null;
   #streamTimer: ReturnType<typeof setTimeout> | undefined;
   #keepTimer: ReturnType<typeof setTimeout> | undefined;
@@ -84,7 +84,7 @@ export class CanvasSession {
     this.address = options.address;
     this.title = options.title;
     this.editor = new Editor({
-      // Panes take its DOM in and give it back: the editor itself stays as it is.
+      // Panes show this element and put it back, so that the editor needn't be built again.
       element: document.createElement('div'),
       extensions: [...canvasExtensions, undoRedoNoScroll],
       editable: false,
@@ -119,7 +119,7 @@ export class CanvasSession {
     return this.#sync.draft && htmlOf(this.#sync.draft);
   }
 
-  /** Answers whether it could be done. */
+  /** Resolves to whether it succeeded. */
   call(call: Call): Promise<boolean> {
     const { promise, resolve } = Promise.withResolvers<boolean>();
     this.#waiting.set(call, resolve);
@@ -132,15 +132,15 @@ export class CanvasSession {
     this.#streamTimer ??= setTimeout(() => this.#showStream(), STREAM_INTERVAL_MS);
   }
 
-  /** The agent has written this. */
+  /** Takes in what the agent has written. `before`: the state right before that, if the page lacks it. */
   written(canvas: CanvasState, before?: CanvasState): void {
     this.#endStream();
     this.#tell({ type: 'written', canvas: this.#served(canvas), before: before && this.#served(before) });
   }
 
   /**
-   * Reads what the agent has written. Where others have written as well, their text comes first: undo and revert are
-   * there for the agent's alone.
+   * Loads what the agent has written. If the page lacks earlier changes by others, these are merged first, so that undo
+   * and revert affect only what the agent wrote.
    */
   async loadWritten(): Promise<boolean> {
     const { api } = this.#options;
@@ -164,7 +164,7 @@ export class CanvasSession {
     }
   }
 
-  /** Whether the page has not seen the canvas as it was then. */
+  /** Whether the page has yet to load this revision. */
   lacks(revision: number): boolean {
     const { base, latest } = this.#sync;
     return base !== null && (latest ?? base).revision < revision;
@@ -175,7 +175,7 @@ export class CanvasSession {
     this.#tell({ type: 'streamAborted' });
   }
 
-  /** Takes back what the agent changed, and nothing that was written elsewhere. */
+  /** Reverts a change by the agent, and leaves everything else as it is. */
   revert({ beforeContent, afterContent }: CanvasChange): void {
     this.#tell({ type: 'revert', beforeContent, afterContent });
   }
@@ -191,7 +191,7 @@ export class CanvasSession {
     return this.#keepText();
   }
 
-  /** What was typed and never saved stays on this computer, unless nobody wants it any more. */
+  /** Unsaved text stays on this computer, unless `isUnwanted`. */
   dispose({ isUnwanted = false } = {}): void {
     void (isUnwanted ? this.discardUnsavedText() : this.#keepText());
     void this.#options.unsavedText.release();
@@ -218,7 +218,8 @@ export class CanvasSession {
     const [state, effects] = next(before, event);
     this.#sync = state;
     if (event.type === 'changed') this.#isTextDiscarded = false;
-    // Right away when something is sent or answered: what is kept must know what the service may have.
+    // The stored text also records which saves the service may have, so it is updated at once when one is sent or
+    // answered.
     if (state.base !== before.base || state.request !== before.request) void this.#keepText();
     else if (state.draft !== before.draft) {
       this.#keepTimer ??= setTimeout(() => void this.#keepText(), KEEP_AFTER_MS);
@@ -292,7 +293,7 @@ export class CanvasSession {
     };
   }
 
-  /** Goes on with what was typed in pages that ended before the service had it. */
+  /** Merges unsaved text of pages that were closed before the service had stored it. */
   async #recoverTexts(): Promise<void> {
     let isInTime = true;
     const take = ({ draft, base, unanswered }: UnsavedText) => {
@@ -301,7 +302,7 @@ export class CanvasSession {
       const recovered = withLeftText(this.#sync, {
         draft: read(draft),
         base: this.#served(base),
-        // Texts of earlier versions have no ids.
+        // Earlier versions of the application stored saves without ids.
         unanswered: unanswered
           .filter(({ id }) => id)
           .map(({ id, content }) => ({ id, content: read(content) })),
@@ -326,7 +327,7 @@ export class CanvasSession {
       const { promise, resolve } = Promise.withResolvers<void>();
       if (request.to === 'load') this.#recovering = promise;
       this.#tell({ type: 'answered', request, canvas });
-      // Not before the service has shown the canvas to whoever is signed in.
+      // Unsaved text is shown only after the service has let the signed-in user load the canvas.
       if (request.to === 'load') await this.#recoverTexts();
       resolve();
     } catch (error) {
@@ -357,7 +358,7 @@ export class CanvasSession {
       return { ...base, current_version: version };
     }
     const html = htmlOf(request.content);
-    // Whoever finds this text after a kill has to know that the service may have it.
+    // If the application is killed now, its next start must know that the service may have this text.
     await withinTimeLimit(this.#options.unsavedText.written(), KEEP_WITHIN_MS).catch(() => {});
     const { stamped_html, ...saved } = await api.save(this.address, html, base.revision, request.id);
     const content = withStampedIds(request.content, html, stamped_html);
@@ -368,7 +369,10 @@ export class CanvasSession {
     return { ...canvas, content: readDocument(this.#schema, content) };
   }
 
-  /** Shown without the editor's history, which goes on where it was. */
+  /**
+   * Shows what the agent has written so far. This bypasses the undo history, and `#endStream` restores the previous
+   * state.
+   */
   #showStream(): void {
     this.#streamTimer = undefined;
     const { streamingContent } = this.#sync;

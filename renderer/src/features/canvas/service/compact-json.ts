@@ -1,4 +1,4 @@
-/** Pictures, and the blocks of a text. */
+/** Splits HTML into its pictures and blocks. */
 const PARTS = /(<img [^>]*>)|(?=<(?:p|h[1-6]|li|pre|tr)[ >])/;
 
 /** JSON for records that hold similar HTML texts: what these have in common is written once. */

@@ -4,30 +4,30 @@ import type { CanvasSelectionTarget } from '#shared/service-api/canvases.ts';
 import type { CanvasEvents } from '../canvas-service.ts';
 import type { CanvasChange } from './canvas-session.ts';
 
-/** How a canvas stands in the page. What shows it reads this and nothing else. */
+/** The state of an open canvas, for the components that show it. */
 export interface CanvasViewState {
   readonly canvasId: number;
-  /** The conversation that can change it. */
+  /** The conversation whose agent can change the canvas. */
   readonly conversationId: string;
   /** Lives as long as the canvas is open, whether or not a pane shows it. */
   readonly editor: Editor;
   readonly title: string;
-  /** Of the state that was last kept to go back to; null until the canvas is loaded. */
+  /** The number of the last stored version; null until the canvas is loaded. */
   readonly currentVersion: number | null;
-  /** There is something to show. */
+  /** Also true while the agent writes the first text. */
   readonly isLoaded: boolean;
-  /** Not while a run writes it. */
+  /** False while the agent is writing the canvas. */
   readonly editable: boolean;
   readonly saveStatus: 'idle' | 'saving' | 'streaming' | 'error';
   readonly loadStatus: 'idle' | 'loading' | 'error';
   readonly snapshotStatus: 'idle' | 'saving' | 'error';
-  /** The service has not stored all that is in the editor. */
+  /** Whether the editor has unsaved changes. */
   readonly isDirty: boolean;
   readonly hasUserEditSinceSnapshot: boolean;
-  /** Somebody else changed the same words: nothing is saved until the user has chosen. */
+  /** The user and somebody else changed the same words. Nothing is saved until the user has chosen. */
   readonly conflict: boolean;
   readonly saveError: string | null;
-  /** What the agent has changed, until its user is done with it. */
+  /** The agent's last change, until the user ends its review. */
   readonly review: CanvasChange | null;
 }
 
@@ -40,7 +40,7 @@ export interface RevisionSelection {
 
 export interface CanonicalSave {
   ok: boolean;
-  /** With `forExport` it holds what was saved. */
+  /** The last stored version. With `forExport`, it contains what was saved. */
   version: number | null;
   /** Edits that can't be saved before a conflict is resolved. */
   hasPendingEdits: boolean;
@@ -55,16 +55,16 @@ interface OwnCanvas extends Canvas {
 }
 
 /**
- * The one owner of the page's canvases: all that is loaded, saved and written into them goes through it. It holds
- * their editors as well, so that nothing has to be handed over when a pane shows another tab.
+ * Loads, saves and changes the canvases of the page. It also holds their editors, so that a pane can switch between
+ * tabs without building them again.
  */
 export interface CanvasService extends CanvasEvents {
   /** Opens the canvas, or loads its latest version if it is open. */
   loadCanvas(canvas: OwnCanvas): Promise<boolean>;
   saveCanvas(canvas: Canvas): Promise<boolean>;
   /**
-   * Saves now. `isForced`: also without edits, for the service to give each block its id. `forExport`: and keeps what
-   * was saved as a version.
+   * Saves now. `isForced`: even without edits, so that the service gives every block an id. `forExport`: also stores
+   * what was saved as a version.
    */
   saveCanvasWithCanonicalContent(
     canvas: Canvas & { isForced?: boolean; forExport?: boolean },
@@ -72,15 +72,15 @@ export interface CanvasService extends CanvasEvents {
   prepareRevisionContext(
     request: Canvas & { selection: RevisionSelection },
   ): Promise<{ status: 'ok'; context: CanvasContext } | { status: 'save_failed' }>;
-  /** Keeps my words or takes the others' where both changed the same ones. False if that could not be done. */
+  /** Ends a conflict with the user's words or with what the service has. Resolves to false if that failed. */
   resolveConflict(canvasId: number, keepMine: boolean): Promise<boolean>;
-  /** Takes back what the agent changed, and leaves what was written elsewhere since. */
+  /** Reverts the agent's last change, and keeps what was written since. */
   revertReview(canvas: Canvas): void;
   endReview(canvas: Canvas): void;
   getEditorContent(canvasId: number): string | null;
-  /** False when something is not in a version yet. */
+  /** Stores a version. Resolves to false if that failed. */
   snapshotCanvasVersion(canvas: Canvas): Promise<boolean>;
   restoreVersion(restore: OwnCanvas & { version: number; expectedVersion: number }): Promise<void>;
-  /** Without an id: the canvas that is open. */
+  /** Ends the editor of the canvas, or of the active one if there is no id. */
   clearCanvas(canvas?: Canvas): void;
 }

@@ -81,7 +81,7 @@ export class PageCanvases implements CanvasService {
     return (await this.#sessions.get(canvasId)?.call({ to: 'snapshot' })) ?? true;
   }
 
-  /** All at once; whether nothing was left. */
+  /** Stores a version of every open canvas. Resolves to whether all succeeded. */
   async snapshotAll(): Promise<boolean> {
     const ids = [...this.#sessions.keys()];
     const answers = await Promise.all(ids.map((canvasId) => this.snapshotCanvasVersion({ canvasId })));
@@ -93,7 +93,7 @@ export class PageCanvases implements CanvasService {
     await Promise.all([...this.#sessions.values()].map((session) => session.discardUnsavedText()));
   }
 
-  /** Other windows tell this one nothing: it asks when its user comes back to it. */
+  /** Windows don't tell each other about changes, so each one loads its canvases when the user comes back to it. */
   loadAll(): void {
     for (const session of this.#sessions.values()) void session.call({ to: 'load' });
   }
@@ -119,7 +119,7 @@ export class PageCanvases implements CanvasService {
 
   clearCanvas(canvas?: { canvasId: number }): void {
     const canvasId = canvas?.canvasId ?? pageStore.get(activeCanvasIdAtom);
-    // A tab closes with unsaved text only when its user has decided so.
+    // The user has agreed to lose unsaved text before a tab closes.
     if (canvasId !== null) this.#end(canvasId, { isUnwanted: canvas !== undefined });
   }
 

@@ -3,16 +3,16 @@ import { type RecordKeeper, StoredRecordKeeper } from '#renderer/shared/account/
 import type { CanvasState, SaveId } from '#shared/service-api/canvases.ts';
 import { fromCompactJson, toCompactJson } from './compact-json.ts';
 
-/** What was typed into a canvas and the service does not have yet. */
+/** Text of a canvas that the service has not stored yet. */
 export interface UnsavedText {
   draft: string;
-  /** What the service had when editor and service last agreed. */
+  /** The service's state on which the draft is based. */
   base: CanvasState;
-  /** Sent without an answer: the service may have it. */
+  /** Saves that got no answer. The service may have taken one of them. */
   unanswered: readonly { id: SaveId; content: string }[];
 }
 
-/** Where one editor leaves its unsaved text; null once the service has everything. */
+/** Stores the unsaved text of one editor; null once the service has everything. */
 export type UnsavedTextKeeper = RecordKeeper<UnsavedText>;
 
 const unsavedTexts = {

@@ -13,7 +13,9 @@ interface MergedLine {
 
 const sides = ['base', 'mine', 'theirs'] as const;
 
-/** Makes blocks of merged pieces again. Of the kind of a line and of what holds it, the changed one stays. */
+/**
+ * Builds blocks from merged pieces. If a side has changed the type of a line or its containers, that change is kept.
+ */
 export function blocksOf(pieces: readonly MergedPiece[], schema: Schema): readonly Node[] {
   const root: Open = { node: schema.topNodeType.create(), children: [] };
   const open = [root];
@@ -42,7 +44,7 @@ export function blocksOf(pieces: readonly MergedPiece[], schema: Schema): readon
   return root.children;
 }
 
-/** A container whose content is still growing. */
+/** A container to which blocks are still being added. */
 interface Open {
   node: Node;
   children: Node[];
@@ -78,7 +80,7 @@ function linesOf(pieces: readonly MergedPiece[]): MergedLine[] {
   return lines;
 }
 
-/** Words that stand beside each other only because one side wrote or deleted between those of the other. */
+/** Whether two words need a space, because they are adjacent only in the merged text. */
 function isGlued(before: MergedPiece, after: MergedPiece): boolean {
   const [one, other] = [ownOf(before), ownOf(after)];
   if (!needsBlank(one) || !needsBlank(other)) return false;
@@ -87,7 +89,7 @@ function isGlued(before: MergedPiece, after: MergedPiece): boolean {
 
 const ownOf = ({ base, mine, theirs }: MergedPiece) => (mine ?? theirs ?? base) as Piece;
 
-/** Without what is in it, and of its kind what I have changed. */
+/** The block of a merged line. Its type and attributes are mine if I have changed them, else theirs. */
 function blockOf({ base, mine, theirs, inlines }: MergedLine, { nodes }: Schema): Node {
   const { type, attrs, marks } = changed(base?.node, mine?.node, theirs?.node, isOfSameKind);
   const content = Fragment.fromArray(
@@ -98,7 +100,7 @@ function blockOf({ base, mine, theirs, inlines }: MergedLine, { nodes }: Schema)
   return (nodes.paragraph as NodeType).create({ canvasNid }, content);
 }
 
-/** In code a line's end is a character, elsewhere a hard break. */
+/** A line break is a character in code, and a node elsewhere. */
 function asCode(inline: Node): Node {
   if (inline.type.name === 'hardBreak') return inline.type.schema.text('\n');
   return inline.isText ? inline.mark([]) : inline;
@@ -126,7 +128,7 @@ function isOfSameKind(a: Node, b: Node): boolean {
   return contentOf(a.copy(Fragment.empty)) === contentOf(b.copy(Fragment.empty));
 }
 
-/** How many containers hold both of two lines that follow each other. */
+/** Counts the containers that a line shares with the line before it. */
 function sharedDepth(previous: MergedLine, line: MergedLine): number {
   const [base, mine, theirs] = sides.map((side) => {
     const [one, other] = [previous[side], line[side]];
@@ -134,7 +136,7 @@ function sharedDepth(previous: MergedLine, line: MergedLine): number {
   });
   const shared = changed(base, mine, theirs, Object.is);
   if (shared !== undefined) return shared;
-  // Each comes from another side.
+  // The two lines come from different sides.
   const own = (line.mine ?? line.theirs) as Line;
   return commonContainers(own.previous, own);
 }

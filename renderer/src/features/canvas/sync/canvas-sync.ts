@@ -3,12 +3,12 @@ import type { SaveId } from '#shared/service-api/canvases.ts';
 import { areAlike, hasSameContent, holdsNewWords } from './content.ts';
 import { merge } from './merge.ts';
 
-/** The canvas as the service had it at some time. */
+/** A state of the canvas that the service has stored. */
 export interface Served {
   readonly content: Node;
   readonly revision: number;
   readonly current_version: number;
-  /** Only where the service names them. */
+  /** The last save that the service has taken from each editor. Absent at services that don't keep the ids of saves. */
   readonly latest_saves?: SaveId[] | undefined;
 }
 
@@ -17,61 +17,61 @@ export interface SentSave {
   readonly content: Node;
 }
 
-/** Typed in a page that ended before the service had it. */
+/** Unsaved text of a page that was closed before the service had stored it. */
 export interface LeftText {
   readonly draft: Node;
   readonly base: Served;
   readonly unanswered: readonly SentSave[];
 }
 
-/** What somebody waits for. The same object comes back with `finished`. */
+/** Something that the page has asked for and waits for. The `finished` effect returns the same object. */
 export type Call =
   | { to: 'load' }
-  /** `isForced`: also without edits, for the ids that the service gives. */
+  /** `isForced`: saves even without edits, so that the service gives every block an id. */
   | { to: 'save'; isForced?: boolean }
-  /** `isOfSaved`: of what is saved by now; more may have been typed since. */
+  /** `isOfSaved`: stores a version of the last saved state, without text that was typed since. */
   | { to: 'snapshot'; isOfSaved?: boolean }
   | { to: 'restore'; version: number; expectedVersion: number }
-  /** Where both changed the same words: mine stay, or all becomes as the service has it. */
+  /** Ends a conflict: either the user's words stay, or the canvas becomes what the service has. */
   | { to: 'resolve'; keepMine: boolean };
 
-/** `base` has the revision and the version that the service compares with its own. */
+/** The service compares the revision or version in `base` with its current one, and refuses outdated requests. */
 export type Request =
-  /** `isCheck`: to learn what became of a save that was never answered. */
+  /** `isCheck`: finds out whether the service has taken a save that it did not answer. */
   | { to: 'load'; isCheck?: boolean }
   | { to: 'save'; content: Node; base: Served; id: SaveId }
   | { to: 'snapshot'; base: Served }
   | { to: 'restore'; version: number; base: Served };
 
 /**
- * One canvas in one page: what the editor holds (`draft`), what the service had when the two last agreed (`base`), and
- * what it has by now (`latest`).
+ * The state of one canvas in one page: the editor's document (`draft`), the service's state on which the draft is based
+ * (`base`), and a newer state of the service that has yet to be merged into the draft (`latest`).
  */
 export interface CanvasSync {
   /** Null until the canvas is loaded. */
   readonly draft: Node | null;
-  /** The whole list, table or paragraph in which a syllable is being composed. */
+  /** The top-level block in which the user is composing a character, such as a Korean syllable. */
   readonly composed: Node | null;
   readonly base: Served | null;
-  /** Newer than `base`, and not in the draft yet. */
+  /** Newer than `base`, and not merged into the draft yet. */
   readonly latest: Served | null;
-  /** Both sides changed the same words: somebody has to choose before anything is saved. */
+  /** The user and somebody else changed the same words. Nothing is saved until the user has chosen. */
   readonly isInConflict: boolean;
-  /** Never more than one at a time. */
+  /** The request that waits for its answer. Only one is sent at a time. */
   readonly request: Request | null;
   readonly lastSave: SaveId;
-  /** Sent for `base` without an answer. The service may have one of them, or get it yet. */
+  /** Saves that got no answer. The service may have taken one of them, or one may still arrive there. */
   readonly unanswered: readonly SentSave[];
-  /** Since the last save that was not answered, the service has not said what it has. */
+  /** True from a save without an answer until the service has sent its current state. */
   readonly isUnsure: boolean;
   readonly calls: readonly Call[];
   readonly streamingContent: string | null;
-  /** The last revision that was the agent's work. */
+  /** The last revision that the agent wrote. */
   readonly writtenRevision: number;
-  /** The last change that came from the service, if it was a single one. */
+  /** The draft before and after the last merge of a single revision. If the agent wrote that, it can be reviewed. */
   readonly joined: { revision: number; beforeContent: Node; afterContent: Node } | null;
   readonly hasUserEditSinceSnapshot: boolean;
-  /** The last revision that is known to be in a version. */
+  /** The last revision that is known to be stored as a version. */
   readonly keptRevision: number;
   readonly isAutosaveSet: boolean;
   readonly loadError: string | null;
@@ -79,19 +79,22 @@ export interface CanvasSync {
 }
 
 export type CanvasEvent =
-  /** Whatever changed the editor's document, the effects below included; and when a composition ends. */
+  /** Follows every change of the editor's document, also those by the effects below, and the end of a composition. */
   | { type: 'changed'; draft: Node; composed: Node | null }
-  /** `withLeftText` has found a place for it. */
+  /** `withLeftText` has merged the unsaved text of a closed page. */
   | ({ type: 'recovered' } & Recovered)
   | { type: 'called'; call: Call }
   | { type: 'autosaveDue' }
   | { type: 'answered'; request: Request; canvas: Served }
-  /** The service has another state than the request was made for. */
+  /** The service refused the request, since its state is no longer `base`, and sent its current one. */
   | { type: 'refused'; request: Request; canvas: Served }
-  /** Also when no answer came in time. `isRejected`: the service answered that it did nothing. */
+  /** Also if no answer came in time. `isRejected`: the service answered that it did nothing. */
   | { type: 'failed'; request: Request; message: string; isRejected?: boolean }
   | { type: 'streamed'; delta: string }
-  /** The agent has ended a text or changed a place. `before`: what others had written there until then. */
+  /**
+   * The agent has finished writing or revising. `before`: the service's state right before that, if it is new to the
+   * page.
+   */
   | { type: 'written'; canvas: Served; before?: Served | undefined }
   | { type: 'streamAborted' }
   | { type: 'revert'; beforeContent: Node; afterContent: Node };
@@ -99,19 +102,19 @@ export type CanvasEvent =
 export type Effect =
   | { type: 'send'; request: Request }
   | { type: 'finished'; call: Call; isOk: boolean }
-  /** Takes the place of an earlier one. */
+  /** Replaces an earlier timer. */
   | { type: 'autosaveIn'; milliseconds: number }
   | { type: 'replaceDocumentSilently'; content: Node }
-  /** One undo step. */
+  /** Changes the document as one undo step. */
   | { type: 'applyHistoryCommit'; content: Node }
   | { type: 'startFromHistoryCommit'; beforeContent: Node; afterContent: Node };
 
 const AUTOSAVE_MS = 3_000;
 const RETRY_MS = 15_000;
-/** Of a large text each copy counts. An older one can hardly arrive any more. */
+/** Each holds a copy of the whole text, so only the latest are kept. Older ones will hardly arrive any more. */
 const MOST_UNANSWERED = 5;
 
-/** `editor` tells the saves of this page from those of others. */
+/** The state before the first load. `editor`: an id that tells the saves of this page from those of other pages. */
 export const unopened = (editor: string): CanvasSync => ({
   draft: null,
   composed: null,
@@ -140,13 +143,13 @@ export function isDirty({ draft, base }: CanvasSync): boolean {
 type Recovered = Pick<CanvasSync, 'base' | 'latest' | 'unanswered'> & { readonly draft: Node };
 
 /**
- * Goes on with what a page has left behind, beside what was typed here meanwhile. Null where that has to wait: nobody can
- * be asked to choose between three texts.
+ * Merges the unsaved text of a closed page into the draft. Returns null if that has to wait: while the draft can't be
+ * changed, or if there is a conflict and the draft has unsaved edits as well.
  */
 export function withLeftText(state: CanvasSync, left: LeftText): Recovered | null {
   const { draft, base, latest, unanswered, composed, streamingContent } = state;
   if (!draft || !base || latest || composed || streamingContent !== null) return null;
-  // Only then one of its saves can still arrive.
+  // The service takes a late save of the closed page only while the revision is the same.
   const isOfSameRevision = left.base.revision === base.revision;
   const arrived = isOfSameRevision ? undefined : arrivedSave(left, base);
   const grown = merge((arrived ?? left.base).content, left.draft, base.content);
@@ -165,15 +168,15 @@ export function withLeftText(state: CanvasSync, left: LeftText): Recovered | nul
 type Changing = { -readonly [Field in keyof CanvasSync]: CanvasSync[Field] };
 
 /**
- * Decides everything for a canvas: the new state, and what is to be done at once, before the next event. Whatever is
- * new at the service goes the same way into the draft, place by place, whoever wrote it.
+ * Computes the state of a canvas after an event, and the effects that the caller carries out before the next event. New
+ * content of the service is always merged into the draft, whether the agent or another window wrote it.
  */
 export function next(before: CanvasSync, event: CanvasEvent): [CanvasSync, Effect[]] {
   const state: Changing = { ...before };
   const effects: Effect[] = [];
   if ('request' in event) takeEnd(state, event, effects);
   else take(state, event, effects);
-  // Typing alone gives nothing to join.
+  // Typing needs no merge unless the service has something new.
   if (!isHeld(state) && (state.latest || event.type !== 'changed')) join(state, effects);
   proceed(state, effects);
   return [state, effects];
@@ -181,7 +184,10 @@ export function next(before: CanvasSync, event: CanvasEvent): [CanvasSync, Effec
 
 type End = Extract<CanvasEvent, { request: Request }>;
 
-/** Until the answer to what was sent, nobody knows what new content of the service grew from. */
+/**
+ * Merging waits for the answer to a save, since new content of the service may or may not include it, and for the end
+ * of a text that the agent is writing.
+ */
 function isHeld({ request, streamingContent }: CanvasSync): boolean {
   return (request !== null && request.to !== 'load') || streamingContent !== null;
 }
@@ -219,7 +225,7 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
     case 'written':
       state.streamingContent = null;
       state.writtenRevision = event.canvas.revision;
-      // Only a load says which save the agent's text grew from.
+      // Only a load tells which of the unanswered saves the agent's text is based on.
       if (state.unanswered.length && !event.canvas.latest_saves) {
         state.calls = [...state.calls, { to: 'load' }];
         return;
@@ -238,7 +244,7 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
     case 'revert':
       if (!draft) return;
       state.hasUserEditSinceSnapshot = true;
-      // What somebody wrote since then stays.
+      // What was written since the agent's change stays.
       show(state, merge(event.afterContent, event.beforeContent, draft, 'theirs') as Node, effects, true);
   }
 }
@@ -256,19 +262,19 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
     return;
   }
   const { canvas } = event;
-  // The service is there again.
+  // The service can be reached again, so the failed save is tried again soon.
   if (isLoad && state.saveError !== null && isDirty(state)) setAutosave(state, AUTOSAVE_MS, effects);
   if (isLoad) state.loadError = null;
   else state.saveError = null;
   if (request.to === 'load' || type === 'refused') state.isUnsure = false;
   if (type === 'answered' && request.to === 'save') {
-    // Typing has gone on: what was sent gets its ids there as well.
+    // The user may have typed since the save was sent, so the ids in its answer are merged into the draft.
     show(state, merge(request.content, state.draft as Node, canvas.content, 'mine') as Node, effects);
     if (canvas.revision !== state.base?.revision) state.unanswered = [];
     state.base = canvas;
     if (state.latest && state.latest.revision <= canvas.revision) state.latest = null;
   } else if (hasGoneBack(state, event)) {
-    // What the service has lost stands in the draft, and is saved anew.
+    // The draft still has what the service has lost, and is saved again.
     Object.assign(state, { base: canvas, latest: null, unanswered: [], isInConflict: false });
   } else learn(state, canvas, type === 'refused');
   if (type === 'answered' && request.to === 'snapshot') {
@@ -289,7 +295,10 @@ function doubt(state: Changing, { id, content }: Extract<Request, { to: 'save' }
   state.latest = null;
 }
 
-/** To a backup. Only what the agent wrote during a load is newer than its answer as well. */
+/**
+ * Whether the service was restored from a backup. The answer to a load is also older if the agent wrote in the
+ * meantime.
+ */
 function hasGoneBack(
   { base, writtenRevision }: CanvasSync,
   { type, canvas }: Exclude<End, { type: 'failed' }>,
@@ -309,7 +318,7 @@ function learn(state: Changing, canvas: Served, isRefusal = false): void {
   }
 }
 
-/** Brings what is new at the service into the draft, unless both changed the same words. */
+/** Merges the latest state of the service into the draft, unless both changed the same words. */
 function join(state: Changing, effects: Effect[]): void {
   const { draft, latest, base } = state;
   if (latest && draft && base) {
@@ -319,7 +328,8 @@ function join(state: Changing, effects: Effect[]): void {
     if (!afterContent) return;
     const { composed } = state;
     if (composed && !afterContent.children.some((block) => hasSameContent(block, composed))) return;
-    // Only what the agent wrote is there to undo and to revert, and it can't be told from what others wrote before it.
+    // Only a change by the agent can be undone and reverted here. Several revisions may also contain changes by other
+    // people.
     const isOneRevision = latest.revision === base.revision + (arrived ? 2 : 1);
     show(state, afterContent, effects, isOneRevision && latest.revision === state.writtenRevision);
     if (isOneRevision && !hasSameContent(draft, afterContent)) {
@@ -334,7 +344,7 @@ function join(state: Changing, effects: Effect[]): void {
   startReview(state, effects);
 }
 
-/** Of the saves without an answer the one from which the others went on. */
+/** The unanswered save that the service has taken after all, and on which its content is based. */
 function arrivedSave(
   { base, unanswered }: Pick<LeftText, 'base' | 'unanswered'>,
   { content, latest_saves }: Served,
@@ -346,7 +356,7 @@ function arrivedSave(
   );
 }
 
-/** Only of what the agent changed: not of a text that came from another window. */
+/** Offers the last merged change for review if the agent made it. Changes from other windows need no review. */
 function startReview(state: Changing, effects: Effect[]): void {
   const { joined, writtenRevision } = state;
   if (joined?.revision !== writtenRevision) return;
@@ -362,7 +372,7 @@ function show(state: Changing, content: Node, effects: Effect[], isUndoStep = fa
   else if (!before.eq(content)) effects.push({ type: 'replaceDocumentSilently', content });
 }
 
-/** Does the next thing that somebody waits for, and sees to it that edits are saved some day. */
+/** Goes on with the first call that is waiting, and sets a timer to save edits that have none. */
 function proceed(state: Changing, effects: Effect[]): void {
   const isKept = !isDirty(state) && !state.hasUserEditSinceSnapshot;
   for (const call of state.calls) if (isUntilAllIsKept(call) && isKept) finish(state, call, true, effects);
@@ -380,7 +390,7 @@ function proceed(state: Changing, effects: Effect[]): void {
   }
 }
 
-/** The request that a call needs next, or how it ends; null while it has to wait. */
+/** The next request that a call needs, or whether it succeeded if it is done, or null if it has to wait. */
 function stepTowards(call: Call, state: Changing, effects: Effect[]): Request | boolean | null {
   const { draft, base, latest } = state;
   if (call.to === 'load') return { to: 'load' };
@@ -388,9 +398,9 @@ function stepTowards(call: Call, state: Changing, effects: Effect[]): Request | 
   if (state.isUnsure) return { to: 'load', isCheck: true };
   if (call.to === 'resolve') {
     if (!latest) return true;
-    // What the others wrote can be found again.
+    // The words of the others are stored as a version first, so that the user can find them again.
     if (call.keepMine && state.keptRevision !== latest.revision) return { to: 'snapshot', base: latest };
-    // Nothing changes under a syllable that is being composed.
+    // Changing the document would break the syllable that is being composed.
     if (state.composed) return null;
     resolve(state, call.keepMine, effects);
     return true;
@@ -402,12 +412,12 @@ function stepTowards(call: Call, state: Changing, effects: Effect[]): Request | 
   if (isDirty(state) || (call.to === 'save' && call.isForced)) return nextSave(state, draft, base);
   if (call.to === 'save') return true;
   if (call.to === 'snapshot' || state.keptRevision !== base.revision) return { to: 'snapshot', base };
-  // One more than expected is the version that was just kept.
+  // One more than expected is the version of the current state that was just stored.
   if (base.current_version > call.expectedVersion + 1) return false;
   return { to: 'restore', version: call.version, base };
 }
 
-/** The same text sent again is the same save. */
+/** A text that is sent again keeps the id of its first save. */
 function nextSave(state: Changing, content: Node, base: Served): Request {
   const known = state.unanswered.find((sent) => sent.content.eq(content));
   const { editor, number } = state.lastSave;
@@ -420,7 +430,7 @@ function resolve(state: Changing, keepMine: boolean, effects: Effect[]): void {
   const grewFrom = (arrivedSave({ base, unanswered: state.unanswered }, latest) ?? base).content;
   state.hasUserEditSinceSnapshot = true;
   show(state, merge(grewFrom, draft, latest.content, 'mine') as Node, effects);
-  // One undo brings back what was typed here, and takes nothing from the others.
+  // As an undo step of its own, so that one undo brings back the user's words beside those of the others.
   if (!keepMine) show(state, latest.content, effects, true);
   Object.assign(state, { base: latest, latest: null, unanswered: [], isInConflict: false });
 }

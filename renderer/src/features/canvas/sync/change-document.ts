@@ -7,9 +7,9 @@ import { hunksBetween } from './hunks.ts';
 import { piecesOf } from './pieces.ts';
 
 /**
- * Leads from the editor's document to another one by changing only what differs: the caret stays where it is. While a
- * syllable is being composed, its block and all around it get their ids later: browsers double the syllable when these
- * change.
+ * Turns the editor's document into another one by changing only what differs, so that the caret stays where it is. The
+ * block in which a syllable is being composed, and those around it, get their new ids later, since browsers would
+ * double the syllable.
  */
 export function changeDocument(
   { doc, selection, tr }: EditorState,
@@ -22,7 +22,7 @@ export function changeDocument(
   return tr;
 }
 
-/** Null where a step on the way would leave a block with content that it can't have. */
+/** Returns null if a step in between would leave a block with invalid content. */
 function changeWithin(doc: Node, document: Node): Transform | null {
   const transform = new Transform(doc);
   try {
@@ -45,7 +45,7 @@ function changeBlocks(doc: Node, document: Node): Transform {
   return transform;
 }
 
-/** Both have the same content. */
+/** Copies the block ids of `wanted` to `shown`, which has the same content. */
 function stampIds(tr: Transaction, shown: Node, wanted: Node, composedAt: number | null, start = 0): void {
   let position = start;
   for (const [index, node] of shown.children.entries()) {
@@ -62,7 +62,7 @@ function stampIds(tr: Transaction, shown: Node, wanted: Node, composedAt: number
   }
 }
 
-/** From the last child to the first, so that the places of those before stay right. */
+/** Goes from the last child to the first, so that the positions of those before stay valid. */
 function changeContent(tr: Transform, before: Node, after: Node, start: number): void {
   const positions = positionsIn(before.children, start);
   for (const { from, to, blocks, isInPlace } of changesBetween(before, after).reverse()) {
@@ -83,7 +83,7 @@ function changeNode(tr: Transform, before: Node, after: Node, position: number):
   if (isMarked) tr.setNodeMarkup(position, after.type, attrs);
 }
 
-/** Word by word, so that the caret stays in its own. */
+/** Replaces only the words that differ, so that the caret stays in its word. */
 function changeText(tr: Transform, before: Node, after: Node, start: number): void {
   const [old, now] = [before, after].map((line) => wordsIn(line)) as [Node[], Node[]];
   const [positions, newPositions] = [positionsIn(old, start), positionsIn(now)];
@@ -98,14 +98,14 @@ function wordsIn(line: Node): Node[] {
   return piecesOf([line]).flatMap(({ node, isBeginning }) => (isBeginning ? [] : [node]));
 }
 
-/** Of nodes that follow each other, and of their end. */
+/** The position of each node, and the end of the last one. */
 function positionsIn(nodes: readonly Node[], start = 0): number[] {
   const positions = [start];
   for (const { nodeSize } of nodes) positions.push((positions.at(-1) as number) + nodeSize);
   return positions;
 }
 
-/** Attributes are plain values or records of such. */
+/** Compares attributes, which are plain values or records of them. */
 function isEqual(a: unknown, b: unknown): boolean {
   return a === b || JSON.stringify(a) === JSON.stringify(b);
 }

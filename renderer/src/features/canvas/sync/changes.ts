@@ -2,16 +2,16 @@ import type { Node } from '@tiptap/pm/model';
 import { hasSameContent, idsIn } from './content.ts';
 import { hunksBetween } from './hunks.ts';
 
-/** Blocks of a node, from one up to another, and what stands there instead. */
+/** Replaces the children `from` up to `to` of a node by `blocks`. */
 export interface Change {
   from: number;
   to: number;
   blocks: readonly Node[];
-  /** One block that is still the same one, by its ids. */
+  /** Whether a block was edited and not replaced by another one. */
   isInPlace: boolean;
 }
 
-/** What was done to the children of a node, told in as few blocks as possible. */
+/** Finds the changes between the children of two nodes, with as few blocks as possible. */
 export function changesBetween(before: Node, after: Node): Change[] {
   const [a, b] = [before.children, after.children];
   const areSame =
@@ -37,7 +37,7 @@ export function changesBetween(before: Node, after: Node): Change[] {
   return changes;
 }
 
-/** Paragraphs may become headings, and bullets numbers. */
+/** A block that changes from one of these types to the other is still the same block. */
 const interchangeable = [
   ['paragraph', 'heading'],
   ['bulletList', 'orderedList'],
@@ -53,7 +53,7 @@ function isSameBlock(a: Node, b: Node): boolean {
     interchangeable.some((names) => names.includes(a.type.name) && names.includes(b.type.name));
   if (!isOfKind) return false;
   const ids = idsIn(b);
-  // Enter leaves two items with one id until the next save.
+  // When Enter splits an item, both halves have the same id until the next save.
   return (
     idsIn(a).some((id) => ids.includes(id)) || (!a.isTextblock && haveCommonBlock(a.children, b.children))
   );

@@ -3,7 +3,7 @@ import { readNodeId } from '../model/node-ids.ts';
 
 const contents = new WeakMap<Node, string>();
 
-/** All that a node holds but the ids of its blocks. Nodes never change, so each is written out once. */
+/** The content of a node as text, without the ids of its blocks. Cached, since nodes never change. */
 export function contentOf(node: Node): string {
   const known = contents.get(node);
   if (known !== undefined) return known;
@@ -19,7 +19,7 @@ function withoutIds(node: Node): string {
   return JSON.stringify(node, (key, value) => (key === 'canvasNid' ? undefined : value));
 }
 
-/** Of documents block by block: their texts would be long, and new after each key. */
+/** Compares documents block by block, since the text of a whole document is long and changes with every key. */
 export function hasSameContent(a: Node, b: Node): boolean {
   if (a === b) return true;
   if (a.type.name === 'doc') return haveSameContent(a.children, b.children);
@@ -30,7 +30,7 @@ function haveSameContent(a: readonly Node[], b: readonly Node[]): boolean {
   return a.length === b.length && a.every((node, index) => hasSameContent(node, b[index] as Node));
 }
 
-/** Whether two documents differ in nothing but ids, and in empty paragraphs at the end: these come and go. */
+/** Whether two documents are equal, apart from block ids and the empty paragraphs that editors add at the end. */
 export function areAlike(a: Node, b: Node): boolean {
   if (a === b) return true;
   const [one, other] = [withoutEnd(a), withoutEnd(b)];
@@ -46,7 +46,7 @@ function withoutEnd({ children }: Node): readonly Node[] {
 
 const ids = new WeakMap<Node, readonly number[]>();
 
-/** The id of a block, or those of all in it: a list is known by its items, a row by its cells. */
+/** The id of a block, or those of the blocks in it if it has none, like a bullet list or a table row. */
 export function idsIn(node: Node): readonly number[] {
   const known = ids.get(node);
   if (known) return known;
@@ -56,7 +56,7 @@ export function idsIn(node: Node): readonly number[] {
   return found;
 }
 
-/** Whether all words that one text has in addition to an earlier one stand in a third. */
+/** Whether `third` contains all words that `after` has in addition to `before`. */
 export function holdsNewWords(before: Node, after: Node, third: Node): boolean {
   const [old, now, there] = [countWords(before), countWords(after), countWords(third)];
   return [...now].every(([word, count]) => count <= (old.get(word) ?? 0) || count <= (there.get(word) ?? 0));

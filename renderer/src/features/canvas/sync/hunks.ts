@@ -1,4 +1,6 @@
-/** Where one list has other entries than another: from one place up to another in each. */
+/**
+ * A difference between two lists: the entries `from` up to `to` were replaced by those from `newFrom` up to `newTo`.
+ */
 export interface Hunk {
   from: number;
   to: number;
@@ -6,12 +8,12 @@ export interface Hunk {
   newTo: number;
 }
 
-/** Lists that differ in more are taken for rewritten between their common ends. */
+/** If there are more, everything between the common beginning and the common end counts as replaced. */
 const MOST_DIFFERENCES = 2_000;
 
 /**
- * The fewest differences that lead from one list to another, found by Myers' algorithm: its work grows with how much
- * has changed, and not with the length of a text. Asks `isSame` about indices of the two lists.
+ * Finds the fewest differences between two lists with Myers' algorithm, which is fast where little has changed.
+ * `isSame` compares an index of the first list with one of the second.
  */
 export function hunksBetween(
   before: number,
@@ -31,7 +33,10 @@ export function hunksBetween(
   return rounds ? hunksOf(rounds, whole) : [whole];
 }
 
-/** After each round, how far one gets on each diagonal with one difference more; null if it takes too many. */
+/**
+ * For each number of differences, how far every diagonal of the comparison gets. Null if there are too many
+ * differences.
+ */
 function findPath(
   rows: number,
   columns: number,
@@ -55,7 +60,7 @@ function findPath(
   return null;
 }
 
-/** From the neighbouring diagonal that got further: by leaving out an entry of the first list, or taking in a new one. */
+/** Continues from the neighbouring diagonal that got further, by a deletion or an insertion. */
 function startOn(last: Int32Array, diagonal: number): { i: number; isDeletion: boolean } {
   const middle = (last.length - 1) / 2;
   const above = last[diagonal + 1 + middle] ?? -1;
@@ -63,7 +68,7 @@ function startOn(last: Int32Array, diagonal: number): { i: number; isDeletion: b
   return above > below ? { i: above, isDeletion: false } : { i: below + 1, isDeletion: true };
 }
 
-/** Goes the way back, from the end to the beginning. */
+/** Follows the path from its end to its beginning, and joins neighbouring differences. */
 function hunksOf(rounds: Int32Array[], { from, to, newFrom, newTo }: Hunk): Hunk[] {
   const hunks: Hunk[] = [];
   let [i, j] = [to - from, newTo - newFrom];

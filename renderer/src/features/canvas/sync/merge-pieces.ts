@@ -2,10 +2,10 @@ import { hasSameContent } from './content.ts';
 import { type Hunk, hunksBetween } from './hunks.ts';
 import { commonContainers, hasContent, keysOf, type Line, type Piece } from './pieces.ts';
 
-/** Whose words stand where both put others in place of the same ones. */
+/** Whose words are kept where both sides replaced the same ones. */
 export type Winner = 'mine' | 'theirs';
 
-/** What became of one piece, in the text that both sides had, in mine and in theirs. */
+/** A piece of the merged text, as it is in the common base and on each side that has it. */
 export interface MergedPiece {
   base?: Piece;
   mine?: Piece;
@@ -18,8 +18,8 @@ interface Change extends Hunk {
 }
 
 /**
- * Leaves out what either side has deleted and takes in, once, what either has written. Null if both put something else
- * in place of the same words and there is no winner.
+ * Leaves out what either side has deleted, and adds what either has written, only once if both wrote the same. Returns
+ * null if both replaced the same words differently and there is no winner.
  */
 export function mergePieces(
   base: readonly Piece[],
@@ -45,12 +45,12 @@ export function mergePieces(
   const [myRuns, theirRuns] = [runsOf(myChanges), runsOf(theirChanges)];
   for (let index = 0; index <= base.length; index += 1) {
     const [my, their] = [myRuns.get(index), theirRuns.get(index)];
-    // What was written in a line stays in it when the other side began a new one there.
+    // Text that one side added to a line stays in that line, before new lines of the other side.
     for (const piece of headOf(their)) merged.push({ theirs: piece });
     for (const piece of headOf(my)) merged.push({ mine: piece });
     const myLines: MergedPiece[] = restOf(my).map((piece) => ({ mine: piece }));
     const theirLines: MergedPiece[] = restOf(their).map((piece) => ({ theirs: piece }));
-    // An item that ends a list comes before a paragraph that follows it.
+    // A new item at the end of a list comes before a new paragraph below the list.
     const isMineFirst = depthOf(restOf(my)) > depthOf(restOf(their));
     merged.push(...(isMineFirst ? [...myLines, ...theirLines] : [...theirLines, ...myLines]));
     const [myPlace, theirPlace] = [myPlaces[index] ?? -1, theirPlaces[index] ?? -1];
@@ -63,7 +63,10 @@ export function mergePieces(
   return merged;
 }
 
-/** Both may bring back a line that was gone, by an undo and from an old version: no other line has its id. */
+/**
+ * Both sides may bring back the same deleted line, one by an undo and the other by restoring a version. Such a line is
+ * recognised by its id, and added only once.
+ */
 function leaveOutKnownLines(myChanges: readonly Change[], theirChanges: readonly Change[]): void {
   const known = new Map(
     theirChanges.flatMap(({ pieces }) =>
@@ -82,7 +85,7 @@ function leaveOutKnownLines(myChanges: readonly Change[], theirChanges: readonly
   }
 }
 
-/** How deep new lines stand in what was there before them. */
+/** Counts the containers that the first new line shares with the line before it. */
 function depthOf([first]: readonly Piece[]): number {
   return first ? commonContainers(first.line.previous, first.line) : 0;
 }
@@ -93,7 +96,7 @@ function runsOf(changes: readonly Change[]): Runs {
   return new Map(changes.flatMap(({ from, pieces, isDropped }) => (isDropped ? [] : [[from, pieces]])));
 }
 
-/** Whether one side wrote in a line of which the other has deleted all: then the line is still there. */
+/** Whether one side wrote in a line whose text the other side has deleted. Such a line is kept. */
 function isWrittenIn(
   base: readonly Piece[],
   beginning: number,
@@ -114,7 +117,7 @@ function changesOf(base: readonly Piece[], side: readonly Piece[]): Change[] {
   for (const hunk of alignPieces(base, side)) {
     const change = { ...hunk, pieces: side.slice(hunk.newFrom, hunk.newTo), isDropped: false };
     const last = changes.at(-1);
-    // Blanks between words that were all replaced are new as well.
+    // If the words before and after a space were replaced, the space counts as replaced, too.
     if (
       last &&
       isReplacement(base, last) &&
@@ -129,7 +132,7 @@ function changesOf(base: readonly Piece[], side: readonly Piece[]): Change[] {
   return changes;
 }
 
-/** Words and known lines first: there are so many blanks that these would decide what belongs together. */
+/** Matches words and lines with known ids first. Spaces are so frequent that they would pair unrelated text. */
 function alignPieces(base: readonly Piece[], side: readonly Piece[]): Hunk[] {
   const [before, after] = keysOf(base, side);
   const isSame = (i: number, j: number) => before[i] === after[j];
@@ -177,7 +180,7 @@ function isSame(a: readonly Piece[], b: readonly Piece[]): boolean {
   return a.length === b.length && a.every(({ key }, index) => key === b[index]?.key);
 }
 
-/** Where each piece stands on one side, or -1. */
+/** The index of each piece of `base` on the changed side, or -1 if it was deleted there. */
 function placesIn(base: readonly Piece[], changes: readonly Change[]): number[] {
   const places: number[] = [];
   let shift = 0;
@@ -189,7 +192,7 @@ function placesIn(base: readonly Piece[], changes: readonly Change[]): number[] 
   return places;
 }
 
-/** Up to where a new line begins. */
+/** The pieces before the first new line. */
 function headOf(run: readonly Piece[] = []): readonly Piece[] {
   const next = run.findIndex(({ isBeginning }) => isBeginning);
   return next < 0 ? run : run.slice(0, next);

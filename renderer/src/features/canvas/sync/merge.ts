@@ -8,7 +8,7 @@ import { piecesOf } from './pieces.ts';
 
 type Blocks = readonly Node[];
 
-/** Neighbouring blocks of the common text of which a side has changed some. */
+/** A range of blocks in the common base in which at least one side has changed something. */
 interface Region {
   from: number;
   to: number;
@@ -16,12 +16,12 @@ interface Region {
 }
 
 /**
- * What two sides made of `base`, with the ids of `theirs`. All that either has written is there once, and what either
- * has deleted is gone. Only where both put other words in place of the same ones somebody has to decide: without a
- * winner the answer is null.
+ * Merges two documents that are both based on `base`: keeps what either side has written, leaves out what either has
+ * deleted, and takes the ids of `theirs`. Returns null if both replaced the same words and there is no `winner`.
  */
 export function merge(base: Node, mine: Node, theirs: Node, winner?: Winner): Node | null {
-  // The empty paragraphs that an editor keeps at the end are nobody's change. The caret may stand in them.
+  // Editors add empty paragraphs at the end, which are no changes. Mine are added again below, as the caret may be in
+  // them.
   const [old, my, their] = [base, mine, theirs].map(withoutTrailingParagraphs) as [Blocks, Blocks, Blocks];
   const [myHunks, theirHunks] = [changedBlocks(old, my), changedBlocks(old, their)];
   const blocks: Node[] = [];
@@ -50,7 +50,7 @@ function countBlanks(blocks: Blocks): number {
   return blocks.length - last - 1;
 }
 
-/** By their ids as well: an empty paragraph is like any other, and would pair what has nothing in common. */
+/** Compares the ids as well: empty paragraphs are all alike, and would pair unrelated places. */
 function changedBlocks(before: Blocks, after: Blocks): Hunk[] {
   return hunksBetween(before.length, after.length, (i, j) => {
     const [old, now] = [before[i] as Node, after[j] as Node];
@@ -74,7 +74,10 @@ function regionsOf(myHunks: readonly Hunk[], theirHunks: readonly Hunk[]): Regio
   return regions;
 }
 
-/** Where a place between two blocks is on one side: before or behind all that was put there. */
+/**
+ * Converts a position between two blocks of the common base to the changed side, before or behind what was inserted
+ * there.
+ */
 function placeOf(place: number, hunks: readonly Hunk[], isBehind: boolean): number {
   const last = hunks.findLast(({ from, to }) => (isBehind ? to <= place : from < place));
   return last ? place + last.newTo - last.to : place;
@@ -88,6 +91,6 @@ function mergeBlocks(
   const pieces = mergePieces(piecesOf(base), piecesOf(mine), piecesOf(theirs), winner);
   if (!pieces) return null;
   const blocks = blocksOf(pieces, doc.type.schema);
-  // A row that one side added has too few cells where the other added a column.
+  // If one side added a row and the other a column, the new row lacks a cell.
   return fixedTables(doc.copy(Fragment.from(blocks))).children;
 }

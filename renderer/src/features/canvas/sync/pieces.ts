@@ -1,12 +1,15 @@
 import type { Node } from '@tiptap/pm/model';
 import { readNodeId } from '../model/node-ids.ts';
 
-/** A list, an item, a cell: each has one of its own, however alike they are. */
+/**
+ * A block that holds other blocks, such as a list or a cell. Wrapped in an object of its own, by which equal ones are
+ * told apart.
+ */
 export interface Container {
   node: Node;
 }
 
-/** A paragraph, a heading, a rule: all that holds text or nothing. */
+/** A block that holds no other blocks, such as a paragraph or a horizontal rule. */
 export interface Line {
   node: Node;
   id: number | null;
@@ -15,34 +18,34 @@ export interface Line {
   previous: Line | null;
 }
 
-/** The beginning of a line, a word, a blank, a sign or a picture. */
+/** The smallest unit of a merge: the beginning of a line, a word, a space, a punctuation mark or a picture. */
 export interface Piece {
-  /** Pieces of two documents with the same key can be the same. */
+  /** Pieces of two documents can match if their keys are equal. */
   key: string;
-  /** Of a line the whole block. */
+  /** For the beginning of a line, its whole block. */
   node: Node;
   isBeginning: boolean;
   line: Line;
-  /** In its row. */
+  /** Within the list of all pieces. */
   index: number;
 }
 
-/** How many lists, items and the like hold both lines. */
+/** Counts the containers that hold both lines. */
 export function commonContainers(a: Line | null, b: Line): number {
   const end = b.containers.findIndex((container, depth) => container !== a?.containers[depth]);
   return end < 0 ? b.containers.length : end;
 }
 
-/** Scripts without blanks between words: of these each character counts. */
+/** Chinese and Japanese have no spaces between words, so each character is a piece of its own. */
 const ALONE = '\\p{scx=Han}\\p{scx=Hiragana}\\p{scx=Katakana}';
 const PARTS = new RegExp(`[${ALONE}]|(?:(?![${ALONE}])[\\p{L}\\p{M}\\p{N}])+|.`, 'gsu');
 const WORD = /^[\p{L}\p{M}\p{N}]/u;
 const BEGINS_ALONE = new RegExp(`^[${ALONE}]`, 'u');
 
-/** No text has it, while code has line breaks. */
+/** Marks the beginning of a line. A line break would be ambiguous, since code contains them. */
 const BEGINNING = '\0';
 
-/** Whether something is lost when this is gone. */
+/** Whether the piece is a word, a picture or a rule, rather than a space, punctuation or a line break. */
 export function hasContent({ node, isBeginning }: Piece): boolean {
   return isBeginning
     ? node.isLeaf
@@ -51,14 +54,14 @@ export function hasContent({ node, isBeginning }: Piece): boolean {
       : node.type.name !== 'hardBreak';
 }
 
-/** Two of these beside each other would be read as one. */
+/** Whether the piece is a word that needs a space between itself and the next one. */
 export function needsBlank({ node, isBeginning }: Piece): boolean {
   return !isBeginning && WORD.test(node.text ?? '') && !BEGINS_ALONE.test(node.text ?? '');
 }
 
 /**
- * Blocks written out in one row, in which a line that was split, joined, or moved into a list or a table still has its
- * words at the same place.
+ * Lists the pieces of all blocks in one flat list, so that words keep their place when a line is split, joined, or
+ * moved into a list or a table.
  */
 export function piecesOf(blocks: readonly Node[]): Piece[] {
   const pieces: Piece[] = [];
@@ -86,8 +89,9 @@ export function piecesOf(blocks: readonly Node[]): Piece[] {
 }
 
 /**
- * What to compare two rows by. Lines are known by their ids. Enter leaves an id with both halves of a line: here the one
- * keeps it that holds more of the old words. Lines whose ids are not on the other side may be the same as well.
+ * The keys by which the pieces of two documents are matched. Lines are recognised by their ids. When Enter splits a
+ * line, both halves have its id: the half with more of the old words keeps it here. Lines whose ids are missing on the
+ * other side can match as well.
  */
 export function keysOf(
   base: readonly Piece[],

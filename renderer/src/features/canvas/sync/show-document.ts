@@ -4,7 +4,7 @@ import { getEditorView } from '../model/editor-view.ts';
 import { changeDocument } from './change-document.ts';
 import { beginUndoStep } from './undo.ts';
 
-/** Shows another document: as one undo step between those of the user, or unseen by the history. */
+/** Changes the editor's document, either as one undo step or without a trace in the undo history. */
 export function showDocument(editor: Editor, document: Node, { isUndoStep = false } = {}): void {
   const isComposing = getEditorView(editor)?.composing ?? false;
   const transaction = changeDocument(editor.state, document, isComposing).setMeta('preventUpdate', true);

@@ -4,13 +4,13 @@ import { isDirty } from './canvas-sync.ts';
 import { check, Fault, type PersonAtWindow, rest, World } from './testing/simulated-people.ts';
 import { redo, undo } from './undo.ts';
 
-/** `CANVAS_SEEDS=5000 npm run unit -- simulation` looks further. */
+/** `CANVAS_SEEDS=5000 npm run unit -- simulation` tries more random sequences. */
 const SEEDS = Number(process.env.CANVAS_SEEDS ?? 60);
 const STEPS = 200;
 
 type Act = (window: PersonAtWindow, choice: number) => unknown;
 
-/** What people do, and how often. */
+/** What users do, and how often. */
 const people: Record<string, [weight: number, act: Act]> = {
   write: [14, (window) => window.write()],
   select: [4, (window, choice) => window.select(choice)],
@@ -25,7 +25,7 @@ const people: Record<string, [weight: number, act: Act]> = {
   reload: [1, (window, choice) => (!isDirty(window.state) || choice % 9 === 0) && window.reload()],
 };
 
-/** What happens meanwhile. */
+/** What happens without the users. */
 const others: Record<string, [weight: number, act: Act]> = {
   autosave: [5, (window) => window.fireAutosave()],
   arrive: [9, (window) => window.sent && window.world.arrive(window.sent)],
@@ -81,7 +81,7 @@ function faultOf(size: number, steps: readonly Step[]): string | undefined {
   }
 }
 
-/** Leaves out what the fault doesn't need. */
+/** Removes the steps that are not needed to reproduce the fault. */
 function shrink(size: number, all: Step[]): Step[] {
   let steps = all;
   for (let count = steps.length >> 1; count; count >>= 1) {

@@ -5,8 +5,8 @@ import { nodeIdTypes } from '../model/node-ids.ts';
 const ID = / data-nid="(\d+)"/g;
 
 /**
- * The document with the ids that the service gave its blocks. Where nothing else differs, which is nearly always, they
- * are read from the text alone; else the answer is null and the text has to be parsed.
+ * Adds the ids that the service gave the blocks. Usually the two texts differ in nothing else, which saves parsing the
+ * second one. If they do, returns null.
  */
 export function withStampedIds(doc: Node, html: string, stampedHtml: string): Node | null {
   if (html.replace(ID, '') !== stampedHtml.replace(ID, '')) return null;

@@ -14,28 +14,28 @@ import { hasSameContent } from './content.ts';
 import { merge } from './merge.ts';
 
 const MOST_STEPS = 100;
-/** After a longer pause typing is a new step. */
+/** Typing after a longer pause begins a new undo step. */
 const PAUSE_MS = 500;
 
-/** The document before and after something that the user did. */
+/** The document before and after a change by the user. */
 interface Step {
   before: Node;
   after: Node;
-  /** What was selected in the document to which one goes back, if that is known. */
+  /** The selection to restore when the step is undone or redone, if it is known. */
   selection: SelectionBookmark | null;
 }
 
 interface Steps {
   done: readonly Step[];
   undone: readonly Step[];
-  /** The last step, while it can grow. */
+  /** The last step, as long as further typing is added to it. */
   growing: { at: number; composition: unknown; places: readonly [from: number, to: number][] } | null;
 }
 
 const steps = new PluginKey<Steps>('undoSteps');
 const NEXT = 'beginsUndoStep';
 
-/** Lets a step begin with this transaction, or after it if it changes nothing. */
+/** Begins a new undo step with this transaction, or with the next one if this changes nothing. */
 export function beginUndoStep(transaction: Transaction): Transaction {
   return transaction.setMeta(NEXT, true);
 }
@@ -44,8 +44,8 @@ export const undoDepth = (state: EditorState): number => steps.getState(state)?.
 export const redoDepth = (state: EditorState): number => steps.getState(state)?.undone.length ?? 0;
 
 /**
- * An undo takes back what its user did and nothing else: others may have written in the same place since, and what they
- * wrote stays. So it is a merge, in which one side went back to the document before the step.
+ * Undoes only what this user did. Others may have written in the same place since, so the document before the step is
+ * merged with the current one.
  */
 export const undo: Command = (state, dispatch) => goBack(state, dispatch, false);
 export const redo: Command = (state, dispatch) => goBack(state, dispatch, true);
@@ -64,7 +64,7 @@ function goBack(
     const doc = merge(before, after, state.doc, 'theirs') as Node;
     const selection = hasSameContent(state.doc, before) ? state.selection.getBookmark() : null;
     to.push({ ...step, selection });
-    // Others may have done the same already.
+    // Somebody else has already reverted this step, so the next one is undone as well.
     if (hasSameContent(doc, state.doc) && from.length > 0) continue;
     const transaction = changeDocument(state, doc, false);
     transaction.setSelection(selectionAfter(transaction, hasSameContent(doc, after) ? step.selection : null));
@@ -81,7 +81,7 @@ function selectionAfter(transaction: Transaction, bookmark: SelectionBookmark | 
   return place ? Selection.near(transaction.doc.resolve(place[1])) : transaction.selection;
 }
 
-/** Where a transaction has changed the document. */
+/** The ranges that a transaction has changed, as positions after it. */
 function placesOf({ mapping }: Transaction): [from: number, to: number][] {
   const places: [number, number][] = [];
   for (const [index, map] of mapping.maps.entries()) {
@@ -101,7 +101,7 @@ function follow(value: Steps, transaction: Transaction, state: EditorState): Ste
   const cause = transaction.getMeta('appendedTransaction') as Transaction | undefined;
   if (cause?.getMeta(steps)) return value;
   if ((cause ?? transaction).getMeta('addToHistory') === false) {
-    // The ids of blocks interrupt nobody.
+    // New ids of blocks don't end the current undo step.
     return hasSameContent(transaction.before, transaction.doc) ? value : { ...value, growing: null };
   }
   const composition = transaction.getMeta('composition') ?? growing?.composition;
@@ -140,7 +140,7 @@ export const undoSteps = (): Plugin<Steps> =>
     },
     props: {
       handleDOMEvents: {
-        // From the menus of the system.
+        // Sent by the undo and redo items in the menus of the operating system.
         beforeinput(view, event) {
           const command = { historyUndo: undo, historyRedo: redo }[event.inputType];
           if (!command || !view.editable) return false;
@@ -157,7 +157,7 @@ declare module '@tiptap/core' {
   }
 }
 
-/** Neither scrolls. */
+/** Unlike the commands of the editor's library, these don't scroll. */
 export const undoRedoNoScroll = Extension.create({
   name: 'undoRedo',
   addCommands: () => ({
@@ -173,7 +173,7 @@ export const undoRedoNoScroll = Extension.create({
   addKeyboardShortcuts() {
     const redo = () => {
       this.editor.commands.redo();
-      // Else the key is tried without Shift, and undoes something.
+      // Otherwise the editor would try the key without Shift, which is undo.
       return true;
     };
     return { 'Mod-z': () => this.editor.commands.undo(), 'Shift-Mod-z': redo, 'Mod-y': redo };

@@ -30,7 +30,7 @@ const { doc, paragraph, bulletList, listItem, table, tableRow, tableCell } = can
 >;
 const paragraphOf = (text: string): Node => paragraph?.create(null, canvasSchema.text(text)) as Node;
 
-/** Every character that is written is another one, so that each can be followed. */
+/** Each character is written only once, so that the test can follow it. */
 const charactersOf = (content?: Node | null) => new Set(content?.textContent);
 
 function doubledIn(content?: Node | null): Set<string> {
@@ -44,14 +44,14 @@ interface Sent {
   answer?: CanvasEvent;
 }
 
-/** One canvas at the service, two windows that show it, the agent, and what became of each character. */
+/** A canvas at the service, two windows that show it, the agent, and a record of each character. */
 export class World {
   readonly canvas: StoredCanvas;
   readonly windows = [new PersonAtWindow(this), new PersonAtWindow(this)] as const;
   readonly typed = new Set<string>();
-  /** Who removed a character, knowing it. */
+  /** For each removed character, who removed it. */
   readonly removed = new Map<string, Set<unknown>>();
-  /** Requests that nobody waits for any more, but may still arrive. */
+  /** Requests that have timed out, but may still arrive. */
   readonly late: Sent[] = [];
   isReloaded = false;
   agent: { run: PersonAtWindow; nid?: number | null; text?: string; written?: Node[] } | null = null;
@@ -85,7 +85,7 @@ export class World {
     }
   }
 
-  /** The service answers as its interface says. */
+  /** Answers a request as the service does. */
   arrive(sent: Sent): CanvasEvent {
     const { request } = sent;
     const answer = sent.answer ?? {
@@ -117,7 +117,10 @@ export class World {
     for (const sent of this.late.splice(index, 1)) sent.from.tell(this.arrive(sent));
   }
 
-  /** The agent reads, thinks for a while, and then writes if the place is as it was; or it streams a new text. */
+  /**
+   * First the agent chooses a paragraph to revise or begins a new text. The next calls revise the paragraph, if nobody
+   * has changed it, or stream the text.
+   */
   work(run: PersonAtWindow, choice: number): void {
     const { canvas } = this;
     const places: Node[] = [];
@@ -164,14 +167,14 @@ export class World {
 
 const emptyEditor = () => EditorState.create({ schema: canvasSchema, plugins: [undoSteps()] });
 
-/** A page with the canvas open, and whoever types in it. */
+/** A page with the canvas open, and its user. */
 export class PersonAtWindow {
   readonly world: World;
   state: CanvasSync;
   editor = emptyEditor();
   isAutosaveSet = false;
   sent: Sent | null = null;
-  /** What the agent's run says, in order. */
+  /** Events of the agent's run that the page has yet to receive. */
   posted: CanvasEvent[] = [];
   calls = new Set<Call>();
   review: { beforeContent: Node; afterContent: Node } | null = null;
@@ -201,7 +204,7 @@ export class PersonAtWindow {
     else if (event.type !== 'changed') this.#checkTexts(event, draft, latest?.content);
   }
 
-  /** Where mine win, a version has what the others wrote. */
+  /** If the user keeps their own words, those of the others must be in a version. */
   #checkChoice(mine: Set<string>, theirs: Set<string>): void {
     const after = charactersOf(this.state.draft);
     const kept = new Set(this.world.canvas.versions.flatMap((version) => [...charactersOf(version)]));
@@ -228,7 +231,7 @@ export class PersonAtWindow {
     }
   }
 
-  /** Nothing that a person typed elsewhere goes with the agent's text. */
+  /** Reverting the agent's change must not remove what people have typed in other blocks. */
   #checkRevert(
     { beforeContent, afterContent }: Extract<CanvasEvent, { type: 'revert' }>,
     draft: Node | null,
@@ -311,12 +314,12 @@ export class PersonAtWindow {
     return this.#isComposing ? this.editor.selection.$head.parent : null;
   }
 
-  /** Ids wait for the end of a composition. */
+  /** Block ids are updated after a composition has ended. */
   #isShown(content: Node): boolean {
     return this.#isComposing ? areAlike(content, this.editor.doc) : content.eq(this.editor.doc);
   }
 
-  /** The last syllable stays open until the person does something else. */
+  /** Begins or ends the composition of a syllable. */
   compose(isComposing: boolean): void {
     if (this.#isComposing === isComposing) return;
     this.#isComposing = isComposing;
@@ -325,13 +328,13 @@ export class PersonAtWindow {
 
   edit(transaction: Transaction): void {
     if (!this.state.draft || this.state.streamingContent !== null) return;
-    // As the editor does: a table keeps its rows complete.
+    // Adds missing cells to the rows of tables, as the editor does.
     const fixed = fixTables(this.editor.apply(transaction), this.editor);
     for (const step of fixed?.steps ?? []) transaction.step(step);
     const before = charactersOf(this.editor.doc);
     const after = charactersOf(transaction.doc);
     this.world.lose(this, before, after);
-    // What an undo brings back has to stay again.
+    // Characters that an undo brings back must not get lost again.
     const { request, base, unanswered } = this.state;
     const sent = request && 'content' in request ? request.content : null;
     const known = new Set(
@@ -410,7 +413,7 @@ export class PersonAtWindow {
     if (event) this.tell(event);
   }
 
-  /** The page is gone, and with it what it had not saved. */
+  /** Reloads the page, which loses its unsaved text. */
   reload(): void {
     const { draft, base } = this.state;
     this.world.isReloaded = true;
@@ -434,7 +437,7 @@ function holdsBlock(content: Node, block: Node): boolean {
   return isThere;
 }
 
-/** Everybody stops typing, the network works, and people look at each window again. */
+/** Lets all work end: nobody types, every request is answered, and all windows load the canvas again. */
 export function rest(world: World): void {
   for (const window of world.windows) window.compose(false);
   for (let looks = 0, rounds = 0; looks < 3; rounds += 1) {
@@ -457,7 +460,7 @@ export function rest(world: World): void {
   }
 }
 
-/** At rest all agree, and nothing that was typed has gone unless somebody removed it. */
+/** Checks that all windows agree with the service, and that nothing typed is gone unless somebody removed it. */
 export function check({ canvas, typed, removed, windows, isReloaded }: World): void {
   for (const { editor, calls } of windows) {
     assert(

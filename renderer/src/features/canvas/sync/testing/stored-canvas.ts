@@ -3,7 +3,7 @@ import type { SaveId } from '#shared/service-api/canvases.ts';
 import { nodeIdTypes, readNodeId } from '../../model/node-ids.ts';
 import type { Served } from '../canvas-sync.ts';
 
-/** A canvas as the service keeps it: each block has an id of its own, each state that was kept its number. */
+/** Stands in for the service: gives each block an id, and stores the canvas with its versions. */
 export class StoredCanvas {
   content: Node;
   revision = 1;
