@@ -181,3 +181,18 @@ test('a link to a file beside the text is left to who shows it', () => {
   expect(clicks).toEqual([false, true, true]);
   expect(open.mock.calls).toEqual([['../prices.md']]);
 });
+
+test('blocks bear the numbers of their lines, also in a text that is parsed in parts', () => {
+  const text = `# Title\n\n${'word '.repeat(1000)}\n\n- a\n- b\n\n  c\n\n| x | y |\n| - | - |\n| 1 | 2 |\n`;
+  const blocks = [...show(text, { firstLine: 41 }).querySelectorAll<HTMLElement>('[data-line]')];
+  expect(blocks.map(({ dataset, parentElement }) => `${dataset.line} ${parentElement?.tagName}`)).toEqual([
+    '41 H1',
+    '43 P',
+    '45 P',
+    '46 P',
+    '48 P',
+    '50 TH',
+    '52 TD',
+  ]);
+  expect(show(text).querySelector('[data-line]')).toBeNull();
+});

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { APIError } from '#shared/http/api-error.ts';
-import type { Evidence } from '#shared/service-api/evidence.ts';
+import { Evidence } from '#shared/service-api/evidence.ts';
 
 /** So many lines, rows or statements on either side of what is cited; each time somebody asks for more, the next. */
 const reaches = [100, 1000, 5000];
@@ -13,11 +13,10 @@ export function useEvidence(conversationId: string, refId: string) {
   const reach = reaches[step];
   const query = useQuery({
     queryKey: ['evidence', conversationId, refId, reach],
-    queryFn: ({ signal }) =>
-      rendererApiClient.get<Evidence>(
-        `/core/conversations/${conversationId}/evidence/${encodeURIComponent(refId)}`,
-        { searchParams: { reach }, signal },
-      ),
+    queryFn: async ({ signal }) => {
+      const path = `/core/conversations/${conversationId}/evidence/${encodeURIComponent(refId)}`;
+      return Evidence.parse(await rendererApiClient.get(path, { searchParams: { reach }, signal }));
+    },
     placeholderData: keepPreviousData,
     staleTime: Number.POSITIVE_INFINITY,
     retry: false,
