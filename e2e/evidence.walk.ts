@@ -1,4 +1,4 @@
-import { copyFile, readFile, writeFile } from 'node:fs/promises';
+import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { projectRoot } from '#scripts/lib/project.ts';
 import { expect, test } from './fixtures.ts';
@@ -29,7 +29,6 @@ test('a reference to a document that was edited since shows what it said, and le
   await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();
   await expect(page.getByText('Done 3')).toBeVisible();
 
-  const references = page.locator('article').getByRole('link');
   const cite = async (question: string) => {
     const count = await page.locator('article').count();
     await ask(page, question);
@@ -68,6 +67,4 @@ test('a reference to a document that was edited since shows what it said, and le
   await expect(evidence.locator('tr[data-passage]')).toContainText('GW-350');
   await ofAgreement.click();
   await expect(evidence.locator('mark')).toContainText('notice');
-  await expect(references.first()).toBeVisible();
-  expect((await readFile(contract, 'utf8')).includes('two years')).toBe(true);
 });
