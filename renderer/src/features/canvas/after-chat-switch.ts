@@ -1,7 +1,7 @@
 import { composers } from '#renderer/features/composer/composer.ts';
 import { showChat } from '#renderer/features/layout/layout.ts';
 
-/** To be called when the view went to a canvas's conversation: the user goes on there. */
+/** Shows the chat and focuses its input. Called after the view has switched to the conversation of a canvas. */
 export function afterChatSwitch(): void {
   showChat();
   composers.chatWindow.requestFocus();

@@ -13,7 +13,7 @@ import { afterChatSwitch } from './after-chat-switch.ts';
 import styles from './canvas-banners.module.css';
 import { activeStreamingCanvasIdAtom, canvasPanelId } from './canvases.ts';
 
-/** Leads to the canvas that is being written out of sight. */
+/** Leads to the canvas that the agent is writing while it is not visible. */
 export function CanvasStreamingBanner() {
   const { t } = useTranslation();
   const canvasId = useAtomValue(activeStreamingCanvasIdAtom);
@@ -29,7 +29,7 @@ export function CanvasStreamingBanner() {
   );
 }
 
-/** Leads from a canvas to the conversation that can change it. */
+/** Leads from a canvas to the conversation whose agent can change it. */
 export function CanvasOwnerMismatchBanner() {
   const { t } = useTranslation();
   const panel = useAtomValue(activePanelAtom);

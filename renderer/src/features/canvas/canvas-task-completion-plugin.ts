@@ -3,7 +3,7 @@ import type { Task } from '#shared/service-api/runs.ts';
 import { canvasService } from './canvas-service.ts';
 import { activeCanvasConversationIdAtom, activeCanvasIdAtom, activeCanvasMetaAtom } from './canvases.ts';
 
-/** Reads the open canvas again when a task has revised it out of sight. */
+/** Loads the open canvas again after a background task has revised it. */
 export class CanvasTaskCompletionPlugin {
   async onTaskCompleted({ conversationId, task }: { conversationId: string; task: Task }): Promise<void> {
     const { kind, canvas_id: canvasId } = task;

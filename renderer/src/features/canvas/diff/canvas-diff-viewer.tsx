@@ -17,10 +17,10 @@ interface Props {
   layout?: DiffLayout;
 }
 
-/** The side of a comparison that is drawn; both at once where there is one page. */
+/** The version that a page shows; "both" if there is only one page. */
 type Side = 'both' | 'before' | 'after';
 
-/** Draws how one version of a canvas became another one. */
+/** Shows the changes between two versions of a canvas. */
 export function CanvasDiffViewer({ beforeContent, afterContent, scope = 'full', layout }: Props) {
   const { t } = useTranslation();
   const { rows, hasFailed } = useCanvasDiff(beforeContent, afterContent);
@@ -76,7 +76,7 @@ export function CanvasDiffViewer({ beforeContent, afterContent, scope = 'full', 
 
 const PORTION = 100;
 
-/** The beginning of a long list at once, and the rest frame by frame. */
+/** Returns the beginning of a long list at once, and adds the rest frame by frame. */
 function useInPortions<Item>(items: readonly Item[]): readonly Item[] {
   const [{ of, count }, setShown] = useState({ of: items, count: PORTION });
   const current = of === items ? count : PORTION;
@@ -132,7 +132,9 @@ function DiffRow({ row, side }: { row: CanvasDiffRow; side: Side }) {
 
 type Line = { kind: 'equal' | 'insert' | 'delete'; content: string | DiffTextPart[] };
 
-/** What one side shows of a text: one line, or the old above the new where too much of it changed. */
+/**
+ * The lines in which a page shows a text. If too much of it has changed, these are the old text and the new one below.
+ */
 function linesOf(
   {
     kind,
@@ -187,7 +189,7 @@ function Table({ row, side }: { row: DiffTableRow; side: Side }) {
     <table data-ui={name}>
       <tbody>
         {row.rows.map((cells, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: rows have no other name, and never move
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids, and their order never changes
           <tr key={index}>
             {cells.map((cell) => (
               <Cell key={cell.id} cell={cell} side={side} />
@@ -214,12 +216,12 @@ function Cell({ cell, side }: { cell: CanvasDiffCell; side: Side }) {
 }
 
 function Content({ content }: { content: Line['content'] }) {
-  // An empty line keeps its height, so that both sides stand level.
+  // A non-breaking space gives an empty line its height, so that both sides stay aligned.
   if (typeof content === 'string') return content || '\u00a0';
   return content.map(({ kind, text }, index) => {
     const Tag = ({ equal: 'span', insert: 'ins', delete: 'del' } as const)[kind];
     return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: parts have no other name, and never move
+      // biome-ignore lint/suspicious/noArrayIndexKey: parts have no ids, and their order never changes
       <Tag key={index} data-diff-kind={kind}>
         {text}
       </Tag>

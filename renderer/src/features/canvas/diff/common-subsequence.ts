@@ -4,8 +4,8 @@ type IsEqual = (before: number, after: number) => boolean;
 type LengthFrom = (before: number, after: number) => number;
 
 /**
- * The steps from one list to the other over their longest common subsequence; where both ways are as long, deletions
- * come first. Asks `isEqual` about indices of the two lists.
+ * Finds the steps that turn one list into the other and keep their longest common subsequence. If there are several
+ * ways, deletions come first. `isEqual` compares an index of the first list with one of the second.
  */
 export function alignSequences(before: number, after: number, isEqual: IsEqual): AlignmentStep[] {
   const work = alignStepwise(before, after, isEqual);
@@ -15,7 +15,7 @@ export function alignSequences(before: number, after: number, isEqual: IsEqual):
   }
 }
 
-/** The same for long lists: whoever runs it may pause between two steps of the work. */
+/** Like `alignSequences`, but yields now and then, so that the caller can pause the work on long lists. */
 export function* alignStepwise(
   before: number,
   after: number,
@@ -41,9 +41,9 @@ export function* alignStepwise(
 }
 
 /**
- * How long the common subsequence of what follows two places can be. Only the part between the common beginning and
- * the common end needs a table: whoever stands before the end has all of it before them, and of whoever stands in it
- * everything that is left has its match.
+ * Returns a function for the length of the longest common subsequence of what follows two indices. Only the part
+ * between the common beginning and the common end needs a table: no lengths are needed in the beginning, and from an
+ * index in the common end, all of the shorter rest matches.
  */
 function* commonLengths(before: number, after: number, isEqual: IsEqual): Generator<void, LengthFrom> {
   const shorter = Math.min(before, after);

@@ -22,7 +22,7 @@ export interface DiffBlockRow {
   tagName: DiffTag;
   beforeText: string | null;
   afterText: string | null;
-  /** Of a changed text, unless too much of it changed. */
+  /** The changes within the text. Null if there are none or too many. */
   textParts: DiffTextPart[] | null;
 }
 
@@ -31,11 +31,14 @@ export type CanvasDiffRow = DiffBlockRow | DiffTableRow;
 const KEPT_RESULTS = 4;
 const results = new Map<string, Promise<CanvasDiffRow[]>>();
 
-/** The rows in which the change from one version to another is drawn. Long texts take several turns of the page. */
+/**
+ * Compares two versions, and returns the rows that show the changes. Long texts are compared in several slices of time,
+ * so that the page stays responsive.
+ */
 export function diffCanvasHtml(beforeHtml: string, afterHtml: string): Promise<CanvasDiffRow[]> {
   const pair = JSON.stringify([beforeHtml, afterHtml]);
   const result = results.get(pair) ?? compare(beforeHtml, afterHtml);
-  // Those that were asked for last stay.
+  // Moved to the end, since the results at the beginning are dropped first.
   results.delete(pair);
   results.set(pair, result);
   result.catch(() => results.delete(pair));
@@ -50,7 +53,7 @@ async function compare(beforeHtml: string, afterHtml: string): Promise<CanvasDif
   return buildDiffRows(before, after, await alignDiffItems(before, after, slices));
 }
 
-/** Items match by their node id, or else by all that they say. */
+/** Items match if they have the same id or the same text. */
 async function alignDiffItems(
   before: readonly CanvasDiffItem[],
   after: readonly CanvasDiffItem[],
@@ -64,7 +67,7 @@ async function alignDiffItems(
   };
   const contentOf = (item: CanvasDiffItem) =>
     numberOf(item.type === 'table' ? `table:${JSON.stringify(item.rows)}` : `block:${item.text}`);
-  /** 0 where there is none. */
+  /** 0 if the item has no id. */
   const idOf = ({ type, nid }: CanvasDiffItem) => (nid ? numberOf(`${type} id:${nid}`) : 0);
   const [contents, ids] = [Int32Array.from(before, contentOf), Int32Array.from(before, idOf)];
   const [otherContents, otherIds] = [Int32Array.from(after, contentOf), Int32Array.from(after, idOf)];

@@ -40,10 +40,10 @@ const blockTags: Readonly<Record<string, DiffTag>> = {
   PRE: 'pre',
 };
 
-/** So many of the outermost elements are read at a time. */
+/** The number of top-level elements that are read at a time. */
 const CHUNK = 40;
 
-/** What two versions are compared by: blocks and tables with their texts, whatever these look like. */
+/** Reads the blocks and tables of a version with their texts. Formatting doesn't count in comparisons. */
 export async function extractDiffItems(html: string, slices: TimeSlices): Promise<CanvasDiffItem[]> {
   const { body } = parse(html);
   const nodes = [...body.childNodes];
@@ -88,7 +88,7 @@ function nodeIdOf(element: Element): string | null {
   return element.getAttribute('data-nid')?.trim() || null;
 }
 
-/** Rows without any text are no content. */
+/** Leaves out rows without any text. */
 function rowsOf(table: HTMLTableElement): DiffTableCell[][] {
   return Array.from(table.querySelectorAll('tr'), (row) =>
     Array.from(row.querySelectorAll<HTMLTableCellElement>('th, td'), (cell) => ({
@@ -108,7 +108,7 @@ function elementDiffText(element: Element): string {
   }).join('');
 }
 
-/** Blanks at the ends of lines and runs of them are no differences; empty lines are. */
+/** Repeated spaces and those at the ends of lines don't count as differences, but empty lines do. */
 function normalizeDiffText(text: string): string {
   return text
     .replaceAll('\u00a0', ' ')
@@ -119,7 +119,7 @@ function normalizeDiffText(text: string): string {
     .trim();
 }
 
-/** Tells pictures apart by what is shown of them, and by a short name for where they come from. */
+/** Describes a picture by its alternative text, its size and a hash of its address, so that a replaced one differs. */
 function describeImageForDiff(image: HTMLImageElement): string {
   const size = [image.getAttribute('width'), image.getAttribute('height')].filter(Boolean).join('×');
   const id = hash(image.getAttribute('src') ?? '').toString(16);

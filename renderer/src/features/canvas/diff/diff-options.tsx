@@ -19,7 +19,7 @@ interface Props {
   onChange(change: Partial<DiffPreferences>): void;
 }
 
-/** How much of a comparison is shown, and how. */
+/** Lets the user choose how much of a comparison is shown, and how. */
 export function DiffOptions({ preferences, scopes, onChange }: Props) {
   const { t } = useTranslation();
   const scopeNames = { full: t('canvas.versionDiffScopeFull'), nearby: t('canvas.versionDiffScopeNearby') };
@@ -44,7 +44,7 @@ export function DiffOptions({ preferences, scopes, onChange }: Props) {
   );
 }
 
-/** A choice for all canvases that is there again after a restart. The schema has a default for each field. */
+/** Preferences for all canvases that are kept after a restart. The schema has a default for each field. */
 export function useKeptPreferences<Value extends object>(key: string, schema: ZodType<Value>) {
   const [preferences, setPreferences] = useState(() => readPreferences(key, schema));
   const update = (change: Partial<Value>) => {

@@ -19,7 +19,9 @@ export interface DiffTableRow {
   rows: CanvasDiffCell[][];
 }
 
-/** Compares the cells that stand at the same place; a table that came or went is `insert` or `delete` throughout. */
+/**
+ * Compares the cells at the same position. In a table that was added or deleted, all cells are `insert` or `delete`.
+ */
 export function diffTableByPosition(
   kind: 'insert' | 'delete' | 'replace',
   before: DiffTable,
@@ -61,13 +63,15 @@ function compare(before: string | null, after: string | null): DiffKind {
 }
 
 interface PlacedCell extends DiffTableCell {
-  /** Row and index in it. */
+  /** The row, and the index of the cell in it. */
   key: string;
   top: number;
   left: number;
 }
 
-/** Compares a table whose cells were merged or parted: each cell with those that took its room before. */
+/**
+ * Compares a table whose cells were merged or split. Each cell is compared with those that were in its place before.
+ */
 export function diffTableByStructure(before: DiffTable, after: DiffTable): DiffTableRow {
   const left = new Set(layoutDiffTableGrid(before).flat());
   const rows = layoutDiffTableGrid(after).map((row) =>
@@ -103,9 +107,9 @@ export function diffTableByStructure(before: DiffTable, after: DiffTable): DiffT
   return { type: 'table', id: `structure:${before.id}:${after.id}`, rows: [...rows, ...deleted] };
 }
 
-/** Cells shift to the right of what already takes up their row. */
+/** Computes the position of each cell. Cells that span several rows move those in the rows below to the right. */
 function layoutDiffTableGrid({ rows }: DiffTable): PlacedCell[][] {
-  /** Per column, the first row that is free. */
+  /** For each column, the first free row. */
   const freeFrom: number[] = [];
   return rows.map((row, top) => {
     let left = 0;

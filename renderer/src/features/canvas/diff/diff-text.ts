@@ -5,12 +5,12 @@ export interface DiffTextPart {
   text: string;
 }
 
-/** Beyond this product of the two middles' lengths, texts are shown whole. */
+/** If the product of the lengths of the two changed parts is larger, the texts are shown whole. */
 const maxTextDiffCells = 250_000;
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
 
-/** Character by character as people see them; null when the texts differ in too much. */
+/** Compares two texts by visible characters, such as a whole emoji. Returns null if too much differs. */
 export function diffText(beforeText: string, afterText: string): DiffTextPart[] | null {
   if (beforeText === afterText) return [{ kind: 'equal', text: beforeText }];
   const before = Array.from(graphemes.segment(beforeText), ({ segment }) => segment);

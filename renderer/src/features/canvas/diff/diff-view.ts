@@ -14,7 +14,7 @@ export type DiffViewRow =
 /** How many rows are shown on each side of a change. */
 const nearbyContextRows = 2;
 
-/** Each block counts once, and each cell of a table. */
+/** Counts the changed blocks, and the changed cells of tables. */
 export function countDiffChanges(rows: readonly CanvasDiffRow[]): DiffChangeCounts {
   const kinds = rows.flatMap((row) =>
     row.type === 'block' ? row.kind : row.rows.flat().map(({ kind }) => kind),
@@ -28,7 +28,7 @@ export function isChangedDiffRow(row: CanvasDiffRow): boolean {
   return row.rows.some((cells) => cells.some(({ kind }) => kind !== 'equal'));
 }
 
-/** "nearby" leaves out what lies far from every change. */
+/** "nearby" hides the rows that are far from any change. */
 export function selectDiffScope(rows: readonly CanvasDiffRow[], scope: DiffScope): DiffViewRow[] {
   const changes = rows.flatMap((row, index) => (isChangedDiffRow(row) ? index : []));
   const isAllShown = scope === 'full' || changes.length === 0;

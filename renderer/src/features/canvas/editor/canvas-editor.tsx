@@ -30,7 +30,7 @@ export function CanvasEditor({ panel, isFocused }: PanelContentProps<'canvas'>) 
   const isActive = useAtomValue(activePanelIdAtom) === panel.id && isFocused;
   const load = () => openCanvases()?.loadCanvas({ canvasId, conversationId });
   const isOpen = view !== null;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a canvas that is open loads itself
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `load` only uses the ids
   useEffect(() => {
     if (!isOpen) load();
   }, [isOpen, canvasId, conversationId]);

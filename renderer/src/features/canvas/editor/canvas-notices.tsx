@@ -9,7 +9,7 @@ import { openCanvases } from '../open-canvases.ts';
 import type { CanvasViewState } from '../service/contract.ts';
 import styles from './canvas-notices.module.css';
 
-/** What is to be known above the canvas's toolbar. */
+/** Notices above the toolbar of a canvas. */
 export function CanvasNotices({ view }: { view: CanvasViewState }) {
   const { t } = useTranslation();
   return (
@@ -58,7 +58,7 @@ function CanvasConflictBanner({ canvasId }: { canvasId: number }) {
   );
 }
 
-/** The text stays when the latest could not be read. */
+/** Shown above the text that was loaded before, if the latest could not be loaded. */
 export function CanvasReloadFailure() {
   const { t } = useTranslation();
   return (

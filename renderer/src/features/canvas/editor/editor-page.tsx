@@ -3,7 +3,7 @@ import { type MouseEvent, useLayoutEffect, useRef } from 'react';
 import { openExternalLink } from '#renderer/shared/open-external-link.ts';
 import page from '../page/canvas-page.module.css';
 
-/** Shows the editor's own DOM, which is there before and after: going back to a tab builds nothing anew. */
+/** Shows the editor's own element, which is kept when the page closes. So going back to a tab builds nothing again. */
 export function EditorPage({ editor }: { editor: Editor }) {
   const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -12,7 +12,7 @@ export function EditorPage({ editor }: { editor: Editor }) {
     const home = document.createElement('div');
     paper?.append(dom);
     return () => {
-      // The other pane may have taken it in by now.
+      // Another pane may already show the element.
       if (paper?.contains(dom)) home.append(dom);
     };
   }, [editor]);
@@ -29,7 +29,7 @@ function openClickedLink(event: MouseEvent): void {
   void openExternalLink(safeExternalUrl(link.getAttribute('href') ?? ''));
 }
 
-/** Empty where the address leads anywhere but to the web. */
+/** Returns an empty text for all but http and https addresses. */
 export function safeExternalUrl(href: string): string {
   const url = URL.parse(href);
   return url && ['http:', 'https:'].includes(url.protocol) ? url.href : '';

@@ -10,7 +10,7 @@ export interface MatchRange {
 
 interface Search {
   query: string;
-  /** The current match; -1 without any. */
+  /** The index of the current match; -1 if there is none. */
   activeIndex: number;
 }
 
@@ -21,7 +21,7 @@ interface SearchState extends Search {
 
 const searchKey = new PluginKey<SearchState>('canvasSearch');
 
-/** Marks what is searched for; the bar owns the query and says which match is the current one. */
+/** Highlights the matches of a search. The search bar sets the query and the current match. */
 export const canvasSearch = Extension.create({
   name: 'canvasSearch',
   addProseMirrorPlugins: () => [
@@ -59,7 +59,7 @@ export function clampMatchIndex(index: number, count: number): number {
   return count === 0 ? -1 : Math.min(Math.max(index, 0), count - 1);
 }
 
-/** Text is searched within its block, across bold and other marks, whatever its letter case. */
+/** Finds text within a block, regardless of letter case and of marks such as bold. */
 export function findCanvasMatches(doc: Node, query: string): MatchRange[] {
   const wanted = query.toLowerCase();
   if (wanted === '') return [];
@@ -79,11 +79,11 @@ interface Run {
   /** Where it begins in the document. */
   position: number;
   text: string;
-  /** Lower case has another length, so that each character has to be looked for. */
+  /** The text has another length in lower case, so positions in it are found character by character. */
   isUneven: boolean;
 }
 
-/** The document's text in lower case, with a line break between pieces that do not touch. */
+/** The document's text in lower case, with a line break between texts that are not adjacent. */
 function flatten(doc: Node) {
   const runs: Run[] = [];
   const parts: string[] = [];
@@ -124,13 +124,13 @@ function flatten(doc: Node) {
   return { text: parts.join(''), positionAt };
 }
 
-/** Character by character, as the length of some depends on their neighbours. */
+/** If the length changes, converts each character alone, as `positionAt` does: neighbours can change the result. */
 function toLowerCase(text: string): string {
   const lower = text.toLowerCase();
   return lower.length === text.length ? lower : Array.from(text, (each) => each.toLowerCase()).join('');
 }
 
-/** Of a list in which those that meet the condition come first. */
+/** A binary search in a list in which the items that meet the condition come first. */
 function lastIndexWhere<T>(list: readonly T[], isMet: (item: T) => boolean): number {
   let [low, high] = [0, list.length];
   while (low < high) {

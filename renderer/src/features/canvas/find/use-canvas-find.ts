@@ -8,7 +8,7 @@ const MARGIN_BELOW = 80;
 
 interface Options {
   editor: Editor;
-  /** Whether keys are meant for this canvas. */
+  /** Whether keyboard shortcuts apply to this canvas. */
   enabled: boolean;
   scrollContainerRef: RefObject<HTMLElement | null>;
 }
@@ -17,7 +17,7 @@ const closed = { isOpen: false, query: '', activeIndex: -1, matchCount: 0 };
 
 export type CanvasFind = ReturnType<typeof useCanvasFind>;
 
-/** Searches the canvas. The editor marks what is found, and keeps its selection. */
+/** Searches the canvas. The editor highlights the matches, and keeps its selection. */
 export function useCanvasFind({ editor, enabled, scrollContainerRef }: Options) {
   const inputRef = useRef<HTMLInputElement>(null);
   const [state, setState] = useState(closed);

@@ -3,13 +3,15 @@ import { EditorState } from '@tiptap/pm/state';
 import { fixTables } from '@tiptap/pm/tables';
 import { readNodeId } from './node-ids.ts';
 
-/** The editor completes rows that lack cells at its first change. Done here, loading a canvas changes nothing. */
+/**
+ * Adds missing cells to the rows of tables. The editor would do so at its first change, which would look like an edit.
+ */
 export function fixedTables(doc: Node): Node {
   const fix = fixTables(EditorState.create({ doc }));
   return fix ? fix.doc : doc;
 }
 
-/** Empty paragraphs at the end come and go with the editor; those that the service knows stay. */
+/** Leaves out the empty paragraphs that editors add at the end. Those with an id from the service stay. */
 export function withoutTrailingParagraphs(doc: Node): readonly Node[] {
   const { children } = doc;
   const last = children.findLastIndex(

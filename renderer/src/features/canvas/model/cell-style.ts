@@ -1,4 +1,4 @@
-/** Whatever could load or run something, however it is written. */
+/** Values that could load or run something. */
 const unsafeCssPattern = /(?:url|expression|var)\s*\(|javascript:|behavior\s*:/i;
 
 const namedCellColors: Readonly<Record<string, string>> = {
@@ -14,10 +14,10 @@ const namedCellColors: Readonly<Record<string, string>> = {
 };
 
 const rgbPattern = /^rgb\s*\(\s*(\d{1,3})\s*,\s*(\d{1,3})\s*,\s*(\d{1,3})\s*\)$/;
-/** Alpha is dropped. Without any there is no colour: "rgba(0, 0, 0, 0)" is not black. */
+/** Alpha is dropped. "rgba(0, 0, 0, 0)" doesn't match, since it would become black. */
 const rgbaPattern = /^rgba\s*\(\s*(\d{1,3})\s*,\s*(\d{1,3})\s*,\s*(\d{1,3})\s*,\s*(?:1|1\.0|0?\.\d+)\s*\)$/;
 
-/** Each property of a cell that the canvas keeps, in the order in which it is written. */
+/** The style properties of cells that a canvas keeps, in the order in which they are written. */
 const cellStyleProperties = {
   backgroundColor: ['background-color', normalizeCellColor],
   fontWeight: ['font-weight', normalizeFontWeight],
@@ -45,7 +45,7 @@ export function parseCellStyle(style: string): CellStyle | null {
   understood.cssText = style;
   return styleOf((key) => {
     const [property] = cellStyleProperties[key];
-    // Browsers rewrite borders and find sides in "border" that nobody has set: those count as they are written.
+    // Browsers rewrite borders, and derive sides from "border" that nobody has set. So borders are read as written.
     const isBorder = property.startsWith('border');
     return normalize(key, isBorder ? written.get(property) : understood.getPropertyValue(property));
   });
@@ -58,7 +58,7 @@ export function readDeclarations(style: string): Map<string, string> {
   );
 }
 
-/** Font weight is left out: cells are bold by the marks of their text. */
+/** Leaves out the font weight, since the text of bold cells has bold marks. */
 export function renderCellStyle(style: CellStyle | null): string {
   return cellStyleKeys(style)
     .filter((key) => key !== 'fontWeight')
@@ -69,7 +69,7 @@ export function renderCellStyle(style: CellStyle | null): string {
     .join('; ');
 }
 
-/** A copy in which the key has the value; an empty or refused one takes the key away. */
+/** Returns a copy with the value, or without the key if the value is empty or invalid. */
 export function setCellStyleValue(
   style: CellStyle | null,
   key: CellStyleKey,

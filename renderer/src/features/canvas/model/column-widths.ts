@@ -1,10 +1,10 @@
 import type { Node } from '@tiptap/pm/model';
 import { TableMap } from '@tiptap/pm/tables';
 
-/** What the shares of a table's columns add up to. */
+/** Column widths are shares of the table's width, and add up to this. */
 export const COLUMN_WIDTH_TOTAL = 10_000;
 
-/** The narrowest column that the table tools leave. */
+/** The table tools make no column narrower than this. */
 export const MIN_COLUMN_WIDTH_PX = 24;
 
 export type ColumnWidths = readonly number[];
@@ -17,18 +17,18 @@ export function columnCount(table: Node): number {
   }
 }
 
-/** The shares of a table's columns, or null where they are even. */
+/** The widths of a table's columns, or null if all are equal. */
 export function columnWidthsOf(table: Node): number[] | null {
   return validateColumnWidths(table.attrs.canvasColWidths, columnCount(table));
 }
 
-/** The shares of `count` columns, or null when the list does not fit them. */
+/** The widths, scaled to the total, or null if they are invalid or not as many as the columns. */
 export function validateColumnWidths(widths: ColumnWidths | null, count: number): number[] | null {
   if (!widths || count <= 0 || widths.length !== count) return null;
   return widths.every((width) => Number.isFinite(width) && width > 0) ? normalizeColumnWidths(widths) : null;
 }
 
-/** Scales the list to the total; the last column takes up what rounding leaves. */
+/** Scales the widths to the total. The last column makes up for rounding. */
 export function normalizeColumnWidths(widths: ColumnWidths): number[] {
   const total = sum(widths);
   if (total <= 0) return evenColumnWidths(widths.length);
@@ -45,7 +45,7 @@ export function columnWidthPercent(width: number): string {
   return `${(width / COLUMN_WIDTH_TOTAL) * 100}%`;
 }
 
-/** The widths that a table element brings: the canvas's own list first, else those of its `colgroup`. */
+/** Reads the widths from the canvas's own attribute, or else from the `colgroup`. */
 export function readColumnWidths(table: HTMLElement): number[] | null {
   const count = countTableColumns(table);
   const own = table
@@ -65,7 +65,7 @@ function readColumnGroup(table: HTMLElement): number[] | null {
   return widths.every((width) => Number.isFinite(width) && width > 0) ? normalizeColumnWidths(widths) : null;
 }
 
-/** The most columns that any row spans. */
+/** The number of columns in the widest row. */
 function countTableColumns(table: HTMLElement): number {
   const { rows } = table as HTMLTableElement;
   return Math.max(0, ...Array.from(rows, (row) => sum(Array.from(row.cells, (cell) => cell.colSpan))));

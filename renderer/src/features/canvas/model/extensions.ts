@@ -13,7 +13,10 @@ import { pastedContent } from './pasted-content.ts';
 import { tableClipboardStyle } from './table-clipboard.ts';
 import { canvasTable, canvasTableCell, canvasTableHeader, canvasTableRow } from './table-nodes.ts';
 
-/** All that a canvas can hold. Of several that want a key the first is asked first. */
+/**
+ * Everything that a canvas can contain. If several extensions handle the same key, the first one in this list is asked
+ * first.
+ */
 export const canvasExtensions: Extensions = [
   StarterKit.configure({
     codeBlock: { enableTabIndentation: true, tabSize: 2 },
@@ -25,7 +28,7 @@ export const canvasExtensions: Extensions = [
   HardBreak,
   canvasNidAttributes,
   canvasSearch,
-  // Within a line, so that cells and list items can hold pictures; most of them stand in the text themselves.
+  // Inline, so that cells and list items can contain pictures. Most pictures are stored as data URLs.
   Image.configure({ inline: true, allowBase64: true }),
   TaskList,
   TaskItem.configure({ nested: true }),
@@ -43,5 +46,5 @@ export const canvasExtensions: Extensions = [
   canvasTabShortcut,
 ];
 
-/** For documents without an editor. */
+/** For reading documents without an editor. */
 export const canvasSchema = getSchema(canvasExtensions);

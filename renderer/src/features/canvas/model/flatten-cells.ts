@@ -9,12 +9,12 @@ export function isBlock(node: globalThis.Node): boolean {
 }
 
 /**
- * Cells hold paragraphs alone. The editor would move a list or a heading out of its cell and cut the table in two
- * there, so each of their blocks becomes a paragraph first.
+ * Turns all blocks in table cells into paragraphs, since cells can't contain others. The editor would move a list or a
+ * heading out of its cell and split the table there.
  */
 export function flattenCells(container: ParentNode): void {
   for (const cell of container.querySelectorAll('td, th')) {
-    // The cells of an inner table have become paragraphs of the outer one.
+    // The cells of a nested table have already become paragraphs of the outer cell.
     if (!container.contains(cell)) continue;
     const blocks = [...cell.querySelectorAll('*')].filter(isBlock);
     if (blocks.every((block) => block.nodeName === 'P' && block.parentNode === cell)) continue;
@@ -56,7 +56,7 @@ function paragraphsOf(cell: Element): HTMLElement[] {
   return paragraphs;
 }
 
-/** Lines of code keep apart, though not in a block of code any more. */
+/** Keeps the line breaks of code that is no longer in a code block. */
 function linesOf(node: globalThis.Node): globalThis.Node[] {
   const document = node.ownerDocument as Document;
   return (node.textContent ?? '')

@@ -4,14 +4,14 @@ import { canvasSchema } from './extensions.ts';
 import { isBlock } from './flatten-cells.ts';
 import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 
-/** The one form of a canvas: equal documents have equal texts, and it is its own form. */
+/** Converts HTML to the form in which canvases are stored. Equal documents have equal texts in this form. */
 export function canonicalizeCanvasHtml(html: string): string {
   return htmlOf(readDocument(canvasSchema, html));
 }
 
 const written = new WeakMap<Node, string>();
 
-/** Block by block, as all but a few are the same as at the last time. */
+/** Converts and caches each block by itself, since most blocks are the same as the last time. */
 export function htmlOf(doc: Node): string {
   const container = document.implementation.createHTMLDocument('').createElement('div');
   const serializer = DOMSerializer.fromSchema(doc.type.schema);
@@ -33,13 +33,16 @@ export function readDocument(schema: Schema, html: string): Node {
   return fixedTables(migrateCellFontWeight(doc));
 }
 
-/** Out of reach of the page: nothing in it loads or runs. */
+/** Parses into a separate document, in which nothing loads or runs. */
 function parse(html: string): HTMLElement {
   const text = html.trim() || '<p></p>';
   return new globalThis.DOMParser().parseFromString(text, 'text/html').body;
 }
 
-/** Line breaks in the markup mean nothing; blanks beside them neither. All other blanks are text. */
+/**
+ * A line break in the markup becomes a space, together with the spaces around it, or nothing at the edge of a line. All
+ * other spaces are text.
+ */
 function foldLineBreaks(container: HTMLElement): void {
   const texts = document.createTreeWalker(container, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
@@ -52,7 +55,7 @@ function foldLineBreaks(container: HTMLElement): void {
   }
 }
 
-/** No text stands before it (or after it) in the same line. */
+/** Whether nothing comes before (or after) the text in the same line. */
 function isAtEdge(text: globalThis.Node, side: 'previousSibling' | 'nextSibling'): boolean {
   for (let node: globalThis.Node | null = text; node && !isBlock(node); node = node.parentNode) {
     const neighbour = node[side];

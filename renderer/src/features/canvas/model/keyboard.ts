@@ -2,7 +2,7 @@ import { type Editor, Extension } from '@tiptap/core';
 import { Selection, TextSelection } from '@tiptap/pm/state';
 import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables';
 
-/** Pressed again and again it selects the cell, its table and the document. */
+/** Pressed several times, the shortcut selects first the cell, then its table, then the document. */
 export const tableSelectAllShortcut = Extension.create({
   name: 'tableSelectAllShortcut',
   addKeyboardShortcuts: () => ({ 'Mod-a': ({ editor }) => selectMoreOfTable(editor) }),
@@ -26,8 +26,8 @@ function selectMoreOfTable({ state, view }: Editor): boolean {
 }
 
 /**
- * Backspace behind a table, and Delete before one, would select all of it: the next letter would take the place of every
- * text in it. The caret goes into the table instead.
+ * Backspace after a table, and Delete before one, would select the whole table, and the next letter would replace it.
+ * So they move the caret into the table instead.
  */
 export const besideTableShortcut = Extension.create({
   name: 'besideTableShortcut',
@@ -51,10 +51,10 @@ function enterTable({ state, view }: Editor, direction: -1 | 1): boolean {
   return true;
 }
 
-/** Keeps the key in the text where nothing else has a use for it. */
+/** Keeps Tab from moving the focus out of the text where no other extension handles the key. */
 export const canvasTabShortcut = Extension.create({
   name: 'canvasTabShortcut',
-  // After every other extension.
+  // Asked after all other extensions.
   priority: 1,
   addKeyboardShortcuts: () => ({
     Tab({ editor }) {
@@ -71,7 +71,7 @@ export const canvasTabShortcut = Extension.create({
   }),
 });
 
-/** The innermost item counts: a list may stand in a task and a task in a list. */
+/** Only the innermost item counts, since lists and task lists can contain each other. */
 function isInside(editor: Editor, name: string): boolean {
   const { $from } = editor.state.selection;
   for (let depth = $from.depth; depth > 0; depth -= 1) {

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 
-/** Blocks that the service names by ids of its own. */
+/** The blocks to which the service gives ids. */
 export const nodeIdTypes: readonly string[] = [
   'paragraph',
   'heading',
@@ -12,7 +12,7 @@ export const nodeIdTypes: readonly string[] = [
   'table',
 ];
 
-/** Ids come from the service with a save. The editor keeps them and never makes any. */
+/** The ids come from the service when the canvas is saved. The editor keeps them, and never creates any. */
 export const canvasNidAttributes = Extension.create({
   name: 'canvasNidAttributes',
   addGlobalAttributes: () => [
@@ -42,7 +42,7 @@ function isNodeId(id: unknown): id is number {
   return Number.isInteger(id) && (id as number) > 0;
 }
 
-/** Of a block's text a hard break is a line's end. */
+/** A hard break counts as a line break in the text of a block. */
 export function leafText(leaf: Node): string {
   return leaf.type.name === 'hardBreak' ? '\n' : '';
 }

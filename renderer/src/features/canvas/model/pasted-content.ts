@@ -5,14 +5,14 @@ import { migrateCellFontWeight, prepareTables } from './read-tables.ts';
 import { unstyleTables } from './table-clipboard.ts';
 import { readWordLists } from './word-lists.ts';
 
-/** What other programs have copied is read as a canvas is, so that it doesn't look different after the next save. */
+/** Prepares pasted content like a loaded canvas, so that it looks the same after the next save. */
 export const pastedContent = Extension.create({
   name: 'pastedContent',
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
         transformPastedHTML(html) {
-          // Nothing in it loads or runs, and rows without a table stay rows.
+          // A template loads and runs nothing, and keeps table rows without a table.
           const template = document.createElement('template');
           template.innerHTML = html;
           unstyleTables(template.content);
@@ -29,7 +29,7 @@ export const pastedContent = Extension.create({
   ],
 });
 
-/** Lines of code that went into other text: there they would run together, as line ends count only in code. */
+/** Code that was pasted into other text gets hard breaks, since its lines would run together there. */
 function breakLines({ doc, schema, tr }: EditorState): Transaction | null {
   doc.descendants((node, position, parent) => {
     if (!node.isText || parent?.type.spec.code) return;

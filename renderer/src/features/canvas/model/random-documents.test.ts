@@ -6,7 +6,6 @@ import { RandomDocument } from './testing/random-document.ts';
 
 const SEEDS = Number(process.env.CANVAS_SEEDS ?? 100);
 
-/** Whatever the editor can hold survives being stored, and whatever comes from elsewhere settles at once. */
 test('documents at random read back as they were', () => {
   for (let seed = 1; seed <= SEEDS; seed += 1) {
     const doc = new RandomDocument(seed).doc();

@@ -3,10 +3,10 @@ import { setCellStyleValue } from './cell-style.ts';
 import { flattenCells } from './flatten-cells.ts';
 import { hideCellStyles } from './table-nodes.ts';
 
-/** What the browser allows a cell to span. */
+/** Browsers let cells span no more columns. */
 const MOST_COLUMNS = 1000;
 
-/** Brings tables into the form that the editor can read without losing or moving any of their content. */
+/** Brings tables into a form that the editor can read without losing or moving any content. */
 export function prepareTables(container: ParentNode & globalThis.Node): void {
   limitSpans(container);
   flattenCells(container);
@@ -25,7 +25,7 @@ function limitSpans(container: ParentNode): void {
   }
 }
 
-/** The weight of a cell becomes bold text in it: as near to bold as to normal text or nearer. */
+/** Replaces the font weight of a cell by bold or normal text in it. */
 export function migrateCellFontWeight(node: Node): Node {
   return mapCells(node, (cell) => {
     const weight = Number(cell.attrs.canvasCellStyle?.fontWeight);

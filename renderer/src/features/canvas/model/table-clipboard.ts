@@ -4,7 +4,7 @@ import { Plugin } from '@tiptap/pm/state';
 
 const CELL_STYLE = 'border: 1px solid #d1d5db; padding: 7px 9px; vertical-align: top;';
 
-/** Other programs know nothing of the canvas's styles: copied tables bring theirs along. */
+/** Adds inline styles to copied tables, since other programs don't have the canvas's style sheet. */
 export const tableClipboardStyle = Extension.create({
   name: 'tableClipboardStyle',
   addProseMirrorPlugins() {
@@ -35,7 +35,7 @@ export function styleTables(copy: ParentNode): void {
   }
 }
 
-/** Back in a canvas, what was meant for other programs goes again. */
+/** Removes the styles that were added for other programs when a table is pasted into a canvas. */
 export function unstyleTables(copy: ParentNode): void {
   for (const cell of copy.querySelectorAll(`[style^="${CELL_STYLE}"]`)) {
     cell.setAttribute('style', (cell.getAttribute('style') ?? '').slice(CELL_STYLE.length));

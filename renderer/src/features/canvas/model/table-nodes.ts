@@ -6,7 +6,7 @@ import { type CellStyle, parseCellStyle, readDeclarations, renderCellStyle } fro
 import { columnWidthPercent, columnWidthsOf, readColumnWidths } from './column-widths.ts';
 import { tableView } from './table-view.ts';
 
-/** Each flag of a cell with the one value that it can have, and how that looks. */
+/** The flags of a cell, each with its attribute, its only value and its style. */
 const tableFlagAttributes = {
   canvasHeaderAlign: ['data-canvas-header-align', 'center', 'text-align: center'],
   canvasHeaderBackground: ['data-canvas-header-background', 'gray', 'background-color: #f9fafb'],
@@ -28,7 +28,7 @@ const TABLE_STYLE = 'width: 100%; table-layout: fixed; border-collapse: collapse
 
 export type TableFlag = keyof typeof tableFlagAttributes;
 
-/** The value of a flag that is set. */
+/** The value that a flag has if it is set. */
 export function tableFlagValue(flag: TableFlag): string {
   return tableFlagAttributes[flag][1];
 }
@@ -59,7 +59,10 @@ export const canvasTable = Table.extend({
   },
 }).configure({ resizable: false, renderWrapper: false });
 
-/** Widths that don't fit the columns any more are never written. They would come back as a change made elsewhere. */
+/**
+ * Removes widths that no longer match the number of columns. They are never saved, so the saved canvas would seem to
+ * have been changed by somebody else.
+ */
 function dropOutdatedWidths(
   _: readonly Transaction[],
   { doc: before }: EditorState,
@@ -123,7 +126,7 @@ function cellAttributes(inherited: Attributes = {}): Attributes {
   const { align } = inherited;
   return {
     ...inherited,
-    // Columns have shares of the table's width, not pixels of their own.
+    // Not used, since column widths are shares of the table's width.
     colwidth: { default: null, parseHTML: () => null, rendered: false },
     align: {
       ...align,
@@ -144,7 +147,7 @@ function cellAttributes(inherited: Attributes = {}): Attributes {
   };
 }
 
-/** What the flags of a cell write is no style of its own. */
+/** The inline style of a cell, without what its flags add to it. */
 function ownStyle(cell: HTMLElement): string {
   const written = Object.values(tableFlagAttributes)
     .filter(([attribute, value]) => cell.getAttribute(attribute) === value)
@@ -157,8 +160,8 @@ function ownStyle(cell: HTMLElement): string {
 }
 
 /**
- * The style of a cell is the cell's alone, but the editor would take "italic" or "line-through" for marks of the text
- * in it. So the style waits in an attribute of its own while a document is read.
+ * Moves the styles of cells to another attribute while a document is read. Otherwise the editor would turn "italic" or
+ * "line-through" into marks of the text in the cell.
  */
 export function hideCellStyles(container: ParentNode): void {
   for (const cell of container.querySelectorAll<HTMLElement>('td[style], th[style]')) {
@@ -171,7 +174,7 @@ function inlineStyle(cell: HTMLElement): string {
   return cell.getAttribute(HIDDEN_STYLE) ?? cell.getAttribute('style') ?? '';
 }
 
-/** The editor's "style" goes through the browser, which writes borders and colours in other words. */
+/** In small letters, the editor would set the style through the browser, which rewrites borders and colours. */
 function asWritten(style: string): Record<string, string> {
   return { STYLE: style };
 }

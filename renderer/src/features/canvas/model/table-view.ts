@@ -1,12 +1,14 @@
 import type { NodeViewRenderer } from '@tiptap/core';
 import { type ColumnWidths, columnCount, columnWidthPercent, columnWidthsOf } from './column-widths.ts';
 
-/** As many columns as find room on the paper at their narrowest. */
+/** Tables with more columns extend beyond the page. */
 const MOST_ON_PAPER = 26;
-/** Wider tables run off the paper, and then each of their columns can be read. */
+/** The width of their columns, so that each can be read. */
 const OFF_PAPER_COLUMN_PX = 80;
 
-/** Shows a table. When its columns change their widths, its cells stay as they are, also the one being typed in. */
+/**
+ * Shows a table. When its column widths change, the elements of its cells are kept, so that typing isn't interrupted.
+ */
 export const tableView: NodeViewRenderer = ({ node }) => {
   const dom = document.createElement('table');
   const columns = document.createElement('colgroup');
@@ -32,12 +34,12 @@ export const tableView: NodeViewRenderer = ({ node }) => {
       if (!isSame) showColumns();
       return true;
     },
-    // The columns are no text that somebody could have typed.
+    // Changes outside the cells, such as column widths, are not typed text.
     ignoreMutation: ({ type, target }) => type !== 'selection' && !contentDOM.contains(target),
   };
 };
 
-/** Also widths that the document doesn't have yet. */
+/** Shows widths that may not be in the document yet, such as those while a column is resized. */
 export function showColumnWidths(table: HTMLTableElement, widths: ColumnWidths | null): void {
   for (const [index, column] of table.querySelectorAll('col').entries()) {
     const width = widths?.[index];

@@ -2,9 +2,11 @@
 const PLACE = /mso-list:\s*(\w+)\s+level(\d+)/i;
 const NUMBER = /^\(?(\d+|[a-z]+)[.)]/i;
 
-/** Some word processors copy lists as paragraphs that begin with a sign. Here they become lists again. */
+/**
+ * Some word processors copy lists as paragraphs that begin with a bullet or number. This turns them into lists again.
+ */
 export function readWordLists(container: ParentNode): void {
-  /** The lists around the item before, from the outermost. */
+  /** The lists that contain the previous item, the outermost first. */
   let open: { list: HTMLElement; level: number; name: string }[] = [];
   let last: Element | null = null;
   for (const paragraph of container.querySelectorAll('p[style*="mso-list"]')) {
@@ -31,7 +33,7 @@ export function readWordLists(container: ParentNode): void {
   }
 }
 
-/** Deeper than the item that comes, or another list at its level. */
+/** Whether the list ends before an item of this depth in the list of this name. */
 function isOver(
   list: { level: number; name: string } | undefined,
   depth: number,

@@ -9,7 +9,7 @@ const SCOPE = 'canvas';
 
 export type CanvasZoom = ReturnType<typeof useCanvasZoom>;
 
-/** How large the page is shown. While its canvas is in use, the application's keys for zooming are meant for it. */
+/** The zoom of the page. While its canvas is active, the application's zoom shortcuts apply to it. */
 export function useCanvasZoom(isActive: boolean) {
   const isOnView = useAtomValue(isChatModeAtom) && isActive;
   const [zoomPercent, setZoomPercent] = useState(100);
@@ -22,7 +22,7 @@ export function useCanvasZoom(isActive: boolean) {
     return () => void window.torvan.app.setShortcutOverride(null);
   }, [isOnView]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what the keys do never changes
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the commands never change
   useEffect(() => {
     const commands: Record<string, () => void> = {
       zoomIn: () => zoomBy(STEP),

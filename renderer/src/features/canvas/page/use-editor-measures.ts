@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 
-/** What is measured of the page: in the next frame whenever the text, the selection or the view of it has changed. */
+/** Calls `measure` in the next frame whenever the text, the selection or the view has changed. */
 export function useEditorMeasures<Measures>(
   editor: Editor,
   scrollContainerRef: RefObject<HTMLElement | null>,
@@ -38,7 +38,7 @@ export function useEditorMeasures<Measures>(
     };
   }, [editor, scrollContainerRef, measure]);
 
-  // Whatever draws the page anew may have made it larger.
+  // Each rendering may have changed the size of the page.
   useLayoutEffect(() => measureSoonRef.current());
 
   return measures;

@@ -1,10 +1,10 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 
-/** The text with the least margins: 170 mm and twice 24 px. */
+/** The width of the text with the smallest margins: 170 mm and twice 24 px. */
 const LEAST_WIDTH = (170 / 25.4) * 96 + 48;
 const SMALLEST = 0.7;
 
-/** By how much the page shrinks where its pane is too narrow: its lines stay as they are. */
+/** The scale at which the page fits into a narrow pane without changing its line breaks. */
 export function usePageFit(containerRef: RefObject<HTMLElement | null>): number {
   const [fit, setFit] = useState(1);
   useLayoutEffect(() => {

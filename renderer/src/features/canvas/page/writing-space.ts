@@ -2,10 +2,13 @@ import { Extension } from '@tiptap/core';
 import { Plugin, Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 
-/** Between the caret and the lower edge of what is seen: a panel may stand there. */
+/** The distance between the caret and the lower edge of the view, where a panel may cover the text. */
 const ROOM_BELOW_CARET = { top: 0, right: 0, bottom: 160, left: 0 };
 
-/** What people expect of the paper around a text. */
+/**
+ * Scrolls before the caret reaches the lower edge, moves it to the end on a click below the text, and leaves the text
+ * on Escape.
+ */
 export const writingSpace = Extension.create({
   name: 'writingSpace',
   addProseMirrorPlugins: () => [
@@ -22,10 +25,10 @@ export const writingSpace = Extension.create({
     }),
   ],
   addKeyboardShortcuts: () => ({
-    // The Tab key belongs to the text. From outside it leads to what stands around the text.
+    // Tab does something else within the text. After Escape, it moves to the controls around the text.
     Escape({ editor: { view } }) {
       view.dom.blur();
-      // The key begins at what was pressed or focused last, which may have been a button.
+      // Tab starts from the element that was clicked or focused last, so that has to be the text.
       view.dom.focus({ preventScroll: true });
       view.dom.blur();
       return true;

@@ -7,7 +7,7 @@ import {
 } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 
-/** Where something will stand as soon as it is there. The text may change meanwhile. */
+/** Where content will be inserted once it is loaded. The place moves along when the text changes. */
 interface Place {
   id: object;
   bookmark: SelectionBookmark;
@@ -17,7 +17,7 @@ type Change = { add: Place } | { remove: object };
 
 const key = new PluginKey<readonly Place[]>('awaitedContent');
 
-/** Shows at each place that something is on its way there. */
+/** Shows a spinner at each place that waits for its content. */
 export const awaitedContent = new Plugin<readonly Place[]>({
   key,
   state: {
@@ -49,7 +49,10 @@ function sign(): HTMLElement {
   return element;
 }
 
-/** Has `put` put something where the selection is now, once it is there. Whoever writes elsewhere by then goes on there. */
+/**
+ * Calls `put` with the selection given here once the content is loaded. If the user has gone on elsewhere, their own
+ * selection is restored afterwards.
+ */
 export async function putLater<Content>(
   view: EditorView,
   selection: Selection,

@@ -2,12 +2,12 @@ import { imageSize } from 'image-size';
 
 const MAX_INPUT_BYTES = 32 * 1024 * 1024;
 const MAX_PIXELS = 32_000_000;
-/** Twice as large as on the paper, for sharp screens and for print. */
+/** Twice the size on the page, for high-resolution screens and for print. */
 const LARGEST = { width: 1286, height: 1942 };
-/** Smaller files stay as they are. Moving pictures stand still afterwards, so they may be larger. */
+/** Smaller files are kept as they are. Converting a GIF would stop its animation, so its limit is higher. */
 const KEPT_BYTES = { jpg: 1024 * 1024, png: 1024 * 1024, gif: 4 * 1024 * 1024 };
 
-/** Each has its text, under `common:canvas`. */
+/** Each is the key of its message under `common:canvas`. */
 export type PictureFault =
   | 'imageFormatUnsupported'
   | 'imageInputTooLarge'
@@ -31,7 +31,7 @@ export interface FittedPicture {
   height: number;
 }
 
-/** The picture as a canvas keeps it: no larger than of use there, in a format that exports know. */
+/** Converts a picture for a canvas: no larger than needed, and in a format that exports support. */
 export async function fitPicture(file: Blob): Promise<FittedPicture> {
   if (file.size > MAX_INPUT_BYTES) throw new PictureError('imageInputTooLarge');
   const { type, width, height } = await measure(file);
@@ -50,7 +50,7 @@ interface Measures {
   height: number;
 }
 
-/** Reads its head alone: drawn, a small file may fill the memory. */
+/** Reads only the header of the file, since decoding even a small file may need too much memory. */
 async function measure(file: Blob): Promise<Measures> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   let size: ReturnType<typeof imageSize>;
@@ -83,7 +83,7 @@ async function redraw(file: Blob, type: Measures['type']): Promise<FittedPicture
     const exact = await canvas.convertToBlob({ type: 'image/png' });
     if (exact.size <= KEPT_BYTES.png) return toPicture(exact);
   }
-  // What can be seen through is seen on white paper.
+  // JPEG has no transparency, so transparent parts become white like the page.
   context.globalCompositeOperation = 'destination-over';
   context.fillStyle = 'white';
   context.fillRect(0, 0, canvas.width, canvas.height);

@@ -10,15 +10,15 @@ import { type FittedPicture, fitPicture, PictureError, type PictureFault } from 
 
 const LOAD_WITHIN_MS = 8_000;
 
-/** Pictures that are pasted or dropped, as files or in a text, become part of the canvas. */
+/** Stores pictures that are pasted or dropped, as files or within a text, in the canvas itself. */
 export const incomingPictures = Extension.create({
   name: 'incomingPictures',
   addOptions: () => ({ maxCanvasBytes: 10 * 1024 * 1024 }),
-  // Before other extensions see them.
+  // Asked before other extensions.
   priority: 200,
   addProseMirrorPlugins() {
     const { maxCanvasBytes } = this.options;
-    /** The text comes a second time, with pictures that the canvas can keep. */
+    /** Set while the content is pasted for the second time, with pictures that the canvas can store. */
     let isReady = false;
     const takeIn = (view: EditorView, selection: Selection, content: HTMLTemplateElement) => {
       const put = (html: string) => {
@@ -36,7 +36,7 @@ export const incomingPictures = Extension.create({
       if (isReady || !data) return false;
       const { pictures, hasMore } = contentOf(slice);
       const files = [...data.files].filter(({ type }) => type.startsWith('image/'));
-      // Spreadsheets add a picture of their cells.
+      // Spreadsheets also copy their cells as a picture, which is not needed.
       if (files.length > 0 && !hasMore) takeIn(view, selection, toContent(files));
       else if (pictures > 0) takeIn(view, selection, parse(data.getData('text/html')));
       else return false;
@@ -69,7 +69,7 @@ function contentOf({ content }: Slice): { pictures: number; hasMore: boolean } {
   return { pictures, hasMore };
 }
 
-/** Nothing in it loads or runs. */
+/** A template loads and runs nothing. */
 function parse(html: string): HTMLTemplateElement {
   const template = document.createElement('template');
   template.innerHTML = html;
@@ -80,7 +80,10 @@ function toContent(files: readonly File[]): HTMLTemplateElement {
   return parse(files.map((file) => `<img src="${URL.createObjectURL(file)}">`).join(''));
 }
 
-/** Replaces the addresses of all pictures by the pictures themselves, as far as they can be had and find room. */
+/**
+ * Replaces the addresses of pictures by their data. Pictures that can't be loaded or make the canvas too large are
+ * removed.
+ */
 async function withOwnPictures(template: HTMLTemplateElement, room: number): Promise<string> {
   const faults = new Set<PictureFault>();
   const pictures = [...template.content.querySelectorAll('img')];
@@ -108,7 +111,7 @@ async function withOwnPictures(template: HTMLTemplateElement, room: number): Pro
   return template.innerHTML;
 }
 
-/** As wide as it was meant to be, if that is less than it is. */
+/** Keeps the width from the original text, unless the picture is smaller. */
 function show(picture: HTMLImageElement, { source, width, height }: FittedPicture): void {
   const meant = Number(picture.getAttribute('width'));
   const shown = meant > 0 && meant < width ? Math.round(meant) : width;
@@ -117,7 +120,9 @@ function show(picture: HTMLImageElement, { source, width, height }: FittedPictur
   picture.setAttribute('height', `${Math.round((shown * height) / width)}`);
 }
 
-/** Null where it can't be had: the file of another program, or a page that is not there any more. */
+/**
+ * Returns null if there is no picture at the address, or if it is no address of the web, such as that of a local file.
+ */
 async function load(address: string): Promise<Blob | null> {
   const { protocol } = URL.parse(address) ?? {};
   if (protocol === 'blob:') {
@@ -131,7 +136,7 @@ async function load(address: string): Promise<Blob | null> {
     return fromBase64(data);
   }
   if (protocol !== 'http:' && protocol !== 'https:') return null;
-  // The text around it waits as well.
+  // The text around the picture waits as well.
   const read = withinTimeLimit(window.torvan.app.readImageFromUrl(address), LOAD_WITHIN_MS);
   const image = await read.catch(() => null);
   return image?.ok ? fromBase64(image.data) : null;

@@ -18,7 +18,7 @@ const preferencesSchema = z.object({
   layout: z.enum(['unified', 'split']).catch('unified'),
 });
 
-/** Offers to look at what the agent has changed, and to take it back. Everything else goes on meanwhile. */
+/** Lets the user view and revert the agent's last change. The editor can be used in the meantime. */
 export function CanvasReview({ canvasId, change }: { canvasId: number; change: CanvasChange }) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);

@@ -14,7 +14,7 @@ interface Props {
 
 const GAP = 8;
 
-/** Stands below what is selected, in the coordinates of what scrolls, so that it moves along. */
+/** A button below the selection. It is placed within the scrolling area, so that it moves along. */
 export function CanvasAskBubble({ editor, scrollContainerRef, onAsk }: Props) {
   const { t } = useTranslation();
   const place = useEditorMeasures(editor, scrollContainerRef, selectionEnd);
@@ -23,7 +23,7 @@ export function CanvasAskBubble({ editor, scrollContainerRef, onAsk }: Props) {
     <div className={styles.bubble} style={place}>
       <Button
         variant="ghost"
-        // The editor keeps its selection.
+        // Leaves the focus and the selection in the editor.
         onMouseDown={(event) => event.preventDefault()}
         onClick={onAsk}
       >

@@ -1,7 +1,7 @@
 import type { Node } from '@tiptap/pm/model';
 import { leafText, readNodeId } from '../model/node-ids.ts';
 
-/** A block that the service knows by its id. */
+/** A block to which the service has given an id. */
 export interface IdBlock {
   node: Node;
   position: number;
@@ -10,8 +10,8 @@ export interface IdBlock {
 }
 
 /**
- * The innermost block with an id around a position. Between two blocks a selection starts in the later one and ends
- * in the earlier one.
+ * Finds the innermost block with an id at a position. Between two blocks, "start" finds the later one and "end" the
+ * earlier one.
  */
 export function findNodeIdBlock(doc: Node, position: number, side: 'start' | 'end'): IdBlock | null {
   const shift = side === 'start' ? 0 : 1;
@@ -29,7 +29,7 @@ export function findNodeIdBlock(doc: Node, position: number, side: 'start' | 'en
   return found;
 }
 
-/** The empty paragraph that the editor keeps at the end has no id: there the block before it counts. */
+/** The empty paragraph that the editor adds at the end has no id, so the block before it is used instead. */
 export function findSelectionEndBlock(doc: Node, to: number): IdBlock | null {
   const found = findNodeIdBlock(doc, to, 'end');
   const { lastChild } = doc;
@@ -43,7 +43,7 @@ export function blockTextLength(block: Node): number {
   return textOffset(block, block.content.size);
 }
 
-/** How much of the block's text lies before a position of the document. */
+/** The length of the block's text before a position of the document. */
 export function textOffsetInBlock({ node, position }: IdBlock, at: number): number {
   return textOffset(node, Math.min(Math.max(at - position - 1, 0), node.content.size));
 }

@@ -19,7 +19,7 @@ export type SelectionTargetResult = ({ status: 'ok' } & RevisionSelection) | { s
 
 type TableStep = CanvasSelectionTarget | Exclude<Failure, 'empty_selection'> | 'not_table';
 
-/** Names what is selected in a way by which the service finds it in its own copy. */
+/** Describes the selection by the ids of its blocks, by which the service finds it in its own copy. */
 export function resolveSelectionTargets({ state: { doc, selection } }: Editor): SelectionTargetResult {
   if (selection.empty) return { status: 'empty_selection' };
   const { from, to } = selection;
@@ -87,7 +87,7 @@ function hasTableBetween(doc: Node, from: number, to: number): boolean {
   return isThere;
 }
 
-/** One target for each block that is touched, in the order of the document. */
+/** One target for each selected block, in the order of the document. */
 function collectSelectionTargets(doc: Node, { start, end, from, to }: BlockRange): CanvasSelectionTarget[] {
   const targets = new Map<number, CanvasSelectionTarget>();
   const add = (target: CanvasSelectionTarget & { nid: number }) => {

@@ -8,7 +8,7 @@ import { openCanvases } from '../open-canvases.ts';
 import type { CanvasViewState } from '../service/contract.ts';
 import { resolveSelectionTargets } from './selection-targets.ts';
 
-/** Takes what is selected along into the next question: a wish to change it, or a question about it. */
+/** Attaches the selection to the user's next message, which can ask to change it or ask about it. */
 export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasViewState) {
   const { t } = useTranslation();
   const viewingChatId = useAtomValue(viewingChatIdAtom);
@@ -18,7 +18,7 @@ export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasV
       toast.error(t('canvas.ownerMismatchTagBlocked'));
       return;
     }
-    // At once, so that what is typed next is the question and not the canvas's text.
+    // The focus moves at once, so that the user doesn't type the question into the canvas.
     editor.commands.blur();
     afterChatSwitch();
     await composers.chatWindow.awaitCanvasContext(takeSelectionAlong());
@@ -27,7 +27,7 @@ export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasV
   async function takeSelectionAlong(): Promise<void> {
     const canvases = openCanvases();
     if (!canvases) return;
-    // Blocks have their ids once the service has seen them.
+    // Blocks get their ids when they are saved.
     const isIdMissing = resolveSelectionTargets(editor).status === 'missing_nid';
     const save = await canvases.saveCanvasWithCanonicalContent({ canvasId, isForced: isIdMissing });
     if (!save.ok) {

@@ -6,9 +6,9 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view';
 const roomKey = new PluginKey<number | null>('tableRoom');
 
 /**
- * Marks the table that was worked on last: the page makes room above it for the bar of its column, which would lie over
- * text otherwise. The room stays when the caret leaves, so that no line moves away from a pointer that is about to
- * press.
+ * Marks the table that was edited last. The page makes room above it for the bar of its column, which would cover text
+ * otherwise. The room stays when the caret leaves the table, so that no line moves while the user is about to click on
+ * it.
  */
 export const tableRoom = Extension.create({
   name: 'tableRoom',

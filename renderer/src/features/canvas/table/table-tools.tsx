@@ -11,9 +11,9 @@ interface Props {
   scrollContainerRef: RefObject<HTMLElement | null>;
 }
 
-/** What shapes the table in which the selection stands. */
+/** The controls of the table that contains the selection. */
 export function TableTools({ editor, scrollContainerRef }: Props) {
-  // Drawn anew, they are measured anew.
+  // Each rendering measures the table again.
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const anchors = useEditorMeasures(editor, scrollContainerRef, computeTableMenuAnchors);
   const handles = useEditorMeasures(editor, scrollContainerRef, computeResizeHandles);

@@ -38,7 +38,7 @@ test.each<[DownloadEnd, string | null]>([
   bridge.emit('app', 'downloadEnded', 'https://other.example/file', 'completed');
   await screen.findByText('Generating PDF...');
   const address = vi.mocked(downloadUrl).mock.calls[0]?.[0] as string;
-  // From then on people choose where it goes, for as long as they like.
+  // The user may now take any time to choose a folder.
   bridge.emit('app', 'downloadBegun', address);
   await waitFor(() => expect(screen.queryByText('Generating PDF...')).toBeNull());
   bridge.emit('app', 'downloadEnded', address, end);

@@ -25,7 +25,7 @@ export function CanvasExportMenu({ view }: { view: CanvasViewState }) {
   const [isRunning, setIsRunning] = useState(false);
   const { canvasId, conversationId, title } = view;
 
-  /** What is seen is saved first, and that version exported, whatever is typed meanwhile. */
+  /** Saves the canvas first, and exports that version even if the user goes on typing. */
   const run = async ({ kind, name }: Format) => {
     setIsRunning(true);
     try {

@@ -3,7 +3,7 @@ import type { Node } from '@tiptap/pm/model';
 import i18next from 'i18next';
 import { toast } from 'sonner';
 
-/** As a copy of all that is selected would be: with its look for other programs, and as plain text. */
+/** Copies the whole canvas as a selection would be copied: formatted for other programs, and as plain text. */
 export async function copyCanvasContent({ view, state: { doc } }: Editor): Promise<void> {
   try {
     const { dom } = view.serializeForClipboard(doc.slice(0, doc.content.size));

@@ -1,19 +1,19 @@
 import { type PointerEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
 import styles from './drag-scroll-strip.module.css';
 
-/** A press that moves no further is none meant to scroll. */
+/** If the pointer moves no further, it is a click and not a drag. */
 const STILL_A_PRESS_PX = 2;
 const CONTROLS = 'button, select, input, textarea, a, [role="button"]';
 
 interface DragScrollStripProps {
   children: ReactNode;
-  /** The side that is seen first, and stays on view while the strip changes its size. */
+  /** The side that is visible at first, and after the strip has changed its size. */
   anchor?: 'start' | 'end';
   className?: string;
   contentClassName?: string;
 }
 
-/** A row that can be dragged sideways where it does not fit. A thin line below it shows which part is seen. */
+/** A row that can be dragged sideways if it doesn't fit. A thin line below it shows which part is visible. */
 export function DragScrollStrip({
   children,
   anchor = 'start',

@@ -42,7 +42,7 @@ interface Props {
   state: ToolbarState;
 }
 
-/** Sets what kind of text stands at the caret, or will. */
+/** Formats the selected text, or what is typed next. */
 export function FormattingToolbar({ editor, state }: Props) {
   const { t } = useTranslation();
   const run = (build: Build) => build(editor.chain().focus(null, { scrollIntoView: false })).run();

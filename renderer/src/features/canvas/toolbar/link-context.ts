@@ -1,6 +1,6 @@
 import { type Editor, getMarkRange } from '@tiptap/core';
 
-/** What the link form is about: a link around the selection as a whole, else what is selected. */
+/** What the link form edits: the link that contains the whole selection, or else the selection itself. */
 export interface LinkContext {
   from: number;
   to: number;
@@ -33,7 +33,7 @@ export function getLinkContext({ state: { doc, selection, schema } }: Editor): L
   };
 }
 
-/** What has no scheme leads to the web. */
+/** Adds "https://" to an address without a scheme. */
 export function normaliseLinkUrl(text: string): string {
   const url = text.trim();
   return url === '' || /^[a-z][a-z0-9+.-]*:/i.test(url) ? url : `https://${url}`;

@@ -10,7 +10,7 @@ export function SaveIndicator({ view }: { view: CanvasViewState }) {
   const { saveStatus, snapshotStatus, saveError, isDirty } = view;
   if (saveStatus === 'streaming') return null;
   const isUnkept = saveStatus === 'idle' && snapshotStatus === 'error';
-  // Edits that wait for their save are not saved yet.
+  // Edits that will soon be saved count as being saved.
   const isWaiting = saveStatus === 'idle' && isDirty;
   const status = isUnkept ? 'error' : isWaiting ? 'saving' : saveStatus;
   const message = status === 'error' && saveError;

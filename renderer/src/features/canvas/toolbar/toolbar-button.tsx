@@ -6,7 +6,7 @@ interface ToolbarButtonProps {
   tooltip: string;
   active?: boolean;
   disabled?: boolean;
-  /** Acts on press, before the editor could lose its focus and what is selected. */
+  /** Called when the button is pressed, before the editor loses its focus and selection. */
   onMouseDown(): void;
 }
 
@@ -21,7 +21,7 @@ export function ToolbarButton({ icon, tooltip, active, disabled, onMouseDown }: 
         event.preventDefault();
         if (event.button === 0) onMouseDown();
       }}
-      // Keys press buttons without a mouse.
+      // A click by the keyboard has no mouse events. Its `detail` is 0.
       onClick={({ detail }) => detail === 0 && onMouseDown()}
     />
   );

@@ -4,7 +4,7 @@ import { redoDepth, undoDepth } from '../sync/undo.ts';
 
 export type ToolbarState = ReturnType<typeof readToolbarState>;
 
-/** What the buttons show of the place in which the caret stands. */
+/** What the toolbar's buttons show for the position of the caret. */
 function readToolbarState(editor: Editor) {
   return {
     canUndo: undoDepth(editor.state) > 0,
@@ -32,7 +32,7 @@ export function useToolbarState(editor: Editor): ToolbarState {
       editor.off('transaction', changed);
     };
   };
-  // Most keys change nothing here, and then nothing is drawn anew.
+  // Returns the same object if nothing has changed, so that most keys don't render the toolbar again.
   const read = () => {
     const state = readToolbarState(editor);
     const isSame = known.current && JSON.stringify(state) === JSON.stringify(known.current);

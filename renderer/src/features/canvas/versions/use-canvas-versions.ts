@@ -2,7 +2,7 @@ import { useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { CanvasVersion, CanvasVersionContent } from '#shared/service-api/canvases.ts';
 import { type CanvasAddress, canvasApi } from '../service/canvas-api.ts';
 
-/** The versions that were read so far, the oldest first. `state` stands for what makes them outdated. */
+/** The versions loaded so far, the oldest first. They are loaded again when `state` changes. */
 export function useCanvasVersions(canvas: CanvasAddress, isEnabled: boolean, state: unknown) {
   const query = useInfiniteQuery({
     queryKey: ['canvas-versions', canvas.conversationId, canvas.canvasId, state],
@@ -24,7 +24,7 @@ export function useCanvasVersions(canvas: CanvasAddress, isEnabled: boolean, sta
 
 export interface VersionPreview {
   preview: CanvasVersionContent;
-  /** What it is compared with; null for a first one. */
+  /** The version before it, for comparison; null if there is none. */
   previousBase: CanvasVersionContent | null;
 }
 
@@ -37,7 +37,7 @@ export function useVersionPreview(
     queryKey: ['canvas-version', canvas.conversationId, canvas.canvasId, version],
     queryFn: () => loadPreview(canvas, version as number, versions),
     enabled: version !== null,
-    // What was kept never changes.
+    // Versions never change.
     staleTime: Number.POSITIVE_INFINITY,
   });
 }
@@ -49,7 +49,7 @@ async function loadPreview(
 ): Promise<VersionPreview> {
   const preview = await canvasApi.getVersion(canvas, version);
   const previous =
-    // Null says that there is none; only a record without the field leaves it to the list.
+    // Null means that there is none. Without the field, the list of versions tells.
     preview.previous_version === undefined
       ? (previousListedVersion(version, versions) ?? (await findPreviousVersion(canvas, version)))
       : preview.previous_version;

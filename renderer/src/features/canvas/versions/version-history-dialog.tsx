@@ -27,12 +27,12 @@ const restoreSchema = z.object(comparison);
 
 interface Props {
   view: CanvasViewState;
-  /** The list waits until the canvas stands still. */
+  /** The list is not loaded while the canvas is being saved or written. */
   isBusy: boolean;
   onClose(): void;
 }
 
-/** What a restore would do, frozen when its user is asked. */
+/** The restore that the user is asked to confirm, with the texts at that time. */
 interface Restore {
   version: number;
   expectedVersion: number;
@@ -157,7 +157,7 @@ interface RestoreConfirmationProps {
   onEnd(isDone: boolean): Promise<void>;
 }
 
-/** Shows what would change in the text that is open now. */
+/** Shows how a restore would change the current text. */
 function RestoreConfirmation(props: RestoreConfirmationProps) {
   const { canvasId, conversationId, restore, onCancel, onEnd } = props;
   const { t } = useTranslation();

@@ -12,7 +12,7 @@ export function VersionHistoryButton({ view }: { view: CanvasViewState }) {
   const [isOpen, setIsOpen] = useState(false);
   const isBusy = view.saveStatus === 'streaming' || view.saveStatus === 'saving';
   const open = () => {
-    // The current version is to be what is on view, with all that was written since the last one.
+    // Stores the current text as a version, so that the list includes it.
     void openCanvases()?.snapshotCanvasVersion({ canvasId: view.canvasId });
     setIsOpen(true);
   };

@@ -6,7 +6,7 @@ const TAGS =
   'p h1 h4 ul ol li blockquote pre code b a div span table tr td th br img hr section label input'.split(' ');
 const TEXTS = ['a', 'Zwölf', '한글', '  two', 'end ', '👩‍👩‍👧', 'İ', '<&>"', '1', 'x y  z'];
 
-/** Whatever the editor can hold, by chance. */
+/** Generates random documents from everything that the editor can contain. */
 export class RandomDocument {
   #state: number;
 

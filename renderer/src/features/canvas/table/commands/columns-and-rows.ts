@@ -28,7 +28,7 @@ function selectAlong(axis: Axis, editor: Editor, index: number): boolean {
   return true;
 }
 
-/** Behind the last of the selected columns. */
+/** Adds a column to the right of the selected ones. */
 export function addColumnRight(editor: Editor): boolean {
   return changeTable(editor, addColumnAfter, (transaction, context) => {
     const { right } = context.selectionRect;
@@ -50,7 +50,7 @@ export function addRowBelow(editor: Editor): boolean {
   );
 }
 
-/** What follows from the change belongs to it, so that one undo takes back both. */
+/** Adds the changes by `follow` to those of the command, so that one undo reverts both. */
 function changeTable(
   editor: Editor,
   command: Command,

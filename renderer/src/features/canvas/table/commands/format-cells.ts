@@ -27,7 +27,7 @@ const borderSides = {
 
 type Side = keyof typeof borderSides;
 
-/** In the order in which they are offered. */
+/** In the order of the menu. */
 export const borderKinds = [
   'all',
   'inner',
@@ -42,7 +42,7 @@ export const borderKinds = [
 
 export type BorderKind = (typeof borderKinds)[number];
 
-/** Lines between two cells belong to the one before them; the one after keeps its own. */
+/** The borders of a cell that belong to a kind. A line between two cells is set on the left or upper one. */
 function sidesOf(kind: BorderKind, { rect }: SelectedCell, selectionRect: Rect): Side[] {
   const outer: Record<Side, boolean> = {
     top: rect.top <= selectionRect.top,
@@ -59,7 +59,7 @@ function sidesOf(kind: BorderKind, { rect }: SelectedCell, selectionRect: Rect):
   return outer[kind] ? [kind] : [];
 }
 
-/** The sides that a kind is about, of the cells that have any. */
+/** The cells with borders that belong to a kind, and these borders. */
 function concerned(kind: BorderKind, cells: readonly SelectedCell[], { selectionRect }: TableContext) {
   return cells
     .map((cell) => ({ cell, keys: sidesOf(kind, cell, selectionRect).map((side) => borderSides[side]) }))
@@ -115,7 +115,7 @@ export function commonBackground(cells: readonly SelectedCell[]): string | null 
   return commonValue(cells, ({ attrs }) => getCellStyleValue(attrs.canvasCellStyle, 'backgroundColor'));
 }
 
-/** White is the paper's: such cells have no background of their own. */
+/** White removes the background, since the page is white. */
 export function setCellBackground(editor: Editor, color: string | null, gesture?: Gesture): boolean {
   const context = getTableContext(editor);
   if (!context) return false;

@@ -11,7 +11,7 @@ export type Axis = 'column' | 'row';
 interface Move {
   from: number;
   to: number;
-  /** Where the table stands. */
+  /** The position of the table in the document. */
   tablePos: number;
 }
 
@@ -24,8 +24,8 @@ export function moveRow(editor: Editor, move: Move): boolean {
 }
 
 /**
- * Columns (or rows) that a merged cell holds together move as one. The look of the table stays in its place: the first
- * row is the header, whichever row that is.
+ * Moves a column or row, together with those to which a merged cell joins it. The first row becomes the header,
+ * whichever row that is.
  */
 function moveAlong(axis: Axis, editor: Editor, { from, to, tablePos }: Move): boolean {
   return runAsStep(editor, ({ doc, tr }, dispatch) => {
@@ -39,7 +39,7 @@ function moveAlong(axis: Axis, editor: Editor, { from, to, tablePos }: Move): bo
   });
 }
 
-/** The former indices in their new order, or null where nothing would move. */
+/** The former indices in their new order, or null if nothing would move. */
 function orderAfter(axis: Axis, map: TableMap, from: number, to: number): number[] | null {
   const count = axis === 'column' ? map.width : map.height;
   if (![from, to].every((index) => index >= 0 && index < count)) return null;
@@ -63,7 +63,7 @@ function groupAround(axis: Axis, map: TableMap, index: number): [start: number, 
   return [start, end];
 }
 
-/** Whether a cell reaches over the boundary before the index. */
+/** Whether a merged cell crosses the boundary before the index. */
 function isJoined(axis: Axis, { map, width, height }: TableMap, index: number): boolean {
   const [step, start, across, count] =
     axis === 'column' ? [1, index, width, height] : [width, index * width, 1, width];
@@ -96,7 +96,7 @@ function reordered(axis: Axis, table: Node, order: readonly number[]): Node {
   return table.type.create({ ...table.attrs, ...attrs }, newRows, table.marks);
 }
 
-/** All cells of a column or row. */
+/** Selects all cells of a column or row. */
 export function selectionAlong(axis: Axis, doc: Node, tablePos: number, index: number): CellSelection {
   const { map, width, height } = TableMap.get(doc.nodeAt(tablePos) as Node);
   const [first, last] =

@@ -3,12 +3,15 @@ import type { Command } from '@tiptap/pm/state';
 import { getEditorView } from '../../model/editor-view.ts';
 import { beginUndoStep } from '../../sync/undo.ts';
 
-/** What changes again and again before its user is done with it, such as a colour that is being chosen. */
+/** Several changes that are undone together, such as those while the user is choosing a colour. */
 export interface Gesture {
   isBegun: boolean;
 }
 
-/** One undo takes back one change of a table, however fast they follow each other, or all of one gesture. */
+/**
+ * Makes each change of a table an undo step of its own, however quickly they follow each other. All changes of a
+ * gesture are one step.
+ */
 export function runAsStep(editor: Editor, command: Command, gesture: Gesture = { isBegun: false }): boolean {
   const view = getEditorView(editor);
   if (!view) return false;
@@ -16,7 +19,7 @@ export function runAsStep(editor: Editor, command: Command, gesture: Gesture = {
     if (!gesture.isBegun) beginUndoStep(transaction);
     gesture.isBegun = true;
     view.focus();
-    // The history keeps together what carries the same mark, as it does for the letters of a syllable.
+    // The undo history joins changes with the same `composition`, as it does for the letters of a syllable.
     view.dispatch(transaction.setMeta('composition', gesture).scrollIntoView());
   });
 }

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { CellSelection, cellAround, type Rect, TableMap } from '@tiptap/pm/tables';
 
-/** The table in which the selection stands. */
+/** The table that contains the selection. */
 export interface TableContext {
   table: Node;
   tablePos: number;
@@ -31,7 +31,7 @@ export function getTableContext({ state: { selection } }: Editor): TableContext 
   return { table, tablePos: start - 1, map, cellRect, selectionRect };
 }
 
-/** Those that begin in the selection, each once. */
+/** The cells that begin in the selection. Merged cells are listed once. */
 export function selectedCells({ table, tablePos, map, selectionRect }: TableContext): SelectedCell[] {
   const cells: SelectedCell[] = [];
   for (let top = selectionRect.top; top < selectionRect.bottom; top += 1) {
@@ -46,7 +46,7 @@ export function selectedCells({ table, tablePos, map, selectionRect }: TableCont
   return cells;
 }
 
-/** Where it stands in the table; null where a merged cell goes on. */
+/** The offset of the cell in the table, or null if a merged cell only continues here. */
 export function cellBeginningAt({ map, width }: TableMap, row: number, column: number): number | null {
   const slot = row * width + column;
   const offset = map[slot] as number;
@@ -54,7 +54,7 @@ export function cellBeginningAt({ map, width }: TableMap, row: number, column: n
   return isGoneOn ? null : offset;
 }
 
-/** What all of them have in common, or null. */
+/** The value that all cells have in common, or null. */
 export function commonValue<Value>(
   cells: readonly SelectedCell[],
   read: (cell: Node) => Value,

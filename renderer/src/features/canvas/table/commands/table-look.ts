@@ -16,7 +16,10 @@ const firstColumnFlags: readonly TableFlag[] = [
 
 type Look = (row: number, column: number) => Record<string, string | null>;
 
-/** The look of the whole first row and of the whole first column. It belongs to the place, whichever cells stand there. */
+/**
+ * The style of the header row and of the first column, if all their cells have it. It belongs to the position in the
+ * table, not to the cells.
+ */
 export function tableLook(table: Node): Look {
   const map = TableMap.get(table);
   const isSet = (flag: TableFlag, right: number, bottom: number) =>
@@ -36,7 +39,7 @@ export function tableLook(table: Node): Look {
   };
 }
 
-/** Gives the look also to cells that have just come. */
+/** Applies the style to new cells in the first row and column as well. */
 export function keepLook(transaction: Transaction, tablePos: number, look: Look): void {
   const table = transaction.doc.nodeAt(tablePos);
   if (!table) return;

@@ -9,7 +9,7 @@ export function hasRoomForColumn(tableWidthPx: number, columnCount: number): boo
   return columnCount > 0 && columnCount < Math.floor(tableWidthPx / MIN_COLUMN_WIDTH_PX);
 }
 
-/** The new column gets an even share, to which all others give in proportion. */
+/** Gives the new column an equal share. The others shrink in proportion. */
 export function insertColumnWidth(widths: ColumnWidths, index: number): number[] {
   const share = Math.round(COLUMN_WIDTH_TOTAL / (widths.length + 1));
   const others = widths.map((width) =>
@@ -18,13 +18,13 @@ export function insertColumnWidth(widths: ColumnWidths, index: number): number[]
   return normalizeColumnWidths(others.toSpliced(index, 0, share));
 }
 
-/** A single column that is left needs no width. */
+/** Returns null if a single column is left, which needs no width. */
 export function removeColumnWidth(widths: ColumnWidths, index: number, count = 1): number[] | null {
   const left = widths.toSpliced(index, count);
   return left.length > 1 ? normalizeColumnWidths(left) : null;
 }
 
-/** The least that resizing leaves of a column. */
+/** The smallest share that a column can be resized to. */
 export function minColumnShare(tableWidthPx: number, columnCount: number): number {
   const width = Math.min(MIN_COLUMN_WIDTH_PX, tableWidthPx / columnCount);
   return Math.max(1, Math.round((width / tableWidthPx) * COLUMN_WIDTH_TOTAL));
@@ -37,7 +37,7 @@ interface ColumnPairResize {
   tableWidth: number;
 }
 
-/** Moves the boundary behind a column; all others stay where they are. */
+/** Moves the boundary to the right of a column. All other boundaries stay where they are. */
 export function resizeColumnPair({ widths, leftIndex, deltaPx, tableWidth }: ColumnPairResize): number[] {
   const [left, right] = [widths[leftIndex], widths[leftIndex + 1]];
   if (!left || !right || tableWidth <= 0) return [...widths];

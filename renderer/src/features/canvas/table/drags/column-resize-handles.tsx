@@ -17,7 +17,7 @@ const STILL_A_CLICK_PX = 2;
 interface Props {
   editor: Editor;
   handles: readonly ResizeHandle[];
-  /** The table looks different, though its document has not changed yet. */
+  /** Called when the table looks different, though the document has not changed yet. */
   onPreview(): void;
 }
 
@@ -47,14 +47,14 @@ export function ColumnResizeHandles({ editor, handles, onPreview }: Props) {
         const deltaPx = clientX - press.clientX;
         if (!widths && Math.abs(deltaPx) <= STILL_A_CLICK_PX) return;
         widths = resizeColumnPair({ widths: startWidths, leftIndex: index, deltaPx, tableWidth: box.width });
-        // Only the page shows it until the release: one edit to undo and to save.
+        // The document changes only on release, so that there is a single edit to undo and to save.
         showColumnWidths(element, widths);
         onPreview();
       },
       release(tablePos) {
         finish();
         if (!widths) return;
-        // The caret may be far away: what is seen stays where it is.
+        // Doesn't scroll to the caret, which may be far away.
         const { view } = editor;
         view.dispatch(beginUndoStep(view.state.tr.setNodeAttribute(tablePos, 'canvasColWidths', widths)));
         view.focus();

@@ -5,15 +5,15 @@ import type { TableContext } from '../commands/table-context.ts';
 
 interface TableDrag {
   move(event: PointerEvent): void;
-  /** Told where the table stands by now: the text before it may have grown. */
+  /** Gets the current position of the table, since the text before it may have changed. */
   release(tablePos: number): void;
-  /** Nothing shall come of it. */
+  /** The drag has ended without effect. */
   cancel(): void;
 }
 
 /**
- * Follows the pointer from a press in a table to its release. Answers what ends it early, without a word. It is off
- * when its user does something else in the text, and when the table has become another one.
+ * Follows the pointer from a press in a table to its release. Cancels the drag if the user does something else in the
+ * text, or if the table gets other rows or columns. The returned function ends the drag without a call of `cancel`.
  */
 export function dragTable(editor: Editor, { tablePos, map }: TableContext, drag: TableDrag): () => void {
   const listeners = new AbortController();
@@ -45,7 +45,7 @@ export function dragTable(editor: Editor, { tablePos, map }: TableContext, drag:
     drag.release(position);
   });
   on('pointercancel', cancel);
-  // Not on its way down, where it also tells of every field.
+  // Without `capture`, which would also report each element that loses the focus.
   window.addEventListener('blur', cancel, { signal: listeners.signal });
   on('keydown', (event) => {
     if (event.key !== 'Escape') return;

@@ -15,7 +15,7 @@ interface Box {
   height: number;
 }
 
-/** What is shown over the window: the moved column or row, and where it would go. */
+/** Drawn over the window: the column or row being moved, and a line where it would go. */
 export interface DragOverlay {
   box: Box;
   line: Box;
@@ -24,7 +24,7 @@ export interface DragOverlay {
 export interface TableMoveDrag {
   startColumnDrag(press: PointerEvent, index: number): void;
   startRowDrag(press: PointerEvent, index: number): void;
-  /** Whether the click only ended a move. */
+  /** Whether the click is only the end of a drag, and must be ignored. */
   consumeSuppressedClick(): boolean;
   overlay: DragOverlay | null;
 }
@@ -49,7 +49,7 @@ export function useTableMoveDrag(editor: Editor): TableMoveDrag {
       move({ clientX, clientY }) {
         const [x, y] = [clientX - press.clientX, clientY - press.clientY];
         isMoved ||= Math.hypot(x, y) > STILL_A_CLICK_PX;
-        // The table may have been scrolled meanwhile.
+        // The table may have been scrolled in the meantime.
         const now = geometryOf(element);
         to = nearest(
           axis === 'column' ? now.columnEdges : now.rowEdges,
@@ -82,7 +82,7 @@ export function useTableMoveDrag(editor: Editor): TableMoveDrag {
   };
 }
 
-/** The column or row whose middle is nearest; of two the earlier one. */
+/** The index of the column or row whose middle is nearest. If two are equally near, the first one. */
 export function nearest(edges: readonly number[], place: number): number {
   const distances = edges
     .slice(1)

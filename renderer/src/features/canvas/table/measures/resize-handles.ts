@@ -6,7 +6,7 @@ import { contentOffset, measureTable } from './table-geometry.ts';
 
 const HANDLE_WIDTH = 8;
 
-/** A piece of the boundary behind a column, in the coordinates of what scrolls. */
+/** A section of the boundary to the right of a column, placed within the scrolling area. */
 export interface ResizeHandle {
   index: number;
   left: number;
@@ -25,7 +25,7 @@ export function computeResizeHandles(editor: Editor, container: HTMLElement): Re
   const min = minColumnShare(box.width, map.width);
 
   return widths.slice(1).flatMap((width, index) => {
-    // Between columns that are as narrow as can be there is nothing to take, and the handles would lie over their text.
+    // Two columns of the smallest width can't be resized, and the handle would cover their text.
     if ((widths[index] as number) + width <= 2 * min) return [];
     const left = (columnEdges[index + 1] as number) + x - HANDLE_WIDTH / 2;
     return piecesOfBoundary(map, index + 1).map(([from, to]) => {
@@ -35,7 +35,7 @@ export function computeResizeHandles(editor: Editor, container: HTMLElement): Re
   });
 }
 
-/** The runs of rows in which the boundary parts two cells: merged ones reach over it. */
+/** The ranges of rows in which no merged cell covers the boundary. */
 export function piecesOfBoundary(
   { map, width, height }: TableContext['map'],
   column: number,

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { getEditorView } from '../../model/editor-view.ts';
 import type { TableContext } from '../commands/table-context.ts';
 
-/** Where a table stands in the window, with the edges of its columns and rows: one more than there are of them. */
+/** The position of a table in the window, with the edges of its columns and rows, including the last edge of each. */
 export interface TableGeometry {
   element: HTMLTableElement;
   box: DOMRect;
@@ -28,7 +28,7 @@ export function geometryOf(element: HTMLTableElement): TableGeometry {
   return { element, box, columnEdges: [...columns, box.right], rowEdges: [...rows, box.bottom] };
 }
 
-/** What places of the window have to be moved by to become places of what scrolls in the container. */
+/** The offset from coordinates of the window to those within the scrolling area. */
 export function contentOffset(container: HTMLElement): { x: number; y: number } {
   const { left, top } = container.getBoundingClientRect();
   return {
@@ -37,7 +37,7 @@ export function contentOffset(container: HTMLElement): { x: number; y: number } 
   };
 }
 
-/** The lower bound holds where both can't. */
+/** If the bounds contradict each other, the lower one applies. */
 export function clamp(value: number, lowest: number, highest: number): number {
   return Math.max(lowest, Math.min(value, highest));
 }

@@ -15,12 +15,12 @@ interface Anchor {
   anchorY: number;
 }
 
-/** Where the bars around a table stand, in the coordinates of what scrolls, and what they say of the selection. */
+/** The positions of the bars around a table, within the scrolling area, and what the bars show. */
 export interface TableMenuAnchors {
   column: Anchor & { index: number; canAddColumn: boolean };
   row: Anchor & { index: number };
   cell: Anchor & {
-    /** Tells one selection of cells from another. */
+    /** Identifies the selected cells. */
     selection: string;
     align: CellAlign | null;
     backgroundColor: string | null;
@@ -28,7 +28,7 @@ export interface TableMenuAnchors {
     canSplit: boolean;
     activeBorders: BorderKind[];
   };
-  /** What is seen of the scrolling area. */
+  /** The visible part of the scrolling area. */
   viewport: { left: number; top: number; right: number; bottom: number };
 }
 

@@ -8,7 +8,7 @@ import styles from './table-menus.module.css';
 
 const PAPER = '#ffffff';
 
-/** The cells take on each colour at once, from the opening of the field to its end. */
+/** Applies each colour at once while the user is choosing. One undo reverts all of them. */
 export function CellBackground({ editor, color }: { editor: Editor; color: string | null }) {
   const { t } = useTranslation();
   const gestureRef = useRef<Gesture>({ isBegun: false });

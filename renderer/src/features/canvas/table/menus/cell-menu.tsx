@@ -32,7 +32,7 @@ interface Props {
   anchors: TableMenuAnchors;
 }
 
-/** A small button in the corner of the selected cells, and what it opens. Both belong to these cells alone. */
+/** A small button in the corner of the selected cells, and its menu, which closes when other cells are selected. */
 export function CellMenu({ editor, anchors: { cell, viewport } }: Props) {
   const { t } = useTranslation();
   const [openFor, setOpenFor] = useState<string | null>(null);

@@ -6,18 +6,18 @@ import styles from './table-menus.module.css';
 
 interface FloatingBarProps {
   viewport: TableMenuAnchors['viewport'];
-  /** Where its left upper corner would stand if all of that were seen. */
+  /** The position of the upper left corner, which is adjusted if it is not in the visible area. */
   place(size: Size): { left: number; top: number };
   className?: string;
   children: ReactNode;
 }
 
-/** Scrolls along with the text and stays within what is seen of it. */
+/** A bar that scrolls along with the text, but stays in the visible area. */
 export function FloatingBar({ viewport, place, className = '', children }: FloatingBarProps) {
   const { ref, size } = useMeasuredSize();
   const { left, top } = place(size);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a press only leaves the editor its focus and selection.
+    // biome-ignore lint/a11y/noStaticElementInteractions: only leaves the focus and the selection in the editor
     <div
       ref={ref as Ref<HTMLDivElement>}
       className={`${styles.bar} ${className}`}

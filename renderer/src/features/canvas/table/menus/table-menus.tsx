@@ -32,7 +32,7 @@ interface Props {
   anchors: TableMenuAnchors;
 }
 
-/** The bars around the table in which the selection stands: for its column, its row and its cells. */
+/** The bars around the table that contains the selection, for its column, its row and its cells. */
 export function TableMenus({ editor, anchors }: Props) {
   const { t } = useTranslation();
   const drag = useTableMoveDrag(editor);
@@ -69,7 +69,7 @@ export function TableMenus({ editor, anchors }: Props) {
       <FloatingBar
         viewport={viewport}
         place={({ width }) => ({ left: row.anchorX - GAP - width, top: row.anchorY })}
-        // Where the margin of the paper is narrow, it must not lie over the text of the first column.
+        // If the margin of the page is narrow, a slimmer bar keeps the text of the first column visible.
         className={`${styles.upright} ${row.anchorX - viewport.left < ROOM_FOR_ROW_BAR ? styles.slim : ''}`}
       >
         <IconButton
