@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-/** Where the sessions and grants of one account lie. */
+/** The folder with an account's sessions and grants. */
 export function codeFolderOf(userDataPath: string, accountId: number | 'unknown'): string {
   return join(userDataPath, 'code', String(accountId));
 }

@@ -2,19 +2,19 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { userFiles } from '../../core/user-files/user-files.ts';
 import { assertNoForeignServers } from './git/foreign-servers.ts';
 
-/** A large folder takes seconds. */
+/** How long a result is kept, because checking a large folder takes seconds. */
 const CHECKED_FOR_MS = 600_000;
 const checked = new Map<string, Promise<void>>();
 
-/** Comes before everything that works in a folder. */
+/** Call this before any program runs in a folder. */
 export async function assertFolder(folder: string): Promise<void> {
   try {
-    // Programs started in a missing folder fail with errors that don't name it.
+    // A program started in a missing folder fails with an error that doesn't name it.
     await userFiles.checkListable(folder);
   } catch (cause) {
     throw new AppError({ code: ['Code', 'FolderMissing'], message: 'The folder is missing', folder, cause });
   }
-  // Windows signs in wherever a path leads, with the user's name and a hash of the password.
+  // Git would follow such a path, and Windows would sign in there with the user's name and a hash of the password.
   if (process.platform === 'win32') await (checked.get(folder) ?? checkServers(folder));
 }
 

@@ -42,7 +42,7 @@ export class ChosenFolders {
     return isAbsolute(folder) && this.#find.get(this.#admission.accountId, folder) !== undefined;
   }
 
-  /** Those in which the agent worked, the latest first. */
+  /** The folders in which the agent was used, the latest first. */
   recent(count: number): string[] {
     return this.#recent.all(this.#admission.accountId, count).map(({ folder }) => folder as string);
   }
@@ -51,7 +51,7 @@ export class ChosenFolders {
     this.#setLastUse.run({ isListed: 1, accountId: this.#admission.accountId, folder });
   }
 
-  /** Takes it out of the list. Windows that show it can go on. */
+  /** Removes the folder from `recent`. The agent may still work there. */
   unlist(folder: string): void {
     this.#setLastUse.run({ isListed: 0, accountId: this.#admission.accountId, folder });
   }

@@ -70,7 +70,7 @@ test.skipIf(process.platform === 'win32')(
       );
     const refusals = Array(11).fill('Code:FolderNotChosen');
     expect(await tryAll()).toEqual(refusals);
-    // Programs may be started, and a repository may be made, if its user agrees.
+    // Only `start` and `gitInit` may ask the user, and both share one question.
     expect(ask).toHaveBeenCalledTimes(1);
     expect(ask).toHaveBeenCalledWith(
       window,

@@ -42,7 +42,7 @@ export interface CodeOptions extends Pick<CodeHandlersOptions, 'folderSelectDial
   i18nService: Pick<I18nService, 'translate'>;
 }
 
-/** The coding agent, which works in folders that people choose, and what shows them its work. */
+/** The coding agent, which works in folders that the user has chosen, with its preview, terminals and git. */
 export function createCode(options: CodeOptions) {
   const { settings, processes, i18nService, windowManager } = options;
   const env = trialEnv();
@@ -60,7 +60,7 @@ export function createCode(options: CodeOptions) {
     onReload: (owner) => terminalManager.leave(owner),
     onGone(owner) {
       terminalManager.closeOwner(owner);
-      // A start that is still under way prepares more.
+      // Released only after `stop`, which waits for a start under way: that start would prepare its surroundings again.
       void codeSessionManager.stop(owner).finally(() => surroundings.release(owner));
     },
   });
@@ -97,7 +97,7 @@ export function createCode(options: CodeOptions) {
   const codeSessionManager: CodeSessionManager = new CodeSessionManager({
     accountFolder,
     async findBinaries() {
-      // The agent's commands need it, too.
+      // Adds the search path of the user's login shell, which the agent's commands need.
       await takeLoginPath();
       return findBinaries();
     },

@@ -13,7 +13,9 @@ interface FolderConsentOptions {
   dialogs?: Pick<Dialog, 'showMessageBox'>;
 }
 
-/** Lets programs into a folder only after its user has chosen it, in a dialog that no page can answer. */
+/**
+ * Makes sure that programs run only in folders that the user has chosen in a system dialog, which no page can answer.
+ */
 export class FolderConsent {
   readonly #options: FolderConsentOptions;
   readonly #questions = new Map<string, Promise<boolean>>();
@@ -22,14 +24,16 @@ export class FolderConsent {
     this.#options = options;
   }
 
-  /** Answers the folder; throws if nobody has chosen it. */
+  /** Returns the folder, or throws if the user has not chosen it. */
   check(folder: string): string {
     if (this.#options.chosenFolders.has(folder)) return folder;
     const code = ['Code', 'FolderNotChosen'];
     throw new AppError({ code, message: 'Nobody has chosen the folder', folder });
   }
 
-  /** For folders that come from a menu or are new: asks the user once, then does the same. */
+  /**
+   * Like `check`, but asks the user if the folder has not been chosen yet, as for a new folder or one from the menu.
+   */
   async request(folder: string, page: WebContents): Promise<string> {
     const { chosenFolders } = this.#options;
     if (chosenFolders.has(folder) || folder !== normalizeFolderPath(folder)) return this.check(folder);
@@ -50,7 +54,7 @@ export class FolderConsent {
       message: translate('code:folder.consentTitle'),
       detail: `${folder}\n\n${translate('code:folder.consentHelp')}`,
       buttons: [translate('common:closeConfirm.cancel'), translate('code:folder.consentAllow')],
-      // A key that was meant for the page must not allow it.
+      // "Cancel" is the default, so that a key typed for the page doesn't allow the folder.
       defaultId: CANCEL,
       cancelId: CANCEL,
       noLink: true,

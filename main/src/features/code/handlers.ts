@@ -42,7 +42,7 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
       return handler(...args);
     };
 
-  /** Programs run there and write there, so that a page may not name a folder by itself. */
+  /** Throws unless the user has chosen the folder: a page must not decide where programs run. */
   const chosen = (folder: string) => folderConsent.check(folder);
 
   return bindIpcHandlers(code, {

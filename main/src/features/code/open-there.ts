@@ -3,8 +3,7 @@ import { type FileHandle, open } from 'node:fs/promises';
 import { userFiles } from '../../core/user-files/user-files.ts';
 
 /**
- * Opens the file at a real path to read it. Whoever works in the folder could put a link in its place after somebody has
- * looked where it leads: then it fails.
+ * Opens a file for reading by a real path that has been checked. Fails if a link has taken its place since the check.
  */
 export async function openThere(place: string): Promise<FileHandle> {
   const file = await open(place, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));

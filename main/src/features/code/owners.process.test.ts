@@ -6,7 +6,7 @@ import { Owners } from './owners.ts';
 
 withBrowser();
 
-test('a page counts as loaded anew only once it has gone, not when a link in it is refused', async () => {
+test('onReload is called when a page is reloaded, not when a link in it is blocked', async () => {
   const onReload = vi.fn();
   const owners = new Owners({ onReload, onGone: () => {} });
   const sender = new BrowserWindow({ show: false }).webContents;

@@ -3,7 +3,7 @@ import type { IpcSenders } from '#shared/ipc/types.ts';
 import { createSender } from '../../core/ipc/senders.ts';
 import { FollowedPages, type PageEnds } from '../../core/windows/followed-pages.ts';
 
-/** The pages that work with the agent. */
+/** The pages that use the coding agent, by id. */
 export class Owners {
   readonly #pages: FollowedPages;
 
@@ -16,7 +16,7 @@ export class Owners {
     return this.#pages.follow(event.sender);
   }
 
-  /** Undefined once the page has gone. */
+  /** Undefined if the page has been closed. */
   codeSender(owner: number): IpcSenders['code'] | undefined {
     const page = this.#pages.get(owner);
     const window = page ? BrowserWindow.fromWebContents(page) : null;

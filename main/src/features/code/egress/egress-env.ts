@@ -1,6 +1,9 @@
 import { join } from 'node:path';
 
-/** Leads the agent's programs through the proxy, and their caches into its home: nothing else is writable. */
+/**
+ * Makes the agent's programs use the proxy, and keep their caches in its home: the sandbox lets them write nowhere
+ * else.
+ */
 export function egressProxyEnv(proxyUrl: string, home: string): Record<string, string> {
   const noProxy = 'localhost,127.0.0.1,::1';
   const cache = (name: string) => join(home, 'cache', name);

@@ -6,7 +6,7 @@ import type { ProxiedConnections } from '../../../core/net/proxied-connections.t
 import { matchesHost, normalizeHost } from './hosts.ts';
 
 export interface EgressProxyOptions {
-  /** Ways to other hosts, which may lead through a company's own proxy. */
+  /** Opens connections to other hosts, through a company's proxy if there is one. */
   connections: ProxiedConnections;
   allowedHosts: readonly string[];
   allowedPorts?: readonly number[];
@@ -15,12 +15,12 @@ export interface EgressProxyOptions {
 
 export type EgressProxy = ReturnType<typeof createEgressProxy>;
 
-/** A proxy on this machine that connects to listed hosts and to no others. */
+/** A proxy on this machine that connects only to allowed hosts. */
 export function createEgressProxy(options: EgressProxyOptions) {
   const { connections, allowedHosts, allowedPorts = [443, 80], onBlocked } = options;
   const hosts = allowedHosts.map((host) => host.toLowerCase());
   let listening: Promise<{ server: Server; url: string }> | undefined;
-  /** `closeAllConnections()` leaves tunnels open. */
+  /** Closed one by one, because `closeAllConnections()` leaves tunnels open. */
   const clients = new Set<Socket>();
 
   const isAllowed = (host: string, port: number) => {
@@ -33,7 +33,7 @@ export function createEgressProxy(options: EgressProxyOptions) {
   const gate = { isAllowed, connections };
   const listen = async () => {
     const server = createServer((incoming, response) => void forward(incoming, response, gate));
-    // Uploads may take as long as they need.
+    // Uploads have no time limit.
     server.requestTimeout = 0;
     server.on('connect', (incoming, client: Socket, head) => void tunnel(incoming, client, head, gate));
     server.on('connection', (client) => {
@@ -44,7 +44,7 @@ export function createEgressProxy(options: EgressProxyOptions) {
   };
 
   return {
-    /** Exactly these hosts, for connections from now on. */
+    /** Also allows these hosts, but not those below them, for new connections. */
     allow(more: readonly string[]): void {
       const names = more.map((host) => host.toLowerCase().replace(/^\.+/, ''));
       hosts.push(...names.filter((name) => name && !hosts.includes(name)));
@@ -73,7 +73,7 @@ interface Gate {
 
 const refusalOf = (host: string) => `Torvan Code: ${host} 은(는) 허용된 주소가 아니라 접속을 막았습니다.\n`;
 
-/** A request that names its whole address, as programs send it for `http:`. */
+/** Handles a request with a full address, as programs send it for `http:`. */
 async function forward(
   incoming: IncomingMessage,
   response: ServerResponse,
@@ -84,7 +84,7 @@ async function forward(
     response.writeHead(400).end();
     return;
   }
-  if (url.protocol !== 'http:' || !isAllowed(bare(url.hostname), Number(url.port || 80))) {
+  if (url.protocol !== 'http:' || !isAllowed(withoutBrackets(url.hostname), Number(url.port || 80))) {
     response.writeHead(403, { 'Content-Type': 'text/plain; charset=utf-8' }).end(refusalOf(url.hostname));
     return;
   }
@@ -92,16 +92,16 @@ async function forward(
   const agent = await connections.firstAgentFor(url.href);
   const outgoing = request({
     agent,
-    host: bare(url.hostname),
+    host: withoutBrackets(url.hostname),
     port: url.port || 80,
     method: incoming.method,
     path: `${url.pathname}${url.search}`,
-    // The client's own could name a host behind the same address that is not allowed.
+    // The client's own `Host` header could name another site on the same server, which is not allowed.
     headers: { ...headers, host: url.host },
   });
   outgoing.on('response', (answer) => {
     response.writeHead(answer.statusCode ?? 502, answer.headers);
-    // When the answer breaks off, so does the client's connection: ended as usual, it would look complete.
+    // Also breaks the client's connection if the answer breaks off, so that the client doesn't take it for complete.
     pipeline(answer, response, () => {});
   });
   pipeline(incoming, outgoing, () => {});
@@ -121,8 +121,8 @@ async function tunnel(
   client.on('error', () => {});
   const [, host = incoming.url ?? '', port = '443'] =
     /^(\[.+\]|[^:]*)(?::(\d+))?$/.exec(incoming.url ?? '') ?? [];
-  if (!isAllowed(bare(host), Number(port))) {
-    const text = refusalOf(bare(host));
+  if (!isAllowed(withoutBrackets(host), Number(port))) {
+    const text = refusalOf(withoutBrackets(host));
     const headers = [
       'HTTP/1.1 403 Forbidden',
       'Content-Type: text/plain; charset=utf-8',
@@ -132,12 +132,12 @@ async function tunnel(
     client.end(`${headers.join('\r\n')}\r\n\r\n${text}`);
     return;
   }
-  const upstream = await connections.tunnel(bare(host), Number(port)).catch(() => undefined);
+  const upstream = await connections.tunnel(withoutBrackets(host), Number(port)).catch(() => undefined);
   if (!upstream) {
     client.end('HTTP/1.1 502 Bad Gateway\r\nConnection: close\r\n\r\n');
     return;
   }
-  // Within the tunnel an answer of ours would be taken for data.
+  // Only closes the connection: the client would take an error message for data from the host.
   upstream.on('error', () => client.destroy());
   client.on('close', () => upstream.destroy());
   if (client.destroyed) {
@@ -149,7 +149,7 @@ async function tunnel(
   upstream.pipe(client).pipe(upstream);
 }
 
-/** Addresses of version 6 stand in brackets. */
-function bare(host: string): string {
+/** Removes the brackets around an IPv6 address. */
+function withoutBrackets(host: string): string {
   return host.replace(/^\[(.*)\]$/, '$1');
 }

@@ -17,9 +17,9 @@ import { egressHostsForApproval, matchesHost, normalizeHost } from './hosts.ts';
 let proxy: EgressProxy;
 let proxyPort: number;
 const blocked = vi.fn();
-/** What the system says about the way to other hosts. */
-let way = 'DIRECT';
-const connections = new ProxiedConnections(async () => way);
+/** The proxy setting of the system, as Electron reports it. */
+let systemProxy = 'DIRECT';
+const connections = new ProxiedConnections(async () => systemProxy);
 const servers: Server[] = [];
 
 async function listen(server: Server): Promise<number> {
@@ -82,7 +82,7 @@ describe('a plain request', () => {
   });
 
   test.each([{ 'content-length': '1000' }, {}])(
-    'that breaks off does not look complete (%j)',
+    'fails for the client if the answer breaks off (%j)',
     async (headers) => {
       const port = await start((_incoming, response) => {
         response.writeHead(200, headers as Record<string, string>);
@@ -92,7 +92,7 @@ describe('a plain request', () => {
     },
   );
 
-  test('ends with its client', async () => {
+  test('is cancelled when the client disconnects', async () => {
     const ended = Promise.withResolvers<void>();
     const port = await start((incoming, response) => {
       response.write('beginning');
@@ -106,21 +106,21 @@ describe('a plain request', () => {
 });
 
 describe('a tunnel', () => {
-  test('carries both directions, with what was sent too early', async () => {
+  test('carries data in both directions, including data sent before it was established', async () => {
     const port = await start(createTcpServer({ allowHalfOpen: true }, (socket) => void socket.pipe(socket)));
     const client = await openTunnel(`127.0.0.1:${port}`, 'early ');
     client.end('late');
     expect(await text(client)).toBe('HTTP/1.1 200 Connection Established\r\n\r\nearly late');
   });
 
-  test('to another host or port is refused with a text', async () => {
+  test('to another host or port is refused with a message', async () => {
     await start(createTcpServer());
     const answer = await text(await openTunnel('example.test:22'));
     expect(answer).toMatch(/^HTTP\/1.1 403 Forbidden\r\n[\s\S]*example\.test 은\(는\) 허용된 주소가 아니라/);
     expect(blocked.mock.calls).toEqual([['example.test', 22]]);
   });
 
-  test('that breaks tells nothing in place of data', async () => {
+  test('that breaks is closed without an error message in its data', async () => {
     const port = await start(
       createTcpServer((socket) => {
         socket.once('data', () => socket.resetAndDestroy());
@@ -137,7 +137,7 @@ describe('a tunnel', () => {
     expect(received).toBe('HTTP/1.1 200 Connection Established\r\n\r\n');
   });
 
-  test('to a host that is not there answers 502', async () => {
+  test('to an unreachable host answers 502', async () => {
     const site = createTcpServer();
     const port = await start(site);
     await new Promise((resolve) => site.close(resolve));
@@ -156,7 +156,7 @@ describe('a tunnel', () => {
   });
 });
 
-test('behind the proxy of a company all goes through that, and what it refuses is told', async () => {
+test("all connections go through a company's proxy, and a refusal there answers 502", async () => {
   const seen: string[] = [];
   const company = createServer((incoming, response) => {
     seen.push(`${incoming.method} ${incoming.url}`);
@@ -167,9 +167,9 @@ test('behind the proxy of a company all goes through that, and what it refuses i
     const isRefused = url?.startsWith('[::1]');
     client.end(isRefused ? 'HTTP/1.1 407 Sign in\r\n\r\n' : 'HTTP/1.1 200 OK\r\n\r\nreached');
   });
-  way = `PROXY 127.0.0.1:${await listen(company)}`;
+  systemProxy = `PROXY 127.0.0.1:${await listen(company)}`;
   onTestFinished(() => {
-    way = 'DIRECT';
+    systemProxy = 'DIRECT';
   });
   proxy = createEgressProxy({ connections, allowedHosts: ['site.test', '::1'] });
   proxyPort = Number(new URL(await proxy.url()).port);

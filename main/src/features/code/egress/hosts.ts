@@ -1,16 +1,16 @@
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 
-/** One spelling for each host: DNS ignores case and a dot at the end. */
+/** Writes a host in lower case without a dot at the end, neither of which matters to DNS. */
 export function normalizeHost(host: string): string {
   return host.toLowerCase().replace(/\.$/, '');
 }
 
-/** An entry that begins with a dot stands for all hosts below that domain, but not for the domain itself. */
+/** An entry that begins with a dot matches all hosts below that domain, but not the domain itself. */
 export function matchesHost(entry: string, host: string): boolean {
   return entry.startsWith('.') ? host.endsWith(entry) : host === entry;
 }
 
-/** The hosts that the user opens by approving what the agent wants to do. */
+/** The hosts that an approval of this action allows. */
 export function egressHostsForApproval(
   { codeSearchHost }: Pick<BuildSettings, 'codeSearchHost'>,
   action: string,
@@ -21,12 +21,12 @@ export function egressHostsForApproval(
   return [...new Set(resources.flatMap(hostsOfPage))];
 }
 
-/** Many sites redirect between their name with and without "www.". */
+/** With and without "www.", because many sites redirect from one to the other. */
 function hostsOfPage(address: string): string[] {
   const url = URL.parse(address);
   if (!url || !/^https?:$/.test(url.protocol)) return [];
   const host = normalizeHost(url.hostname);
-  // Machines of the local network, and addresses in place of names.
+  // Excludes machines in the local network, and IP addresses.
   if (!host.includes('.') || /^[\d.]+$/.test(host) || host.includes(':')) return [];
   return [host, host.startsWith('www.') ? host.slice('www.'.length) : `www.${host}`];
 }

@@ -7,8 +7,8 @@ import { isOnServer, kindOf, textOf } from './repository.ts';
 const MOST_AT_ONCE = 3;
 
 /**
- * Fails if a `.git` in the folder, or in one around it, names another server. Git looks there also for those further
- * inside, and so do the agent server and its search tool.
+ * Fails if a `.git` in the folder, below it or above it, names a path on another server. Git, the agent server and its
+ * search tool follow such paths when they work in the folder.
  */
 export async function assertNoForeignServers(folder: string): Promise<void> {
   const turns = new Semaphore(MOST_AT_ONCE);

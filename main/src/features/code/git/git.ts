@@ -22,12 +22,12 @@ const NO_REPOSITORY: GitStatus = {
 
 export type Git = ReturnType<typeof createGit>;
 
-/** The repository to which a folder belongs; the folder need not be its top. */
+/** What the application does with git. Each function takes a folder, which need not be the top of its repository. */
 export function createGit(processes: Pick<Processes, 'run'>, hasGit = async () => true) {
   const run = createGitRunner(processes, hasGit);
   const withGit = createGuardedGit(run);
 
-  /** Changes the repository. */
+  /** Runs an action that writes to the repository. */
   const change = async (folder: string, action: (git: GuardedGit) => Promise<void>): Promise<void> => {
     await assertFolder(folder);
     const done = await withGit(folder, async (git) => [await action(git)], { writes: true });
@@ -37,7 +37,7 @@ export function createGit(processes: Pick<Processes, 'run'>, hasGit = async () =
   return {
     hasGit,
 
-    /** Undefined for a folder without one, and for one that only claims another one. */
+    /** Undefined if the folder has no repository, or names one that belongs to another folder. */
     async findRepository(folder: string): Promise<Repository | undefined> {
       const found = withGit(folder, async ({ top, gitDir, commonDir }) => ({ top, gitDir, commonDir }));
       return await found.catch(() => undefined);
@@ -46,7 +46,7 @@ export function createGit(processes: Pick<Processes, 'run'>, hasGit = async () =
     async readGitStatus(folder: string): Promise<GitStatus> {
       await assertFolder(folder);
       const status = await withGit(folder, readWholeStatus).catch((error) => {
-        // Without git no folder is a repository.
+        // If git is missing, the status below says so.
         if (error instanceof AppError && String(error.code) === 'Code,GitMissing') return undefined;
         throw error;
       });
@@ -55,7 +55,10 @@ export function createGit(processes: Pick<Processes, 'run'>, hasGit = async () =
       return isMissing ? { ...NO_REPOSITORY, isGitMissing: true } : NO_REPOSITORY;
     },
 
-    /** Empty for whatever the status does not list: the path comes from a page and may lead anywhere. */
+    /**
+     * Returns an empty diff for files that the status doesn't list: the path comes from a page, and could lead out of
+     * the folder.
+     */
     async gitFileDiff(folder: string, file: string): Promise<string> {
       await assertFolder(folder);
       return (await withGit(folder, (git) => readDiff(git, file))) ?? '';
@@ -63,7 +66,7 @@ export function createGit(processes: Pick<Processes, 'run'>, hasGit = async () =
 
     async gitInit(folder: string): Promise<void> {
       await assertFolder(folder);
-      // Git would take over the hooks and settings of what is no repository yet.
+      // If an incomplete `.git` exists, `git init` would keep its hooks and settings, and run them later.
       const remains = join(folder, '.git');
       const isThere = await userFiles.lstat(remains).catch(() => undefined);
       if (isThere)
@@ -123,7 +126,7 @@ async function readDiff(repository: GuardedGit, file: string): Promise<string> {
   if (!found) return '';
   const format = ['--no-ext-diff', '--no-textconv', '--no-color', '--src-prefix=a/', '--dst-prefix=b/'];
   if (found.status === 'untracked') {
-    // A single hyphen would be the standard input.
+    // Git takes a single hyphen for the standard input.
     const path = file === '-' ? './-' : file;
     return (await tryGit(['diff', ...format, '--no-index', '--', '/dev/null', path])).stdout;
   }
@@ -134,7 +137,7 @@ async function readDiff(repository: GuardedGit, file: string): Promise<string> {
   return (await git(['diff', ...format, '--find-renames', base, '--', ...paths])).stdout;
 }
 
-/** Takes in what the status lists. `git add` would look into nested repositories. */
+/** Stages the files that the status lists. `git add` would run git in nested repositories, with their settings. */
 async function stageAll(repository: GuardedGit): Promise<void> {
   const { files } = await readStatus(repository, { timeoutMs: LONG_MS, maxOutputBytes: Infinity });
   const paths = files

@@ -22,7 +22,7 @@ const {
 
 const hostile = createHostileRepository();
 const { place, archive, folder, nested, remote, git, set, ran } = hostile;
-/** Asks for a name and a password. */
+/** A server that asks for a name and a password, to test programs that would supply them. */
 const passwordServer = createServer((_request, response) => {
   response.writeHead(401, { 'www-authenticate': 'Basic realm="x"' }).end();
 });
@@ -39,7 +39,7 @@ afterAll(() => {
   hostile.remove();
 });
 
-/** Does what people do and answers what failed. */
+/** Calls all functions for users, one after the other, and returns the errors. */
 async function doEverything(): Promise<string> {
   const failures: string[] = [];
   const attempt = async <T>(name: string, step: Promise<T>) =>
@@ -52,7 +52,7 @@ async function doEverything(): Promise<string> {
   return failures.join('\n');
 }
 
-/** What git by itself would do; a program that waits for ever is ended. */
+/** Runs git without protection. Programs that don't end are killed. */
 async function runPlainGit(): Promise<void> {
   for (const args of ['status', 'diff', 'commit -am x', 'switch -c y', 'push origin HEAD']) {
     const ending = promisify(execFile)('git', args.split(' '), { cwd: folder, timeout: 2_000 });
@@ -61,8 +61,8 @@ async function runPlainGit(): Promise<void> {
   }
 }
 
-// The programs are shell scripts.
-describe.skipIf(process.platform === 'win32')('a repository runs nothing', () => {
+// The programs of the traps are shell scripts.
+describe.skipIf(process.platform === 'win32')('a repository cannot run a program', () => {
   test.each(hostile.traps(passwordUrl))('by $name', async (trap) => {
     trap.set();
     const failures = await doEverything();
@@ -70,7 +70,7 @@ describe.skipIf(process.platform === 'win32')('a repository runs nothing', () =>
     expect(failures).toMatch(trap.fails ?? /^$/);
   });
 
-  test('although git by itself would', async () => {
+  test('which unprotected git would run', async () => {
     const [first] = hostile.traps(passwordUrl);
     first?.set();
     await runPlainGit();
@@ -78,8 +78,8 @@ describe.skipIf(process.platform === 'win32')('a repository runs nothing', () =>
   });
 });
 
-describe.skipIf(process.platform === 'win32')('people still have', () => {
-  test('what they have set for themselves', async () => {
+describe.skipIf(process.platform === 'win32')('the protection does not disturb', () => {
+  test("the user's own settings, hooks and filters", async () => {
     const signs = { 'commit.gpgSign': 'true', 'user.signingKey': 'x', 'gpg.program': join(place, 'sign') };
     const script = '#!/bin/sh\ncat > /dev/null\necho "[GNUPG:] SIG_CREATED " >&2\necho signed by Mina\n';
     writeInto(join(place, 'sign'), script, 0o755);
@@ -96,7 +96,7 @@ describe.skipIf(process.platform === 'win32')('people still have', () => {
     const commit = git(remote, 'cat-file', 'commit', 'next');
     expect(commit).toMatch(/<mina@work.example>[\s\S]*signed by Mina[\s\S]*second\nChecked/);
     expect(git(folder, 'show', 'HEAD:b.txt')).toBe('TWO\n');
-    // Hooks that lie in each folder would be those of the archive.
+    // A relative path for hooks leads into each repository, so these hooks must not run.
     git(place, 'config', '--global', 'core.hooksPath', 'hooks');
     mkdirSync(join(folder, 'hooks'));
     hostile.addHooks(join(folder, 'hooks'));
@@ -130,8 +130,10 @@ describe.skipIf(process.platform === 'win32')('people still have', () => {
   });
 });
 
-describe('of a repository nothing is touched on a server', () => {
-  /** On Windows a server; elsewhere a place on this machine, where something would be found. */
+describe('a path on a server is not opened', () => {
+  /**
+   * A path on a server on Windows. Elsewhere it leads to an existing folder, so that the test notices if it is opened.
+   */
   const onServer = (path: string) =>
     process.platform === 'win32' ? `//server.invalid/${path}` : `/${archive}/${path}`;
   const before = async () => await readGitStatus(folder);
@@ -189,7 +191,7 @@ describe('of a repository nothing is touched on a server', () => {
 });
 
 test.each(['project/.git', 'project/sub/.git', 'project/nested/.git/commondir', '.git'])(
-  'before a folder is opened, a server in %s is found',
+  'assertNoForeignServers finds a path on a server in %s',
   async (path) => {
     await assertNoForeignServers(folder);
     const file = join(archive, path);
@@ -254,12 +256,12 @@ describe('a repository is refused that', () => {
     if (reason === 'Elsewhere') expect(await findRepository(folder)).toBeUndefined();
   });
 
-  test('has files where commits are pushed', async () => {
+  test('would push into a repository with checked out files', async () => {
     git(folder, 'remote', 'set-url', 'origin', './nested');
     await expect(gitPushBranch(folder)).rejects.toMatchObject({ code: ['Code', 'RemoteUnsafe'] });
   });
 
-  test('has only begun to be one', async () => {
+  test('is incomplete', async () => {
     rmSync(join(folder, '.git/HEAD'));
     await expect(gitInit(folder)).rejects.toMatchObject({ code: ['Code', 'RepositoryRemains'] });
     rmSync(join(folder, '.git'), { recursive: true });

@@ -14,13 +14,13 @@ import {
 import { checkGitResult, type GitResult, type GitRunOptions, type RunGit } from './run-git.ts';
 
 export interface GuardedGit extends Repository {
-  /** Runs git at the top. Fails with git's own message unless that succeeds. */
+  /** Runs git at the top of the repository. Throws git's own message if that fails. */
   git(args: readonly string[], options?: GitRunOptions): Promise<GitResult>;
-  /** Never fails: the result tells. */
+  /** Like `git`, but never throws: the result has the exit code. */
   tryGit: RunGit;
-  /** Changes the repository's own settings, which git itself doesn't see here. */
+  /** Changes a setting in the repository itself. `git config` would change the temporary copy. */
   set(key: string, value: string): Promise<void>;
-  /** The variables with which git works on another repository in the same way. */
+  /** Protects another repository in the same way, and returns the environment variables for it. */
   guard(other: GitFolders): Promise<GuardVariables>;
 }
 
@@ -29,13 +29,13 @@ export interface GuardVariables {
   GIT_OBJECT_DIRECTORY: string;
 }
 
-/** In force whatever anybody says, the user included: none of this is safe among files of others. */
-const always: Setting[] = [
+/** Settings that apply even against the user's own, which are not safe in a repository from somebody else. */
+const forcedSettings: Setting[] = [
   ['core.fsmonitor', 'false'],
-  // Tidying up would take away what other worktrees need, since they can't be seen from here.
+  // Cleaning up would delete objects that other worktrees need, because git can't see those from here.
   ['maintenance.auto', 'false'],
   ['gc.auto', '0'],
-  // In nested repositories git starts itself again, with all of their settings.
+  // Git would start itself again in nested repositories, with all of their settings.
   ['diff.ignoresubmodules', 'dirty'],
   ['diff.submodule', 'short'],
   ['push.recursesubmodules', 'no'],
@@ -46,21 +46,20 @@ const always: Setting[] = [
 export type WithGit = ReturnType<typeof createGuardedGit>;
 
 /**
- * Works with the user's git on the repository of a folder that may have come from anywhere.
- *
- * Git takes settings and hooks from `GIT_COMMON_DIR`. Here that is a folder made for the purpose, with those settings
- * of the repository that are known to do no harm. It never reads the others, so it doesn't matter what they can do.
- * `GIT_DIR` stays the true one: index, refs and history are the repository's own, and the user's settings hold.
+ * Runs the user's git on a repository that may come from a stranger. Git takes settings and hooks from
+ * `GIT_COMMON_DIR`. Here that is a temporary folder, with only those settings of the repository that are known to be
+ * harmless, so that git never reads the others. `GIT_DIR` is still the repository's own, with its index, refs and
+ * history, and the user's settings apply.
  */
 export function createGuardedGit(run: RunGit) {
-  /** Answers undefined if the folder has no repository. */
+  /** Returns undefined if the folder has no repository. */
   return async function withGit<T>(
     folder: string,
     action: (git: GuardedGit) => Promise<T>,
     { writes = false } = {},
   ): Promise<T | undefined> {
     const own = await realpath(await mkdtemp(join(tmpdir(), 'torvan-git-')));
-    /** Reads or changes one file of settings, which thereby don't come into force. */
+    /** Reads or changes one file of settings without applying them. */
     const config = async (file: string, ...args: string[]) => {
       const all = ['config', '--file', file, '--no-includes', ...args];
       return checkGitResult(await run(all, { env: { GIT_DIR: own } })).stdout;
@@ -86,8 +85,9 @@ export function createGuardedGit(run: RunGit) {
         if (content) await writeFile(join(place, part), content);
       }
       const settings = harmlessSettings(await settingsOf({ gitDir, commonDir }), writes);
-      await writeFile(join(place, 'config'), formatSettings([...settings, ...always]));
-      // Git takes refs from their true place. Should it ever look for them here, it fails and begins no second history.
+      await writeFile(join(place, 'config'), formatSettings([...settings, ...forcedSettings]));
+      // Git reads refs from `GIT_DIR`. If it ever looked for them here, these contents would make it fail, where an
+      // empty folder would look like a new repository.
       await writeFile(join(place, 'HEAD'), 'ref: refs/heads/.invalid\n');
       await writeFile(join(place, 'packed-refs'), 'The refs are elsewhere.\n');
       return { GIT_COMMON_DIR: place, GIT_OBJECT_DIRECTORY: objects };
@@ -117,8 +117,8 @@ export function createGuardedGit(run: RunGit) {
 }
 
 /**
- * The one that the user has set. On the way it makes sure that git reads no settings but theirs and ours, whatever its
- * version.
+ * The path for hooks that the user has set. Also makes sure that this version of git reads no settings but the user's
+ * and ours.
  */
 async function findHooksPath(git: GuardedGit['git'], ours: string): Promise<string | undefined> {
   const { stdout } = await git(['config', '--list', '--show-scope', '--show-origin', '-z']);
@@ -139,7 +139,10 @@ async function findHooksPath(git: GuardedGit['git'], ours: string): Promise<stri
   return hooksPath;
 }
 
-/** Git looks for a relative one at the top. It completes those that begin with `~` or `%(prefix)`. */
+/**
+ * Whether the path is relative: git would look for the hooks in the repository. It completes paths that begin with `~`
+ * or `%(prefix)`.
+ */
 function leadsIntoFolder(hooksPath: string | undefined): boolean {
   return hooksPath !== undefined && !isAbsolute(hooksPath) && !/^(~|%\(prefix\))/.test(hooksPath);
 }

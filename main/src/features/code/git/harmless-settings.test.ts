@@ -3,7 +3,7 @@ import { harmlessSettings, type Setting } from './harmless-settings.ts';
 
 test.each<[setting: Setting, isKept: boolean]>([
   [['user.signingkey', 'ABCD'], true],
-  // With a key in a file git would read it there.
+  // Git would open the file with the key there.
   [['user.signingkey', '//server/key'], false],
   [['user.signingkey', '\\\\server\\key'], false],
   [['user.signingkey', '\\??\\UNC\\server\\key'], false],
@@ -11,7 +11,7 @@ test.each<[setting: Setting, isKept: boolean]>([
   [['core.attributesfile', 'a'], false],
   [['filter.lfs.clean', 'git-lfs clean -- %f'], true],
   [['filter.lfs.clean', 'git-lfs clean -- %f; id'], false],
-])('of a repository %j counts: %j', (setting, isKept) => {
+])('harmlessSettings keeps %j: %j', (setting, isKept) => {
   const kept = harmlessSettings([setting], false);
   expect(kept.some((each) => `${each}` === `${setting}`)).toBe(isKept);
 });

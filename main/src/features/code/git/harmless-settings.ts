@@ -1,9 +1,9 @@
 import { AppError } from '#shared/errors/app-error.ts';
 
-/** The key has its section and its last part in lower case, as git lists them. */
+/** The first and last part of the key are in lower case, as git lists them. */
 export type Setting = [key: string, value: string];
 
-/** What a repository may say: none of it makes git run, write or ask for anything else. */
+/** Settings that a repository may have: none of them makes git run a program, write elsewhere or open other files. */
 const harmless = [
   /^core\.(repositoryformatversion|bare|filemode|ignorecase|precomposeunicode|symlinks|longpaths)$/,
   /^core\.(autocrlf|eol|safecrlf|checkroundtripencoding|sparsecheckout|sparsecheckoutcone|sharedrepository)$/,
@@ -14,27 +14,30 @@ const harmless = [
   /^branch\..+\.(remote|merge|pushremote)$/s,
 ];
 
-/** A path on a server, where Windows would sign in. Only remote repositories may lie there: they are left alone until a push. */
-const SERVER = /^(?!remote\.)[^\n]*\n([\\/]{2}|[\\/]\?\?)/s;
+/**
+ * Matches a setting with a path on a server, where Windows would sign in. Addresses of remote repositories are allowed,
+ * because git opens them only for a push.
+ */
+const PATH_ON_SERVER = /^(?!remote\.)[^\n]*\n([\\/]{2}|[\\/]\?\?)/s;
 
-/** How a repository is stored. Without one of these git would damage it, so unknown ones are refused. */
+/** How a repository is stored. Git would damage it if one of these was missing, so unknown ones are refused. */
 const formats: Record<string, RegExp> = {
   'extensions.noop': /^/,
   'extensions.objectformat': /^(sha1|sha256)$/i,
   'extensions.partialclone': /^/,
   'extensions.preciousobjects': /^/,
-  // It could name another place.
+  // Other values can name a path elsewhere.
   'extensions.refstorage': /^(files|reftable)$/i,
   'extensions.relativeworktrees': /^/,
   'extensions.submodulepathconfig': /^/,
 };
 
-/** Git's Large File Storage, set up for this repository alone. */
+/** The filter of Git LFS, when it is set up for this repository alone. */
 const lfs = /^filter\.lfs\.(clean|smudge|process)\ngit-lfs (clean|smudge|filter-process)( -- %f)?$/;
 
 const FILTER = /^(filter\..*)\.(clean|smudge|process)$/s;
 
-/** Reads `git config --list -z`. */
+/** Parses the output of `git config --list -z`. */
 export function parseSettings(output: string): Setting[] {
   const entries = output.split('\0').filter(Boolean);
   return entries.map((entry) => {
@@ -44,10 +47,8 @@ export function parseSettings(output: string): Setting[] {
 }
 
 /**
- * The settings of a repository that are known to do no harm.
- *
- * With `storesFiles`, a file fails whose filter is left out: it would be stored unfiltered, an encrypted one in the
- * clear for instance.
+ * The settings of a repository that are known to be harmless. Filters are left out. With `storesFiles`, git then
+ * refuses files that need one: it would store them unfiltered, and an encrypted file in plain text.
  */
 export function harmlessSettings(settings: readonly Setting[], storesFiles: boolean): Setting[] {
   return settings.flatMap(([key, value]): Setting[] => {
@@ -63,12 +64,12 @@ export function harmlessSettings(settings: readonly Setting[], storesFiles: bool
     const filter = FILTER.exec(key)?.[1];
     const required: Setting[] = filter ? [[`${filter}.required`, `${storesFiles}`]] : [];
     const setting = `${key}\n${value}`;
-    const isHarmless = harmless.some((known) => known.test(key)) && !SERVER.test(setting);
+    const isHarmless = harmless.some((known) => known.test(key)) && !PATH_ON_SERVER.test(setting);
     return isHarmless || lfs.test(setting) ? [[key, value], ...required] : required;
   });
 }
 
-/** The text of a file of settings. */
+/** Writes settings in the format of git's files. */
 export function formatSettings(settings: readonly Setting[]): string {
   const quote = (text: string) => `"${text.replace(/[\\"]/g, '\\$&').replaceAll('\n', '\\n')}"`;
   return settings

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createGitCheck } from './has-git.ts';
 
 test.skipIf(process.platform === 'win32')(
-  'a Mac without developer tools is asked for them, never for its git, until they or another git are there',
+  'on a Mac, git counts as missing until the developer tools or another git are installed, and is never run to find out',
   async () => {
     const run = vi.fn(async () => ({ exitCode: 2, stdout: '', stderr: '', isTruncated: false }));
     const env = { PATH: '/usr/bin:/bin' };

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { posix } from 'node:path';
 import type { Processes } from '../../../core/processes/processes.ts';
 
-/** On a new Mac it only opens a dialog that offers to install the developer tools, each time it is called. */
+/** On a Mac without developer tools, each call of this program only opens a dialog that offers to install them. */
 const MAC_GIT = '/usr/bin/git';
 
 interface GitCheckOptions {
@@ -10,14 +10,17 @@ interface GitCheckOptions {
   env?: NodeJS.ProcessEnv;
 }
 
-/** The function returned tells whether git can be called. Elsewhere than on a Mac that shows when it is. */
+/**
+ * Returns a function that tells whether git can be called. On other systems than macOS it is always true: calling git
+ * shows whether it is missing.
+ */
 export function createGitCheck(
   processes: Pick<Processes, 'run'>,
   { platform = process.platform, env = process.env }: GitCheckOptions = {},
 ): () => Promise<boolean> {
   let isThere = platform !== 'darwin';
   return async () => {
-    // The tools may be installed at any time, and are not removed again.
+    // Only a positive result is kept, because git may be installed at any time.
     isThere ||= (findGit(env) ?? MAC_GIT) !== MAC_GIT || (await hasDeveloperTools(processes));
     return isThere;
   };

@@ -1,17 +1,17 @@
 import type { GitStatus } from '#shared/ipc/namespaces/code.ts';
 
 export interface ChangedPath {
-  /** From the top of the repository. */
+  /** Relative to the top of the repository. */
   path: string;
-  /** What it was called before. */
+  /** The path before a rename. */
   from?: string;
   status: GitStatus['files'][number]['status'];
-  /** The next commit does not yet hold all of it. */
+  /** Whether the file has changes that are not staged. */
   isUnstaged: boolean;
 }
 
 export interface ParsedStatus {
-  /** Null while a commit is checked out in place of a branch. */
+  /** Null if no branch is checked out, but a commit. */
   branch: string | null;
   hasUpstream: boolean;
   ahead: number;
@@ -19,10 +19,10 @@ export interface ParsedStatus {
   files: ChangedPath[];
 }
 
-/** The fields of each kind of record before its path. */
+/** For each kind of record, the number of fields before its path. */
 const fieldCounts: Record<string, number> = { '1': 8, '2': 9, u: 10, '?': 1 };
 
-/** Reads `git status --porcelain=v2 --branch -z`. */
+/** Parses the output of `git status --porcelain=v2 --branch -z`. */
 export function parseStatus(output: string): ParsedStatus {
   const status: ParsedStatus = { branch: null, hasUpstream: false, ahead: 0, behind: 0, files: [] };
   const records = output.split('\0');
@@ -35,7 +35,7 @@ export function parseStatus(output: string): ParsedStatus {
     const columns = kind === '?' ? '??' : (fields[0] ?? '');
     status.files.push({
       path,
-      // The path before a rename or copy is a record of its own.
+      // In a renamed or copied file's entry, the old path is a record of its own.
       ...(kind === '2' && { from: records[++index] ?? '' }),
       status: kind === 'u' ? 'conflicted' : statusOf(columns),
       isUnstaged: columns[1] !== '.',
@@ -47,7 +47,7 @@ export function parseStatus(output: string): ParsedStatus {
 function readHeader(status: ParsedStatus, [name, ...values]: string[]): void {
   if (name === 'branch.head' && values[0] !== '(detached)') status.branch = values.join(' ');
   if (name !== 'branch.ab') return;
-  // Without it the upstream branch is not there, or no longer.
+  // Git leaves this line out if the upstream branch doesn't exist.
   status.hasUpstream = true;
   [status.ahead, status.behind] = values.map((value) => Math.abs(Number(value))) as [number, number];
 }

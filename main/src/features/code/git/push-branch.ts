@@ -6,10 +6,13 @@ import { userFiles } from '../../../core/user-files/user-files.ts';
 import type { GuardedGit } from './guarded-git.ts';
 import { LONG_MS } from './run-git.ts';
 
-/** An address that begins with `ext::` would be a command. */
-const ways = { timeoutMs: LONG_MS, env: { GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh' } };
+/** Other protocols are forbidden, because an address such as `ext::…` runs a command. */
+const networkOptions = { timeoutMs: LONG_MS, env: { GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh' } };
 
-/** Takes the commits of the branch to where it was taken before, at first to `origin`. */
+/**
+ * Pushes the branch to its upstream branch. Without one it pushes to the default remote, usually `origin`, and sets the
+ * upstream branch.
+ */
 export async function pushBranch(repository: GuardedGit): Promise<void> {
   const { git, tryGit, set, commonDir } = repository;
   const head = await tryGit(['symbolic-ref', '--quiet', '--short', 'HEAD']);
@@ -19,21 +22,22 @@ export async function pushBranch(repository: GuardedGit): Promise<void> {
   const { stdout } = await git(['for-each-ref', format, `refs/heads/${branch}`]);
   const [remote = '', upstream = ''] = stdout.trim().split('\0');
   const target = remote || 'origin';
-  // With Large File Storage the files themselves go first. Its own hook is the repository's and doesn't run.
-  if (await exists(join(commonDir, 'lfs', 'objects'))) await git(['lfs', 'push', target, branch], ways);
+  // Files in Git LFS must be pushed first. Usually a hook does that, but the repository's hooks don't run here.
+  if (await exists(join(commonDir, 'lfs', 'objects')))
+    await git(['lfs', 'push', target, branch], networkOptions);
   const receivePack = `--receive-pack=${await receivePackFor(repository, target)}`;
   if (upstream) {
-    await git(['push', receivePack], ways);
+    await git(['push', receivePack], networkOptions);
     return;
   }
-  await git(['push', receivePack, target, branch], ways);
+  await git(['push', receivePack, target, branch], networkOptions);
   await set(`branch.${branch}.remote`, target);
   await set(`branch.${branch}.merge`, `refs/heads/${branch}`);
 }
 
 /**
- * The program at the other end. On this computer it runs with the hooks and settings of the repository that receives,
- * which may have come in the same archive; so that one is guarded, too.
+ * The program that receives the commits. For a repository on this computer it would run that repository's hooks and
+ * settings, which may come from the same stranger, so it is protected in the same way.
  */
 async function receivePackFor({ tryGit, guard, top }: GuardedGit, remote: string): Promise<string> {
   const { code, stdout } = await tryGit(['remote', 'get-url', '--push', '--all', remote]);
@@ -42,11 +46,11 @@ async function receivePackFor({ tryGit, guard, top }: GuardedGit, remote: string
   const [path] = paths;
   if (path === undefined) return 'git-receive-pack';
   const place = resolve(top, path);
-  // In the order in which git looks.
+  // Git looks for the repository in this order.
   for (const gitDir of [place, `${place}.git`]) {
     const hasFiles = await exists(join(gitDir, '.git'));
     if (!hasFiles && !(await exists(join(gitDir, 'HEAD')))) continue;
-    // There is one program for all addresses.
+    // The same program would be used for all addresses.
     if (hasFiles || addresses.length > 1)
       throw new AppError({ code: ['Code', 'RemoteUnsafe'], message: 'Not a bare repository', remote: path });
     const variables = Object.entries(await guard({ gitDir, commonDir: gitDir }));
@@ -56,7 +60,9 @@ async function receivePackFor({ tryGit, guard, top }: GuardedGit, remote: string
   throw new AppError({ code: ['Code', 'RemoteMissing'], message: 'No remote repository', remote: path });
 }
 
-/** Undefined for an address on another machine: `https://…`, or `name:path` for SSH. */
+/**
+ * The path of a repository on this computer. Undefined for other addresses, such as `https://…` or `name:path` for SSH.
+ */
 function localPathOf(address: string): string | undefined {
   if (/^file:/i.test(address)) return fileURLToPath(address);
   if (/^~[\\/]/.test(address)) return join(homedir(), address.slice(2));

@@ -1,7 +1,10 @@
 import { chmod, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
-/** The agent calls git all the time. Where that would open a dialog, it finds a program here that only says no. */
+/**
+ * On a Mac without git, each call would open a dialog that offers to install it. So that the agent doesn't cause this,
+ * it gets a `git` that only fails.
+ */
 export async function replaceMissingGit(binDir: string, hasGit: boolean): Promise<void> {
   const program = join(binDir, 'git');
   if (hasGit) {

@@ -3,26 +3,26 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
 import type { Setting } from './harmless-settings.ts';
 
-/** The paths are absolute and hold no links. */
+/** Both paths are real paths. */
 export interface GitFolders {
-  /** Has `HEAD` and the index. */
+  /** The folder with `HEAD` and the index. */
   gitDir: string;
-  /** Has objects, refs and settings. Linked worktrees share that of the main one. */
+  /** The folder with objects, refs and settings. A linked worktree shares it with the main one. */
   commonDir: string;
 }
 
 export interface Repository extends GitFolders {
-  /** The folder whose files it keeps. */
+  /** The top folder of the checked out files. */
   top: string;
 }
 
 const MOST_TEXT = 100_000;
-/** As deep as git follows them. */
+/** Git follows alternates up to the same depth. */
 const MOST_ALTERNATES = 5;
 
 /**
- * The repository to which a folder belongs. A `.git` file or link may lead out of the folder, into any repository of
- * the user; so the one found there has to name this folder, as those of worktrees and submodules do.
+ * Finds the repository of a folder. A `.git` file or link could name any repository of the user, so the one found must
+ * name this folder in return, as the repositories of worktrees and submodules do.
  */
 export async function findRepository(
   folder: string,
@@ -54,12 +54,16 @@ export async function findRepository(
   }
 }
 
-/** Git doesn't write in these, or only files named by a digest. People do have links there. */
+/**
+ * Links are allowed in these folders, where people do have them: git doesn't write there, or only files named by their
+ * hash.
+ */
 const unwritten = ['hooks', 'info', 'lfs', 'modules', 'objects', 'worktrees'];
 
 /**
- * An archive may bring `.git/logs/HEAD` as a link to a start-up file of the user's shell. With each commit git would
- * append a line to it, which holds the name of the author: a command, if the repository says so.
+ * Fails if git would write through a link. A downloaded repository may have `.git/logs/HEAD` as a link to the start-up
+ * file of the user's shell. Each commit would add a line with the author's name there, and the repository can set that
+ * name to a command.
  */
 export async function assertNoLinks({ gitDir, commonDir }: GitFolders): Promise<void> {
   const check = async (folder: string, skipped: readonly string[] = []): Promise<void> => {
@@ -75,29 +79,32 @@ export async function assertNoLinks({ gitDir, commonDir }: GitFolders): Promise<
   for (const folder of new Set([gitDir, commonDir])) await check(folder, unwritten);
 }
 
-/** Git looks for objects also in the places that a file of theirs names, and those in turn may name others. */
+/**
+ * Fails if `info/alternates` names a folder on another server. Git reads objects from the folders listed there, and
+ * from those that they list in turn.
+ */
 export async function assertObjectsHere(objects: string, depth = 0): Promise<void> {
   const lines = (await textOf(join(objects, 'info', 'alternates'))).split('\n');
   for (const address of lines.filter((line) => line && !line.startsWith('#'))) {
-    // A quoted one may spell its slashes as numbers.
+    // In a quoted path, slashes may be written as numbers.
     if (address.startsWith('"') || isOnServer(address, objects)) throw isElsewhere(address);
     if (depth < MOST_ALTERNATES) await assertObjectsHere(resolve(objects, address), depth + 1);
   }
 }
 
-/** The real path of an address that stands in a file. Undefined where nothing is, or nobody may look. */
+/** Resolves a path that a file of the repository names. Undefined if it doesn't exist or can't be read. */
 async function placeOf(folder: string, address: string): Promise<string | undefined> {
   if (isOnServer(address, folder)) throw isElsewhere(address);
   return await userFiles.realpath(resolve(folder, address)).catch(() => undefined);
 }
 
 /**
- * Windows signs in with the user's name and a hash of the password at whatever server a path names, so it is not even
- * looked at. Folders on a server may name that one.
+ * Whether a path leads to another server than the folder's own. Such a path must not even be opened, because Windows
+ * would sign in there with the user's name and a hash of the password.
  */
 export function isOnServer(address: string, folder: string): boolean {
   const serverOf = (path: string) => /^[\\/]{2}([^\\/]+)/.exec(path)?.[1]?.toLowerCase();
-  // `\??\UNC\server` and `\\?\UNC\server` lead there, too. File names have no question marks on Windows.
+  // `\??\UNC\server` and `\\?\UNC\server` also name servers. File names can't have question marks on Windows.
   const isDisguised = process.platform === 'win32' && address.includes('?');
   return isDisguised || (/^[\\/]{2}/.test(address) && serverOf(address) !== serverOf(folder));
 }
@@ -106,7 +113,7 @@ function isElsewhere(place: string): AppError {
   return new AppError({ code: ['Code', 'RepositoryElsewhere'], message: 'Another repository', place });
 }
 
-/** Without its last line break. Empty also for a file that can't be read. */
+/** The text of a file without its last line break. Empty if the file can't be read. */
 export async function textOf(file: string): Promise<string> {
   const part = await userFiles.readPart(file, 0, MOST_TEXT).catch(() => undefined);
   return new TextDecoder().decode(part?.bytes).replace(/[\r\n]+$/, '');
@@ -116,7 +123,7 @@ export async function kindOf(path: string) {
   return (await userFiles.lstat(path).catch(() => undefined))?.kind;
 }
 
-/** Windows knows a path by several spellings. */
+/** Also true for paths that Windows treats as the same although they are spelled differently. */
 function isSame(one: string, other: string): boolean {
   return relative(one, other) === '';
 }

@@ -1,4 +1,4 @@
-/** What the agent has to know of where it works. It reads this before every session. */
+/** Tells the agent about its environment. The agent server includes this text in every session. */
 export function agentInstructions({ sandboxed }: { sandboxed: boolean }): string {
   return `# Torvan Code
 

@@ -13,7 +13,7 @@ export interface PreviewCommandOptions {
   platform?: NodeJS.Platform;
 }
 
-/** Gives the agent a command that shows pages, and the instructions that tell of it. */
+/** Installs a command with which the agent can show pages, and the instructions that mention it. */
 export async function installPreviewCommand(
   home: string,
   { controlUrl, token }: Pick<PreviewServer, 'controlUrl' | 'token'>,
@@ -30,7 +30,7 @@ export async function installPreviewCommand(
   return { binDir, env: { TORVAN_PREVIEW_CONTROL: controlUrl, TORVAN_PREVIEW_TOKEN: token } };
 }
 
-// `--data-binary` would send the file that a target beginning with "@" names.
+// `--data-raw`, because `--data-binary` would send the content of a file if the target begins with "@".
 const shellScript = (curl: string) => `#!/bin/sh
 # Torvan Code: 앱 안 미리보기 패널에 페이지를 연다.
 exec ${curl} -sS --max-time 20 -X POST -H "x-torvan-token: $TORVAN_PREVIEW_TOKEN" --data-raw "\${1:-}" "$TORVAN_PREVIEW_CONTROL"

@@ -30,15 +30,15 @@ export function contentTypeOf(file: string): string {
 }
 
 export interface PreviewFile {
-  /** Its real path. */
+  /** The real path of the file. */
   file: string;
-  /** The path names the folder whose `index.html` this is. */
+  /** Whether the requested path was a folder, and this is its `index.html`. */
   isFolder: boolean;
 }
 
 /**
- * What a preview shows at a path. Undefined for what is not there, lies outside the folder or
- * is hidden: such files hold passwords and settings.
+ * Finds the file for a path in the preview. Undefined if it is missing, outside of the folder or hidden: hidden files
+ * often have passwords and settings.
  */
 export async function resolvePreviewFile(root: string, urlPath: string): Promise<PreviewFile | undefined> {
   const segments = decode(urlPath)?.split(/[/\\]/).filter(Boolean);
@@ -49,7 +49,7 @@ export async function resolvePreviewFile(root: string, urlPath: string): Promise
     const isFolder = (await userFiles.stat(file)).kind === 'folder';
     if (isFolder) file = await userFiles.realpath(join(file, 'index.html'));
     const isFile = (await userFiles.stat(file)).kind === 'file';
-    // A link may lead to what its name doesn't tell.
+    // Checks the real path too, because a link may lead to a hidden file or out of the folder.
     const isShown = isWithin(realRoot, file) && !relative(realRoot, file).split(sep).some(isHidden);
     return isFile && isShown ? { file, isFolder } : undefined;
   } catch {
@@ -57,7 +57,7 @@ export async function resolvePreviewFile(root: string, urlPath: string): Promise
   }
 }
 
-/** The address of what the agent wants to show: a file, a port or a local address. Undefined for anything else. */
+/** The address for what the agent asks to show: a file, a port or a local address. Undefined for anything else. */
 export async function resolvePreviewTarget(
   root: string,
   base: string,
@@ -76,7 +76,7 @@ export async function resolvePreviewTarget(
   return new URL(found.isFolder ? withSlash(urlPath) : urlPath, base).href;
 }
 
-/** Without it the relative links of the page would miss its folder. */
+/** Adds the slash at the end of a folder's path, without which relative links in its page would be resolved wrongly. */
 export function withSlash(urlPath: string): string {
   return urlPath.replace(/\/*$/, '/');
 }

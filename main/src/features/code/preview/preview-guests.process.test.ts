@@ -24,7 +24,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** A window in the place of the preview's web view. */
+/** A window that stands in for the preview's web view. */
 function openGuest(): BrowserWindow['webContents'] {
   const guest = new BrowserWindow({ show: false }).webContents;
   Object.defineProperty(guest, 'hostWebContents', { value: { id: OWNER } });
@@ -32,7 +32,7 @@ function openGuest(): BrowserWindow['webContents'] {
   return guest;
 }
 
-test('the agent hears how its page loaded, and nothing of the one before', async () => {
+test('the agent is told how its page has loaded, without errors of the page before', async () => {
   const guest = openGuest();
   const broken = '<title>인사</title>\n<script>\nconsole.error("bad"); missing()</script>';
   writeFileSync(join(folder, 'index.html'), broken);
@@ -53,7 +53,7 @@ test('the agent hears how its page loaded, and nothing of the one before', async
   expect(await describePreviewLoad(OWNER, preview.url, 1)).toContain('확인하지 못했습니다');
 });
 
-test('a preview stays on this machine, and in its panel', async () => {
+test('a preview opens only local pages, and new windows in its place', async () => {
   const guest = openGuest();
   writeFileSync(join(folder, 'index.html'), '<title>Here</title>');
   await guest.loadURL(preview.firstUrl);

@@ -4,30 +4,30 @@ import { pause } from '../../../core/async/pause.ts';
 
 const LOAD_WITHIN_MS = 8_000;
 const ASK_EVERY_MS = 150;
-/** Scripts that start with the page have printed their errors by then. */
+/** How long to wait for errors of scripts that run when the page loads. */
 const SETTLES_AFTER_MS = 600;
 const MOST_PROBLEMS = 10;
 const MOST_TEXT = 1000;
-/** Another navigation took its place. */
+/** Chromium's error code for a load that another navigation has replaced. */
 const ABORTED = -3;
 
 interface PreviewGuest {
   guest: WebContents;
-  /** The first that the page has printed and failed to load since it was opened. */
+  /** The first errors and failed loads since the page was opened. */
   problems: string[];
   problemCount: number;
 }
 
-/** By the page that shows each preview. */
+/** Previews by the id of the page that shows them. */
 const guests = new Map<number, PreviewGuest>();
 
-/** Keeps a preview on this machine, and follows what goes wrong in it. */
+/** Restricts a preview to local pages, and records errors in it. */
 export function attachPreviewGuest(guest: WebContents): void {
   keepLocal(guest);
   const owner = guest.hostWebContents?.id;
   if (owner === undefined) return;
   const preview: PreviewGuest = { guest, problems: [], problemCount: 0 };
-  /** A page could print without end. */
+  /** Keeps a limited number, because a page can print errors without end. */
   const note = (problem: string) => {
     preview.problemCount++;
     if (preview.problems.length < MOST_PROBLEMS) preview.problems.push(problem.slice(0, MOST_TEXT));
@@ -48,7 +48,7 @@ export function attachPreviewGuest(guest: WebContents): void {
   });
 }
 
-/** Tells the agent, which can't see the page, how it loaded. */
+/** Waits until the page has loaded, and describes the result for the agent, which can't see it. */
 export async function describePreviewLoad(
   owner: number,
   url: string,

@@ -13,30 +13,31 @@ const MOST_TARGET_TEXT = 4096;
 const TEXT = { 'Content-Type': 'text/plain; charset=utf-8' };
 const PROTECTION = {
   'Cache-Control': 'no-store',
-  // Pages of other programs on this machine have the same site, and with it the cookie.
+  // Cookies are shared between all ports of this machine. This keeps pages of other local servers from including these
+  // files.
   'Cross-Origin-Resource-Policy': 'same-origin',
 };
 
 export interface PreviewServer {
   root: string;
-  /** The address of the folder's own page. */
+  /** The address of the folder's start page. */
   url: string;
-  /** The same with its key, for who has not been here yet. */
+  /** The same address with the key, which sets the cookie. Needed for the first visit. */
   firstUrl: string;
-  /** Where the agent asks for a page to be shown, with the token. */
+  /** The address where the agent, with the token, asks for a page to be shown. */
   controlUrl: string;
   token: string;
   server: Server;
 }
 
 export interface PreviewServersOptions {
-  /** The agent wants to show a page; answers what became of it. */
+  /** Called when the agent asks to show a page. Returns the answer for the agent. */
   onOpenRequest?(owner: number, url: string, root: string): Promise<string>;
 }
 
 export type PreviewServers = ReturnType<typeof createPreviewServers>;
 
-/** Serves the files of folders to the previews of this machine, one server for each page and folder. */
+/** Serves the files of folders to previews on this machine, with one server for each page and folder. */
 export function createPreviewServers({
   onOpenRequest = async (_owner, url) => `미리보기에 열었습니다: ${url}`,
 }: PreviewServersOptions = {}) {
@@ -55,7 +56,7 @@ export function createPreviewServers({
   };
 
   return {
-    /** The one that runs already, with the same token, or a new one. */
+    /** Returns the running server, or starts one. */
     async serve(owner: number, root: string): Promise<PreviewServer> {
       const servers = previewServers.get(owner) ?? new Map<string, Promise<PreviewServer>>();
       previewServers.set(owner, servers);
@@ -78,7 +79,7 @@ export function createPreviewServers({
 async function start(root: string, open: (url: string) => Promise<string>): Promise<PreviewServer> {
   await assertFolder(root);
   const token = randomBytes(24).toString('hex');
-  // Not the same: a page that learned it could not speak for the agent.
+  // Differs from the token, so that a page that learns the key can't send the agent's requests.
   const key = randomBytes(24).toString('hex');
   const server = createServer();
   const host = `127.0.0.1:${await listenLocally(server)}`;
@@ -87,7 +88,7 @@ async function start(root: string, open: (url: string) => Promise<string>): Prom
   const setCookie = `${cookie}; HttpOnly; SameSite=Strict; Path=/`;
   server.on('request', async (request, response) => {
     try {
-      // A foreign site can have its name lead here, and would read the folder by it.
+      // A website can point its own host name at this machine, and its pages could then read the folder.
       if (request.headers.host !== host) response.writeHead(403).end();
       else if (request.method === 'POST' && request.url === CONTROL_PATH) {
         const isAgent = request.headers['x-torvan-token'] === token;
@@ -96,13 +97,13 @@ async function start(root: string, open: (url: string) => Promise<string>): Prom
       } else {
         const { address, key: brought } = splitPreviewKey(`http://${host}${request.url}`);
         const isKnown = request.headers.cookie?.split('; ').includes(cookie);
-        // Pages see their address and may pass it on, so the key goes out of it.
+        // Redirects to the address without the key, because pages can read their address and pass it on.
         if (brought === key) response.writeHead(302, { Location: address, 'Set-Cookie': setCookie }).end();
         else if (isKnown) await answerPage(request, response, root, new URL(address));
         else response.writeHead(403).end();
       }
     } catch {
-      // The file has gone meanwhile, or the page has.
+      // The file was deleted, or the page closed, while it was sent.
       response.destroy();
     }
   });

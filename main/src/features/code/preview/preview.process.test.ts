@@ -58,7 +58,7 @@ afterEach(async () => {
   rmSync(place, { recursive: true, force: true });
 });
 
-/** As a browser does that has been there before. */
+/** Requests a path with the cookie that the first visit has set. */
 async function get(path: string, init: RequestInit = {}): Promise<Response> {
   const first = await fetch(preview.firstUrl, { redirect: 'manual' });
   const cookie = first.headers.get('set-cookie')?.split(';')[0] ?? '';
@@ -75,7 +75,7 @@ test.each([
   ['/sub/.git/config', 404, 'Not found'],
   ['/%2e%2e%2foutside.txt', 404, 'Not found'],
   ['/out.txt', 404, 'Not found'],
-  // A link to a hidden file shows it under another name.
+  // `x.txt` is a link to a hidden file.
   ['/x.txt', 404, 'Not found'],
   ['/%', 404, 'Not found'],
 ])('%s answers %i with "%s"', async (path, status, text) => {
@@ -83,7 +83,7 @@ test.each([
   expect([answer.status, await answer.text()]).toEqual([status, text]);
 });
 
-test('pages have their type and are never stale, and only they are answered', async () => {
+test('pages are sent with their type and are not cached, and other methods and hosts are refused', async () => {
   const { headers } = await get('/');
   expect(headers.get('content-type')).toBe('text/html; charset=utf-8');
   expect(headers.get('cache-control')).toBe('no-store');
@@ -95,7 +95,7 @@ test('pages have their type and are never stale, and only they are answered', as
   expect(status).toBe(403);
 });
 
-test('a folder is shown to nobody who does not know its key', async () => {
+test('a folder is served only to requests with its key', async () => {
   for (const address of [preview.url, `${preview.url}?torvan-preview=guessed`]) {
     const answer = await fetch(address);
     expect([answer.status, await answer.text()]).toEqual([403, '']);
@@ -108,13 +108,13 @@ test('a folder is shown to nobody who does not know its key', async () => {
   );
   expect(first.headers.get('location')).toBe(`${preview.url}docs/?a=b`);
   expect(first.headers.get('set-cookie')).toMatch(/; HttpOnly; SameSite=Strict;/);
-  // Another page of this machine has the same site, and the cookie goes along.
+  // Keeps pages of other servers on this machine, which get the same cookie, from including this one.
   expect((await get('/')).headers.get('cross-origin-resource-policy')).toBe('same-origin');
-  // A folder called like a site leads nowhere else.
+  // A path with two slashes must not redirect to another site.
   expect((await get('//docs')).headers.get('location')).toBe(`${preview.url}/docs/`);
 });
 
-test('a folder has one server for each page, until the page goes', async () => {
+test('a folder has one server for each page, which `stop` ends', async () => {
   expect(await servers.serve(1, root)).toBe(preview);
   const other = await servers.serve(2, root);
   expect(other.token).not.toBe(preview.token);
@@ -127,8 +127,8 @@ test('a folder has one server for each page, until the page goes', async () => {
   await servers.serve(1, missing);
 });
 
-// Windows has a script of its own.
-describe.skipIf(process.platform === 'win32')('the command of the agent', () => {
+// Windows uses another script.
+describe.skipIf(process.platform === 'win32')('the command torvan-preview', () => {
   async function show(target: string, changes: NodeJS.ProcessEnv = {}): Promise<string> {
     const { binDir, env } = await installPreviewCommand(join(place, 'home'), preview, { sandboxed: true });
     const { stdout, stderr } = await processes.run('/bin/sh', ['-c', `torvan-preview ${target}`], {
@@ -165,13 +165,13 @@ describe.skipIf(process.platform === 'win32')('the command of the agent', () => 
     expect(opened).toEqual([]);
   });
 
-  test('tells what went wrong, and does nothing without the token', async () => {
+  test('prints errors, and does nothing without the token', async () => {
     expect(await show('localhost/broken')).toBe('No panel\n');
     expect(await show('', { TORVAN_PREVIEW_TOKEN: 'guessed' })).toBe('');
     expect(opened.length).toBe(1);
   });
 
-  test('is told of in the instructions that fit the machine', async () => {
+  test('is described in the instructions, which also say whether there is a sandbox', async () => {
     const instructionsFor = async (sandboxed: boolean) => {
       await installPreviewCommand(place, preview, { sandboxed });
       return readFileSync(join(place, 'config/opencode/AGENTS.md'), 'utf8');

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { FolderAccess } from '#shared/ipc/namespaces/code.ts';
 
-/** What the user has opened to the agent, by folder. Every account has a file of its own. */
+/** What the user has allowed the agent to read besides its folder, for each folder. Every account has its own file. */
 export function createFolderAccessStore(fileOfAccount: () => string) {
   const readAll = (): Record<string, unknown> => {
     try {
@@ -24,14 +24,14 @@ export function createFolderAccessStore(fileOfAccount: () => string) {
       const all = envFiles || aws ? { ...others, [folder]: { envFiles, aws } } : others;
       const file = fileOfAccount();
       mkdirSync(dirname(file), { recursive: true });
-      // A full disk would leave half a file, and with it no grants at all.
+      // Written to a new file first: a full disk would otherwise leave half a file, and all grants would be lost.
       writeFileSync(`${file}.new`, JSON.stringify(all, null, 2));
       renameSync(`${file}.new`, file);
     },
   };
 }
 
-/** Only `true` grants: the value comes from a file that anybody may have edited, or from a page. */
+/** Accepts nothing but `true`: the value comes from a page, or from a file that may have been edited. */
 function grantsIn(value: unknown): FolderAccess {
   const { envFiles, aws } = (value ?? {}) as Record<string, unknown>;
   return { envFiles: envFiles === true, aws: aws === true };

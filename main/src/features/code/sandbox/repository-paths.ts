@@ -8,11 +8,11 @@ export interface RepositoryPaths {
 }
 
 /**
- * What the agent may write besides its folder to commit there, and what it may not: hooks and settings of the
- * repository name programs, which the user's own git would run outside of the sandbox.
+ * The paths that the agent must write to commit, and those that it may not change: a repository's hooks and settings
+ * name programs, which the user's own git would run outside of the sandbox.
  */
 export function repositoryPathsOf(folder: string, repository: Repository | undefined): RepositoryPaths {
-  // Protected even before they exist, so that nobody else creates them.
+  // Protected even if they don't exist yet, so that the agent can't create them.
   const own = join(folder, '.git');
   const protectedPaths = [join(own, 'hooks'), join(own, 'config')];
   if (!repository) return { writablePaths: [folder], protectedPaths };

@@ -4,17 +4,17 @@ import { dirname, join } from 'node:path';
 import { isWithin } from '../../../core/paths/is-within.ts';
 
 export interface SandboxOptions {
-  /** Stay as they are, although they lie in writable folders. */
+  /** Read-only, although they lie in writable folders. */
   protectedPaths?: readonly string[];
   allowEnvFiles?: boolean;
   allowAws?: boolean;
-  /** Closed in addition to the user's private folders. */
+  /** Can't be read, like the user's private folders. */
   privatePaths?: readonly string[];
   readablePaths?: readonly string[];
   home?: string;
 }
 
-/** Closed, except for what of them is writable or readable for the agent. */
+/** Can't be read, except for the agent's own folders inside them. */
 const PRIVATE_FOLDERS = [
   'Pictures',
   'Movies',
@@ -38,18 +38,18 @@ const PRIVATE_FOLDERS = [
   'Library/Application Support/BraveSoftware',
 ];
 
-/** Closed in any case. */
+/** Can never be read, even inside the agent's own folders. `.aws` can be allowed. */
 const CREDENTIAL_FOLDERS = ['.ssh', '.aws', '.gnupg', '.config/gh', '.docker', '.kube', 'Library/Keychains'];
 
 const DEVICES = `(regex #"^/dev/(null|zero|random|urandom|tty.*|ptmx|pts/.*|fd/.*|stdout|stderr|dtracehelper)$")`;
 const ENV_FILES = String.raw`(regex #"/\.env(\.[^/]*)?$")`;
 
-/** Only macOS can lock a program in; `TORVAN_CODE_SANDBOX=0` turns it off. */
+/** Only macOS has a sandbox for programs. `TORVAN_CODE_SANDBOX=0` turns it off. */
 export function isSandboxed(env: NodeJS.ProcessEnv, platform: NodeJS.Platform = process.platform): boolean {
   return platform === 'darwin' && env.TORVAN_CODE_SANDBOX !== '0';
 }
 
-/** The command that runs a program under the profile of its folders. */
+/** The command that runs a program in the sandbox. */
 export function wrapInSandbox(
   binary: string,
   args: readonly string[],
@@ -61,7 +61,7 @@ export function wrapInSandbox(
   return { program: '/usr/bin/sandbox-exec', args: ['-p', profile, binary, ...args] };
 }
 
-/** Where several rules apply, the last one counts. */
+/** The order matters: where several rules apply, the last one counts. */
 export function buildSandboxProfile(writablePaths: readonly string[], options: SandboxOptions): string {
   const { protectedPaths = [], allowEnvFiles, allowAws, privatePaths = [], readablePaths = [] } = options;
   const home = realPathOf(options.home ?? homedir());
@@ -74,7 +74,7 @@ export function buildSandboxProfile(writablePaths: readonly string[], options: S
   const credentials = CREDENTIAL_FOLDERS.filter((name) => !(allowAws && name === '.aws')).map((name) =>
     join(home, name),
   );
-  // Renamed, a folder would take what is protected in it out of its rule.
+  // Folders around protected paths can't be renamed: the rules name the old path, and would no longer apply.
   const around = unique(kept.flatMap(foldersAbove)).filter((folder) =>
     writable.some((path) => isWithin(path, folder)),
   );
@@ -92,7 +92,7 @@ export function buildSandboxProfile(writablePaths: readonly string[], options: S
     `(allow file-read* ${open.map(subpath).join(' ')})`,
     ...(onTheWay.length > 0 ? [`(allow file-read-metadata ${onTheWay.map(literal).join(' ')})`] : []),
     `(deny file-read* ${[...credentials.map(subpath), ...(allowEnvFiles ? [] : [ENV_FILES])].join(' ')})`,
-    // Under another name it could be read.
+    // Renaming such a file would make it readable.
     ...(allowEnvFiles ? [] : [`(deny file-write* ${ENV_FILES})`]),
     '(deny network*)',
     '(allow network-outbound (remote ip "localhost:*") (remote unix-socket))',
@@ -108,7 +108,7 @@ function quote(path: string): string {
   return `"${path.replace(/["\\]/g, '\\$&')}"`;
 }
 
-/** The system compares real paths. What does not exist yet will do so in the real path of its folder. */
+/** The sandbox compares real paths. For a path that doesn't exist yet, this resolves the folder that does. */
 function realPathOf(path: string): string {
   try {
     return realpathSync.native(path);
@@ -118,7 +118,7 @@ function realPathOf(path: string): string {
   }
 }
 
-/** Up to the root, which is left out. */
+/** All folders above a path, except for the root. */
 function foldersAbove(path: string): string[] {
   const folder = dirname(path);
   return dirname(folder) === folder ? [] : [folder, ...foldersAbove(folder)];

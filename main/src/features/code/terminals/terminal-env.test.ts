@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { shellOf, terminalEnv } from './terminal-env.ts';
 
-test('file names print on a Mac that was given no language', () => {
+test('on a Mac without a language in the environment, UTF-8 is set', () => {
   expect(terminalEnv({}, 'darwin').LC_CTYPE).toBe('UTF-8');
   expect(terminalEnv({ LANG: 'ko_KR.UTF-8' }, 'darwin').LC_CTYPE).toBeUndefined();
 });

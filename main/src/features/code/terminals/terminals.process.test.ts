@@ -35,7 +35,7 @@ function createTerminals() {
   return { terminals, pages, open };
 }
 
-// Windows has other shells.
+// The tests use a POSIX shell.
 describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('runs the shell in the folder, with the size that fits and without settings of the application', async () => {
     vi.stubEnv('TORVAN_CODE_SANDBOX', 'seen');
@@ -48,7 +48,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     expect(pages.printed.replaceAll('\r\n', '\n')).toContain(`${folder}\n300 20\n[Torvan]\n`);
   });
 
-  test('hears its own page alone', async () => {
+  test('ignores calls from other pages', async () => {
     const { terminals, pages, open } = createTerminals();
     const id = await open(ANNA);
     terminals.write(BEN, id, 'echo for""eign\r');
@@ -59,7 +59,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     expect(pages.exits).toEqual([]);
   });
 
-  test('is one of eight, and counts until it has ended', async () => {
+  test('is one of at most eight, and counts until its shell has ended', async () => {
     const { terminals, pages, open } = createTerminals();
     const [first = ''] = await Promise.all(Array.from({ length: 8 }, () => open(ANNA)));
     await expect(open(ANNA)).rejects.toThrow('too many');
@@ -70,7 +70,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     await expect.poll(() => pages.exits.length).toBe(9);
   });
 
-  test('is not opened in a folder that has gone, and does not count then', async () => {
+  test('fails to open in a missing folder, and does not count', async () => {
     const { terminals } = createTerminals();
     const cwd = join(folder, 'gone');
     for (let i = 0; i < 9; i++) {
@@ -79,7 +79,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     }
   });
 
-  test('does not outlive a page that closes while it opens', async () => {
+  test('is not started if its page closes meanwhile', async () => {
     const { terminals, open } = createTerminals();
     const opening = open(ANNA);
     terminals.closeOwner(ANNA);
@@ -87,8 +87,8 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   });
 });
 
-describe.skipIf(process.platform === 'win32')('when the page is loaded anew, a terminal', () => {
-  test('goes on, and shows the new page what it printed meanwhile', async () => {
+describe.skipIf(process.platform === 'win32')('when its page is reloaded, a terminal', () => {
+  test('keeps running, and shows the page what it has printed meanwhile', async () => {
     const { terminals, pages, open } = createTerminals();
     const id = await open(ANNA);
     const work = 'echo be""fore; read wait; echo mean""while; touch done; read wait\r';
@@ -101,11 +101,11 @@ describe.skipIf(process.platform === 'win32')('when the page is loaded anew, a t
     expect(pages.printed).toBe('');
     terminals.resize(ANNA, id, 100, 30);
     await expect.poll(() => pages.printed).toMatch(/before\r\n[\s\S]*meanwhile/);
-    // First it clears the terminal, which may have received the beginning already.
+    // The terminal is cleared first, because it may already show the beginning of this output.
     expect(pages.printed.startsWith('\x1bc')).toBe(true);
   });
 
-  test('that has ended meanwhile says so to whoever comes late', async () => {
+  test('that has ended meanwhile reports its end again when the page takes it over', async () => {
     const { terminals, pages, open } = createTerminals();
     const id = await open(ANNA);
     terminals.leave(ANNA, id);

@@ -19,7 +19,7 @@ type Settings = Record<string, string>;
 export interface Trap {
   name: string;
   set(): void;
-  /** What people can't do until the trap has gone. */
+  /** The errors that users get as long as the trap is set. */
   fails?: RegExp;
 }
 
@@ -46,8 +46,8 @@ export function writeInto(path: string, content: string, mode = 0o644): void {
 }
 
 /**
- * What somebody has downloaded: a repository with another one inside and a remote one beside it, in which everything
- * can be hidden that makes git run a program. The program is a shell script.
+ * A downloaded folder with a repository, another one inside and a remote one beside it. Its traps cover all known ways
+ * in which a repository can make git run a program, here a shell script.
  */
 export function createHostileRepository() {
   const place = realpathSync(mkdtempSync(join(tmpdir(), 'torvan-hostile-')));
@@ -55,10 +55,10 @@ export function createHostileRepository() {
   const folder = join(archive, 'project');
   const nested = join(folder, 'nested');
   const remote = join(archive, 'remote.git');
-  /** Settings take a backslash for an escape. */
+  /** In git's settings a backslash begins an escape sequence. */
   const program = join(place, 'program').replaceAll('\\', '/');
   const log = join(place, 'ran');
-  /** The user's own settings, and none of this machine. */
+  /** Settings for the tests' user in place of this machine's. */
   const env = { GIT_CONFIG_GLOBAL: join(place, 'home/.gitconfig'), GIT_CONFIG_NOSYSTEM: '1' };
 
   const git = (cwd: string, ...args: string[]) =>
@@ -121,7 +121,7 @@ export function createHostileRepository() {
       set(remote, { 'hook.x.event': 'pre-receive', 'hook.x.command': program }),
     ),
     trap('gc.recentObjectsHook', () => {
-      // It is asked about old objects that nothing refers to, once there are enough packs.
+      // Git runs this command for old objects that nothing refers to, once there are enough packs.
       for (const input of ['1', '2']) {
         const id = execFileSync('git', ['hash-object', '-w', '--stdin'], { cwd: folder, input });
         execFileSync('git', ['pack-objects', '-q', '.git/objects/pack/pack'], { cwd: folder, input: id });
@@ -198,9 +198,9 @@ export function createHostileRepository() {
     set,
     addHooks,
     traps,
-    /** What the program was called with, if it was. */
+    /** The arguments with which traps have run the program. Empty if none has. */
     ran: () => (existsSync(log) ? readFileSync(log, 'utf8') : ''),
-    /** As it was downloaded, with the user's settings as they were. */
+    /** Restores the folder and the user's settings. */
     unpack(): void {
       rmSync(archive, { recursive: true, force: true });
       rmSync(log, { force: true });

@@ -1,6 +1,6 @@
 import type { ApprovalKind, CodeAgentEvent, TurnEnd } from '#shared/code/events.ts';
 
-/** An event as the agent server tells it. */
+/** An event of the agent server. */
 export interface ServerEvent {
   type: string;
   // biome-ignore lint/suspicious/noExplicitAny: What it holds differs from type to type, and is checked where it is read.
@@ -24,7 +24,10 @@ const turnEnds: Record<string, TurnEnd> = {
   'session.execution.failed': 'failed',
 };
 
-/** Tells pages what the agent server does. It names tools only when it begins to call them, so names are kept. */
+/**
+ * Translates the agent server's events into those for pages. Keeps the names of tools, because only the first event of
+ * each call has one.
+ */
 export class AgentEvents {
   readonly #hostsForApproval: (action: string, resources: readonly string[]) => string[];
   readonly #toolNames = new Map<string, string>();

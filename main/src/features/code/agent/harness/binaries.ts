@@ -5,7 +5,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 export interface HarnessBinaries {
   /** The agent server. */
   opencode: string;
-  /** Its search tool. */
+  /** The program with which the agent server searches files. */
   ripgrep?: string;
 }
 

@@ -2,7 +2,7 @@ import { delimiter } from 'node:path';
 import { expect, test } from 'vitest';
 import { prependPath, scrubSecretEnv } from './environment.ts';
 
-test('neither the accounts of the user nor settings of another agent server reach the agent', () => {
+test("the agent's environment has no access to accounts, and no settings for another agent server", () => {
   const env = {
     HOME: '/home/kim',
     GITHUB_TOKEN: 'a',
@@ -25,6 +25,6 @@ test.each([
   [{ Path: 'a', PATH: 'b' }, { Path: `bin${delimiter}a` }],
   [{ PATH: '' }, { PATH: 'bin' }],
   [{}, { PATH: 'bin' }],
-])('a folder comes first in %j', (env, expected) => {
+])('prependPath puts the folder first in %j', (env, expected) => {
   expect(prependPath(env, 'bin')).toEqual(expected);
 });

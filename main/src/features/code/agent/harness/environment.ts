@@ -4,7 +4,10 @@ const SECRET_BEGINNING = /^(AWS|AZURE|GH|GITHUB|ANTHROPIC|OPENAI)_/i;
 const SECRET_NAME = /^(GOOGLE_APPLICATION_CREDENTIALS|NPM_TOKEN|NODE_AUTH_TOKEN)$/i;
 const SECRET_ENDING = /_(TOKEN|SECRET|SECRET_KEY|API_KEY|PASSWORD|CREDENTIALS)$/i;
 
-/** The user's environment without what opens their accounts, and without settings of another agent server. */
+/**
+ * The user's environment without variables that give access to accounts, and without settings for another installation
+ * of the agent server.
+ */
 export function scrubSecretEnv(
   env: NodeJS.ProcessEnv,
   { allowAws = false }: { allowAws?: boolean } = {},
@@ -20,7 +23,7 @@ export function scrubSecretEnv(
   return Object.fromEntries(kept);
 }
 
-/** Programs of this folder come before all others. On Windows the variable is called "Path", or anything alike. */
+/** Puts the folder first in the search path. On Windows the variable's name may be written "Path". */
 export function prependPath(env: Record<string, string>, folder: string): Record<string, string> {
   const names = Object.keys(env).filter((name) => name.toUpperCase() === 'PATH');
   const [name = 'PATH', ...others] = names;

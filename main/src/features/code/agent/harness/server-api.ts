@@ -10,7 +10,7 @@ export class RequestError extends Error {
   }
 }
 
-/** Calls the agent server, which listens on this machine alone and lets in only who knows its password. */
+/** Calls the agent server, which listens on this machine only and requires a password. */
 export class ServerApi {
   readonly #baseUrl: string;
   readonly #authorization: string;
@@ -20,7 +20,7 @@ export class ServerApi {
     this.#authorization = `Basic ${Buffer.from(`opencode:${password}`).toString('base64')}`;
   }
 
-  // biome-ignore lint/suspicious/noExplicitAny: Each answer has a form of its own, which whoever asks knows.
+  // biome-ignore lint/suspicious/noExplicitAny: The type of the answer depends on the path.
   async request(method: string, path: string, body?: unknown): Promise<any> {
     const response = await fetch(this.#baseUrl + path, {
       method,
@@ -38,7 +38,7 @@ export class ServerApi {
     return text ? JSON.parse(text) : null;
   }
 
-  /** The stream of events. Only its beginning has a time limit. */
+  /** The stream of events. The time limit covers only the wait for its beginning. */
   async events(signal: AbortSignal): Promise<Response> {
     const lateness = new AbortController();
     const timer = setTimeout(() => lateness.abort(new Error('No event stream')), BEGIN_WITHIN_MS);
@@ -55,7 +55,7 @@ export class ServerApi {
   }
 }
 
-/** Ids come from pages, too: none may lead to another call. */
+/** The ids are encoded, because some come from pages and must not lead to another path. */
 export function pathOf(sessionId: string, ...rest: string[]): string {
   return ['/api/session', ...[sessionId, ...rest].map(encodeURIComponent)].join('/');
 }

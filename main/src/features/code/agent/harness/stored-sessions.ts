@@ -12,7 +12,7 @@ interface StoredSession {
   time?: { created?: number; updated?: number };
 }
 
-/** What the agent server has kept of the sessions of a folder. */
+/** Reads the sessions that the agent server has stored. */
 export class StoredSessions {
   readonly #api: ServerApi;
 
@@ -31,7 +31,7 @@ export class StoredSessions {
     }
   }
 
-  /** Those that have a title, the latest first. */
+  /** The folder's sessions that have a title, the latest first. */
   async list(directory: string): Promise<SessionSummary[]> {
     const { data } = await this.#api.request('GET', '/api/session?limit=100');
     return (data as StoredSession[])
@@ -40,7 +40,7 @@ export class StoredSessions {
       .sort((one, other) => other.updatedAt - one.updatedAt);
   }
 
-  /** The whole session, oldest first, as far as it can be shown. */
+  /** The session's messages, oldest first. Of a very long session, only the latest. */
   async messages(sessionId: string): Promise<StoredMessage[]> {
     const messages: StoredMessage[] = [];
     let cursor: string | undefined;
@@ -54,12 +54,12 @@ export class StoredSessions {
     return messages.reverse();
   }
 
-  /** What the whole session has changed with its own tools. */
+  /** What the session has changed with the agent's tools for files. Changes made by commands are missing. */
   async changedFiles(sessionId: string): Promise<ChangedFile[]> {
     return changesInMessages(await this.messages(sessionId));
   }
 
-  /** With what a tool was called. */
+  /** The input of a tool call. */
   async inputOf(
     sessionId: string,
     messageId: string,

@@ -2,7 +2,7 @@ import type { TranscriptItem } from '#shared/code/events.ts';
 import type { ChangedFile } from '#shared/ipc/namespaces/code.ts';
 import { summaryOf } from './agent-events.ts';
 
-/** A message as the agent server stores it; of the parts only what is read here. */
+/** A message as the agent server stores it, with only the fields that are read here. */
 export interface StoredMessage {
   id: string;
   type: string;
@@ -26,7 +26,8 @@ interface StoredPart {
 }
 
 /**
- * What pages show of a session, from its messages, oldest first. Where nothing runs, a tool without a result was cut off.
+ * Turns a session's messages, oldest first, into what pages show. Unless the session is active, a tool call without a
+ * result has failed.
  */
 export function historyToTranscript(messages: readonly StoredMessage[], isActive: boolean): TranscriptItem[] {
   return messages.flatMap((message): TranscriptItem[] => {
@@ -56,7 +57,7 @@ function itemsOf({ type, text, id = '', name = '', state }: StoredPart, isActive
   ];
 }
 
-/** The patches of all edits, one after the other for each file. */
+/** The patches of all edits, joined for each file in the order in which they were made. */
 export function changesInMessages(messages: readonly StoredMessage[]): ChangedFile[] {
   const parts = messages.flatMap(({ content = [] }) => content);
   const patches = parts.flatMap(({ name, state }): ChangedFile[] => {

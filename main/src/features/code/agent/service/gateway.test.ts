@@ -20,7 +20,7 @@ function brokenBody(): ReadableStream {
 
 afterEach(() => vi.unstubAllEnvs());
 
-test('the sign-in alone is shown to the service, which gives a token for it', async () => {
+test('the service gets only the cookies of the sign-in, and returns a token', async () => {
   const call = vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ token: 'secret' }));
   expect(await gatewayFor('refresh_token', 'theme').fetchToken()).toBe('secret');
   expect(call).toHaveBeenCalledWith(
@@ -36,19 +36,23 @@ test('the sign-in alone is shown to the service, which gives a token for it', as
 });
 
 test.each<[what: string, answer: () => Promise<Response>, kind: string]>([
-  ['nobody answers', () => Promise.reject(new TypeError('fetch failed')), 'ServiceUnreachable'],
+  [
+    'the service cannot be reached',
+    () => Promise.reject(new TypeError('fetch failed')),
+    'ServiceUnreachable',
+  ],
   ['the answer breaks off', async () => new Response(brokenBody()), 'ServiceUnreachable'],
   ['the sign-in has expired', async () => new Response('', { status: 401 }), 'SignInExpired'],
   ['there is no gateway', async () => new Response('', { status: 404 }), 'GatewayMissing'],
   ['the service fails', async () => new Response('oops', { status: 500 }), 'TokenRefused'],
   ['the answer has no token', async () => Response.json({ token: '' }), 'TokenMissing'],
   ['the answer is a page', async () => new Response('<html>'), 'TokenMissing'],
-])('it is told when %s', async (_what, answer, kind) => {
+])('fetching a token fails with its own error when %s', async (_what, answer, kind) => {
   vi.spyOn(globalThis, 'fetch').mockImplementation(answer);
   await expect(gatewayFor('access_token').fetchToken()).rejects.toMatchObject({ code: ['Code', kind] });
 });
 
-test('without a sign-in nobody is asked', async () => {
+test('without a sign-in the service is not called', async () => {
   const call = vi.spyOn(globalThis, 'fetch');
   await expect(gatewayFor('theme').fetchToken()).rejects.toMatchObject({ code: ['Code', 'SignInNeeded'] });
   expect(call).not.toHaveBeenCalled();

@@ -1,6 +1,6 @@
 import type { CodeModel } from '#shared/ipc/namespaces/code.ts';
 
-/** What people may choose from, the default first. An id names the provider, then the provider's model. */
+/** The models that users can choose, the default first. An id names the provider, then the provider's model. */
 export const codeModels: readonly CodeModel[] = [
   { id: 'anthropic/claude-sonnet-5-5', label: 'Claude Sonnet 5.5' },
   { id: 'anthropic/claude-haiku-4-5', label: 'Claude Haiku 4.5' },
@@ -8,7 +8,7 @@ export const codeModels: readonly CodeModel[] = [
   { id: 'torvan/solar-pro4-260806', label: 'Solar Pro 4' },
 ];
 
-/** What the agent server cannot know of the models that it doesn't bring itself. */
+/** Details of the models that the agent server doesn't know by itself. */
 export const ownModels = {
   'qwen3.8-27b': { name: 'Qwen 3.8 27B', limit: { context: 256_000, output: 32_000 } },
   'solar-pro4-260806': { name: 'Solar Pro 4', limit: { context: 512_000, output: 32_000 } },

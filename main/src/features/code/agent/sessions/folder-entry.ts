@@ -9,28 +9,28 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { CodeSessionInfo, FolderAccess } from '#shared/ipc/namespaces/code.ts';
 import type { HarnessDriver } from '../harness/harness-driver.ts';
 
-/** Longer than anybody would wait without knowing. */
+/** If the server wants to wait longer before it tries again, the turn is ended with an error. */
 const MAX_RETRY_WAIT_MS = 120_000;
 
 export type Driver = Pick<HarnessDriver, keyof HarnessDriver>;
 
-/** A session that was given something to do. */
+/** A session that has been sent a prompt. */
 interface CodeRunState {
   runningSince: number | null;
   /** The requests that wait for an answer, in the order in which they came. */
   approvals: Map<string, ApprovalRequested>;
-  /** Why a turn was ended for the user, until its end arrives. */
+  /** Why the turn was interrupted here. Reported when its end arrives. */
   stopError?: string;
 }
 
-/** A folder with its agent server. */
+/** A folder with its agent server, and the state of the sessions there. */
 export class CodeFolderEntry {
   readonly driver: Driver;
   readonly info: CodeSessionInfo;
   readonly #runs = new Map<string, CodeRunState>();
   readonly #publish: (event: CodeAgentEvent) => void;
 
-  /** What happens in the session on view is handed on; of other sessions only the state is kept. */
+  /** `publish` gets only the events of the session on view. */
   constructor(driver: Driver, info: CodeSessionInfo, publish: (event: CodeAgentEvent) => void) {
     this.driver = driver;
     this.info = info;
@@ -45,7 +45,10 @@ export class CodeFolderEntry {
     return [...(this.#run?.approvals.values() ?? [])];
   }
 
-  /** A running turn goes on as it began; everything else needs a server that was started for it. */
+  /**
+   * Whether this server can go on for this model and access. It always can while a turn runs, because replacing the
+   * server would end the turn.
+   */
   serves(model: string, { envFiles, aws }: FolderAccess): boolean {
     if (this.driver.hasExited) return false;
     if (this.hasRunningTurn) return true;
@@ -59,7 +62,7 @@ export class CodeFolderEntry {
     this.info.runningSince = this.#run?.runningSince ?? null;
   }
 
-  /** For who comes back without saying to which session: what still runs there. */
+  /** Selects the session that is still running, for a page that returns to the folder without naming one. */
   selectRunning(): void {
     const { sessionId, runningSince } = this.info;
     this.select(sessionId !== null && runningSince !== null ? sessionId : (this.#runningSession ?? null));
@@ -76,7 +79,7 @@ export class CodeFolderEntry {
     try {
       await this.driver.sendPrompt(sessionId, text);
     } catch (error) {
-      // A turn that ran before still does.
+      // A turn that was running before this prompt failed is still running.
       run.runningSince = before;
       if (this.info.sessionId === sessionId) this.select(sessionId);
       throw error;
@@ -97,7 +100,7 @@ export class CodeFolderEntry {
     if (decision !== 'reject' && request?.hosts) allowHosts(request.hosts);
     const narrowed = scopeDecision(decision, request?.kind, sandboxed);
     const isHeard = await this.driver.respondApproval(sessionId, requestId, narrowed);
-    // One refusal refuses all that wait: whoever answers the others comes too late.
+    // When the user refuses one request, the server refuses all others that wait, so this answer may come too late.
     if (approvals?.delete(requestId) && !isHeard)
       this.#tell(sessionId, { type: 'approval_resolved', requestId, decision: 'reject' });
   }
@@ -107,7 +110,7 @@ export class CodeFolderEntry {
     if (!run) return;
     switch (event.type) {
       case 'step_started':
-        // The agent also goes on by itself, when a command in the background has ended.
+        // When a background command ends, the agent starts a turn by itself.
         run.runningSince ??= Date.now();
         if (this.info.sessionId === sessionId) this.info.runningSince = run.runningSince;
         break;
@@ -135,7 +138,7 @@ export class CodeFolderEntry {
         run.approvals.delete(event.requestId);
         break;
       case 'approval_requested':
-        if (await this.#approveAlone(sessionId, event)) {
+        if (await this.#approveAutomatically(sessionId, event)) {
           this.#tell(sessionId, { ...event, autoApproved: true });
           return;
         }
@@ -157,14 +160,17 @@ export class CodeFolderEntry {
     if (this.info.sessionId === sessionId) this.#publish(event);
   }
 
-  async #approveAlone(sessionId: string, { kind, requestId }: ApprovalRequested): Promise<boolean> {
+  async #approveAutomatically(sessionId: string, { kind, requestId }: ApprovalRequested): Promise<boolean> {
     const { autoApprove, sandboxed } = this.info;
     if (!autoApprove || !isAutoApproved(kind, sandboxed)) return false;
     return this.driver.respondApproval(sessionId, requestId, 'once').catch(() => false);
   }
 }
 
-/** Without a sandbox a kind of command that was allowed once could do anything the next time. */
+/**
+ * Without a sandbox only edits are allowed for a whole session: the same kind of command could do anything the next
+ * time.
+ */
 function scopeDecision(
   decision: ApprovalDecision,
   kind: ApprovalKind | undefined,

@@ -51,7 +51,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true, force: true }));
 
-test('a page that comes back to its folder finds the same server, and the session that it names', async () => {
+test('starting again in the same folder keeps the server, and opens the session that is asked for', async () => {
   const manager = createManager();
   await manager.start(OWNER, { projectPath: home, model });
   await manager.sendPrompt(OWNER, 'Hello');
@@ -64,7 +64,7 @@ test('a page that comes back to its folder finds the same server, and the sessio
   );
 });
 
-test('another model has a server of its own, which keeps what is allowed', async () => {
+test('another model gets a new server, and automatic approval stays on', async () => {
   const manager = createManager();
   await manager.start(OWNER, { projectPath: home, model });
   manager.setAutoApprove(OWNER, true);
@@ -76,12 +76,12 @@ test('another model has a server of its own, which keeps what is allowed', async
 test.each([
   ['folder', () => ({ projectPath: join(root, 'none'), model }), 'The folder is missing'],
   ['model', () => ({ projectPath: home, model: 'x/y' }), 'No such model'],
-])('a %s that is not there starts nothing', async (_what, request, message) => {
+])('a missing %s starts no server', async (_what, request, message) => {
   await expect(createManager().start(OWNER, request())).rejects.toThrow(message);
   expect(drivers).toEqual([]);
 });
 
-test('a turn goes on unseen in a folder that is left, and is there again for who comes back', async () => {
+test('a turn goes on while another folder is open, and its session is selected on return', async () => {
   const manager = createManager();
   await manager.start(OWNER, { projectPath: home, model });
   await manager.sendPrompt(OWNER, 'Hello');
@@ -98,7 +98,7 @@ test('a turn goes on unseen in a folder that is left, and is there again for who
   expect(latest()).not.toBe(atHome);
 });
 
-test('a turn counts as work of its page until it ends or its server does, also in a folder that was left', async () => {
+test('isWorking is true until the turn or its server ends, also while another folder is open', async () => {
   const manager = createManager();
   const seen: boolean[] = [];
   manager.on('turn-ended', () => seen.push(manager.isWorking()));
@@ -116,7 +116,7 @@ test('a turn counts as work of its page until it ends or its server does, also i
   expect(manager.isWorking()).toBe(false);
 });
 
-test('a turn that ends just when somebody comes back leaves no dead server', async () => {
+test('returning to a folder just as its turn ends starts a new server', async () => {
   const manager = createManager();
   await manager.start(OWNER, { projectPath: home, model });
   await manager.sendPrompt(OWNER, 'Hello');
@@ -172,7 +172,7 @@ test.each<[ApprovalKind, boolean, string]>([
   expect([allowedHosts, manager.pendingApprovals(OWNER)]).toEqual([['site.example'], []]);
 });
 
-test('an answer that did not arrive can be given again, and one that came too late is told', async () => {
+test('a failed answer to a request can be repeated, and one that comes too late shows as refused', async () => {
   const manager = createManager();
   await manager.start(OWNER, { projectPath: home, model });
   await manager.sendPrompt(OWNER, 'Hello');
@@ -185,7 +185,7 @@ test('an answer that did not arrive can be given again, and one that came too la
   expect(published.at(-1)).toEqual({ type: 'approval_resolved', requestId: 'per_1', decision: 'reject' });
 });
 
-test('only what stays in the folder is approved alone', async () => {
+test('without a sandbox, automatic approval covers edits but not commands', async () => {
   const manager = createManager();
   await manager.start(OWNER, { projectPath: home, model });
   await manager.sendPrompt(OWNER, 'Hello');
@@ -199,7 +199,7 @@ test('only what stays in the folder is approved alone', async () => {
   expect(manager.pendingApprovals(OWNER)).toEqual([asked('command', 'per_2')]);
 });
 
-test('a server that ended, or whose token did, is replaced before the next prompt; until that works all stays', async () => {
+test('a server that has ended or whose token was refused is replaced; if that fails, the session is kept', async () => {
   let isAway = false;
   const fetchToken = async () => {
     if (isAway) throw new Error('away');
@@ -219,7 +219,7 @@ test('a server that ended, or whose token did, is replaced before the next promp
   expect(drivers).toHaveLength(3);
 });
 
-test('what a page had ends with it, also while it starts', async () => {
+test("stopping a page's agent also stops a server that is still starting", async () => {
   const manager = createManager();
   const starting = manager.start(OWNER, { projectPath: home, model });
   await manager.stop(OWNER);

@@ -26,7 +26,7 @@ import { CodeFolderEntry, type Driver } from './folder-entry.ts';
 import type { Surroundings } from './surroundings.ts';
 
 export interface CodeSessionManagerOptions {
-  /** Where everything of the signed-in account lies. */
+  /** The folder with the signed-in account's sessions and grants. */
   accountFolder(): string;
   findBinaries(): Promise<HarnessBinaries>;
   gateway: Pick<Gateway, 'url' | 'fetchToken'>;
@@ -42,12 +42,12 @@ export interface StartRequest {
   sessionId?: string;
 }
 
-/** What one page works on. */
+/** The folders in which one page works. */
 interface CodeOwnerState {
-  /** The folder on view. Others have a turn that still runs. */
+  /** The folder on view. Other folders are kept only while a turn runs there. */
   current: string | null;
   folders: Map<string, CodeFolderEntry>;
-  /** The session of a turn that ended while another folder was on view. */
+  /** For each folder, the session whose turn ended while another folder was on view. */
   finished: Map<string, string>;
 }
 
@@ -60,11 +60,11 @@ interface DriverNeeds {
   model: string;
 }
 
-/** Runs one agent server for each folder that a page works in, and leads its events to that page. */
+/** Runs one agent server for each folder that a page works in, and sends its events to that page. */
 export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
   readonly #options: CodeSessionManagerOptions;
   readonly #owners = new Map<number, CodeOwnerState>();
-  /** The latest start of each page; the next one waits for it. */
+  /** The latest call of `start` for each page; the next call waits for it. */
   readonly #starts = new Map<number, Promise<unknown>>();
   #isStopped = false;
 
@@ -73,7 +73,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     this.#options = options;
   }
 
-  /** Whether the signed-in account has ever started the agent there. */
+  /** Whether the signed-in account has ever started the agent in this folder. */
   hasWorkedIn(folder: string): boolean {
     return existsSync(agentHomeOf(this.#options.accountFolder(), folder));
   }
@@ -86,7 +86,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     return this.#owners.get(owner)?.current ?? null;
   }
 
-  /** Whether a turn runs for this page, or for any; also one in a folder that is not on view. */
+  /** Whether a turn runs for this page, or for any page if none is given. Folders that are not on view count, too. */
   isWorking(owner?: number): boolean {
     const states = owner === undefined ? [...this.#owners.values()] : [this.#owners.get(owner)];
     return states
@@ -124,7 +124,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     return this.#entryOf(owner).pendingApprovals;
   }
 
-  /** What waits already goes on waiting. */
+  /** Applies to new requests only: those that already wait still need an answer. */
   setAutoApprove(owner: number, flag: boolean): CodeSessionInfo {
     const { info } = this.#entryOf(owner);
     info.autoApprove = flag;
@@ -158,7 +158,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     await Promise.all(entries.map(({ driver }) => driver.stop()));
   }
 
-  /** For good. */
+  /** Stops all servers. No other can be started afterwards. */
   async stopAll(): Promise<void> {
     this.#isStopped = true;
     const owners = new Set([...this.#owners.keys(), ...this.#starts.keys()]);
@@ -174,7 +174,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     const access = this.#options.surroundings.accessOf(projectPath);
     const entry = state.folders.get(projectPath);
     if (entry?.serves(model, access)) {
-      const isTaken = await this.#takeUp(state, entry, { sessionId, isSwitching });
+      const isTaken = await this.#reuse(state, entry, { sessionId, isSwitching });
       if (isTaken) return entry.info;
     }
 
@@ -183,7 +183,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
       throw new AppError({ code: ['Code', 'ModelUnknown'], message: 'No such model', model });
     const { findBinaries, gateway } = this.#options;
     const needs = { binaries: await findBinaries(), token: await gateway.fetchToken() };
-    // Only now, so that a session outlives a while without the service.
+    // The old server stops only after the token has arrived: if the service can't be reached, the session goes on.
     await this.#stopFolder(state, projectPath);
     const driver = await this.#startDriver({ owner, folder: projectPath, access, model, ...needs });
     try {
@@ -205,7 +205,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     }
   }
 
-  /** A turn that runs goes on unseen. */
+  /** Stops the server of the folder on view, unless a turn runs there. */
   async #leaveCurrent(state: CodeOwnerState): Promise<void> {
     const { current } = state;
     state.current = null;
@@ -213,8 +213,11 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
       await this.#stopFolder(state, current);
   }
 
-  /** Answers false when the server has ended meanwhile, as it does after the last turn of a folder not on view. */
-  async #takeUp(
+  /**
+   * Returns false if the server has ended in the meantime, as it does after the last turn of a folder that is not on
+   * view.
+   */
+  async #reuse(
     state: CodeOwnerState,
     entry: CodeFolderEntry,
     { sessionId, isSwitching }: { sessionId: string | undefined; isSwitching: boolean },
@@ -288,7 +291,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     return entry;
   }
 
-  /** The current folder with a server that works: one that has ended, or whose token has, is replaced first. */
+  /** The entry of the current folder. A server that has ended, or that fails `works`, is replaced first. */
   async #workingEntry(
     owner: number,
     works = ({ driver }: CodeFolderEntry) => !driver.hasExited,

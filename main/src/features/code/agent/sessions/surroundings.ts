@@ -2,10 +2,10 @@ import type { FolderAccess } from '#shared/ipc/namespaces/code.ts';
 import type { Command } from '../harness/harness-driver.ts';
 
 export interface FolderRequest {
-  /** The page that works there. */
+  /** The id of the page that works in the folder. */
   owner: number;
   folder: string;
-  /** Where the agent server keeps everything of this folder. */
+  /** Where the agent server keeps its sessions, settings and caches for this folder. */
   home: string;
   access: FolderAccess;
 }
@@ -15,25 +15,25 @@ export interface PreparedFolder {
   /** Programs that the agent may call by name. */
   binDir?: string;
   env: Record<string, string>;
-  /** Locks the server in, with all that it starts. */
+  /** Wraps the server's command so that it runs in the sandbox, with all programs that it starts. */
   wrap?(command: Command): Command;
 }
 
-/** What stands around the agent in its folder: the way to the preview, the guarded way out, the sandbox. */
+/** What an agent server gets for its folder: the preview, the proxy to the network and the sandbox. */
 export interface Surroundings {
-  /** The system keeps the agent inside its folder, whatever it runs. */
+  /** Whether the agent runs in a sandbox that keeps it in its folder. */
   readonly sandboxed: boolean;
   accessOf(folder: string): FolderAccess;
-  /** Before each start of a server; what was prepared for this folder before is replaced. */
+  /** Called before each start of a server. Replaces what was prepared for this folder before. */
   prepare(request: FolderRequest): Promise<PreparedFolder>;
   /** The hosts that an approval opens. */
   hostsForApproval(action: string, resources: readonly string[]): string[];
   allowHosts(owner: number, folder: string, hosts: readonly string[]): void;
-  /** The page has gone, and all that was prepared for it goes. */
+  /** Removes all that was prepared for the page. */
   release(owner: number): void;
 }
 
-/** An agent on its own: nothing is shown, nothing holds it but its approvals. */
+/** Neither preview, proxy nor sandbox: only approvals limit the agent. */
 export const noSurroundings: Surroundings = {
   sandboxed: false,
   accessOf: () => ({ envFiles: false, aws: false }),

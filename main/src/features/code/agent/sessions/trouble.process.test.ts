@@ -60,7 +60,7 @@ test('a token that the gateway refuses is replaced with the next prompt', async 
   expect((await next('turn_ended')).reason).toBe('completed');
 });
 
-test('a gateway that is busy or breaks off is asked again', async () => {
+test('a request to the gateway is repeated if it is busy or the answer breaks off', async () => {
   const { manager, next } = page;
   await meet({ kind: 'status', status: 429 });
   await meet({ kind: 'cut_stream', after_events: 2 });
@@ -69,7 +69,7 @@ test('a gateway that is busy or breaks off is asked again', async () => {
   expect((await next('turn_ended')).reason).toBe('completed');
 });
 
-test('nobody has to wait for a gateway that is away', async () => {
+test('a turn can be interrupted while the gateway is unavailable', async () => {
   const { manager, next } = page;
   await meet({ kind: 'status', status: 503 }, 100);
   await manager.sendPrompt(OWNER, 'say One.');
@@ -78,7 +78,7 @@ test('nobody has to wait for a gateway that is away', async () => {
   expect((await next('turn_ended')).reason).toBe('interrupted');
 });
 
-test('what happens while the server cannot be heard is told afterwards', async () => {
+test('the end of a turn is reported even if the event stream was interrupted', async () => {
   const { manager, next } = page;
   const ask = globalThis.fetch;
   const told = vi.spyOn(console, 'error').mockReturnValue();
@@ -93,7 +93,7 @@ test('what happens while the server cannot be heard is told afterwards', async (
     }
     return ask(address, { ...init, signal: cut.signal });
   });
-  // Another model has another server, whose events go through here.
+  // Another model starts a new server, whose events come through the replaced `fetch`.
   await manager.start(OWNER, { projectPath: agent.folder, model: 'anthropic/claude-haiku-4-5' });
   await manager.sendPrompt(OWNER, 'say One.');
   await next('turn_ended');
@@ -105,20 +105,23 @@ test('what happens while the server cannot be heard is told afterwards', async (
   expect(told).toHaveBeenCalledWith('[CODE] 하네스 이벤트 수신 실패', expect.anything());
 });
 
-test.skipIf(process.platform === 'win32')('nothing outlives an application that is killed', async () => {
-  const script = new URL('../testing/work-until-killed.ts', import.meta.url);
-  const application = spawn(process.execPath, [fileURLToPath(script)], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const [line] = await once(createInterface({ input: application.stdout }), 'line');
-  const { root, pid } = JSON.parse(line);
-  expect(await isRunning(pid)).toBe(true);
-  application.kill('SIGKILL');
-  await expect.poll(() => isRunning(pid)).toBe(false);
-  await rm(root, { recursive: true, force: true, maxRetries: 10 });
-});
+test.skipIf(process.platform === 'win32')(
+  "the agent's commands end when the application is killed",
+  async () => {
+    const script = new URL('../testing/work-until-killed.ts', import.meta.url);
+    const application = spawn(process.execPath, [fileURLToPath(script)], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    const [line] = await once(createInterface({ input: application.stdout }), 'line');
+    const { root, pid } = JSON.parse(line);
+    expect(await isRunning(pid)).toBe(true);
+    application.kill('SIGKILL');
+    await expect.poll(() => isRunning(pid)).toBe(false);
+    await rm(root, { recursive: true, force: true, maxRetries: 10 });
+  },
+);
 
-test('a folder that is gone is named', async () => {
+test('a prompt in a missing folder fails with an error that says so', async () => {
   await rm(agent.folder, { recursive: true });
   await expect(page.manager.sendPrompt(OWNER, 'say One.')).rejects.toThrow('The folder is missing');
 });

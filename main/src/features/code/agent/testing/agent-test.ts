@@ -55,7 +55,7 @@ export async function startAgentTest(settings: TestSettings = {}) {
       await driver.start();
       return driver;
     },
-    /** All sessions of one page, whose events `next` awaits. */
+    /** A session manager, with `next` to wait for the events that it sends to pages. */
     createManager() {
       const published: CodeAgentEvent[] = [];
       const changed = new EventEmitter();
@@ -76,7 +76,7 @@ export async function startAgentTest(settings: TestSettings = {}) {
         createDriver: (options) => new HarnessDriver({ ...options, processes }),
       });
       owned.defer(() => manager.stopAll());
-      /** The next event of this type; those before it are passed over. */
+      /** Waits for the next event of this type and drops all before it. */
       async function next<Type extends CodeAgentEvent['type']>(type: Type) {
         for (;;) {
           const event = published.shift();
@@ -100,12 +100,12 @@ export interface TurnRecord {
   approvals: ApprovalRequested[];
   /** What the agent said. */
   text: string;
-  /** What its tools answered. */
+  /** The results of its tools. */
   summaries: string[];
   end: CodeAgentEvent & { type: 'turn_ended' };
 }
 
-/** Sends a prompt, decides about what is asked, and answers what happened until the turn's end. */
+/** Sends a prompt, answers each request for approval, and returns what happened until the turn's end. */
 export async function takeTurn(
   driver: HarnessDriver,
   sessionId: string,

@@ -5,7 +5,7 @@ import type { Driver } from '../sessions/folder-entry.ts';
 
 type Listener = Parameters<HarnessDriver['onEvent']>[0];
 
-/** An agent server that does what the test says. Every session that begins with "ses" is one of its folder. */
+/** A driver without a server: tests send its events. Ids that begin with "ses" count as existing sessions. */
 export class FakeDriver implements Driver {
   readonly options: Pick<HarnessDriverOptions, 'cwd' | 'config'>;
   readonly #listeners = new Set<Listener>();
@@ -34,7 +34,7 @@ export class FakeDriver implements Driver {
     return () => this.#listeners.delete(listener);
   }
 
-  /** Answers once everybody has dealt with it. */
+  /** Resolves when all listeners have handled the event. */
   async emit(sessionId: string, event: CodeAgentEvent): Promise<void> {
     await Promise.all([...this.#listeners].map((listener) => listener(sessionId, event)));
   }

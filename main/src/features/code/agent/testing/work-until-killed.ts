@@ -1,4 +1,5 @@
-// Works as the application does, on a command that would last, and says which process that is.
+// Stands in for the application in a test that kills it: starts a long command through the agent and prints its process
+// id.
 import { existsSync, readFileSync } from 'node:fs';
 import { setTimeout as delay } from 'node:timers/promises';
 import { startAgentTest, takeTurn } from './agent-test.ts';
