@@ -1,5 +1,6 @@
 import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Locator } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
 import { expect, test } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
@@ -48,11 +49,15 @@ test('a reference to a document that was edited since shows what it said, and le
   await expect(page.getByText('The lease runs for two years.')).toBeVisible();
 
   const evidence = page.locator('[data-ui="viewer.evidence"]:visible');
-  const changed = evidence.getByText(t('viewers:evidencePanel.sourceChanged'));
-  await expect(async () => {
-    await ofContract.click();
-    await expect(changed).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  const mark = evidence.locator('[data-passage]').first();
+  /** Until the application knows of the change, a reference still opens the document. */
+  const openEvidence = (reference: Locator, words: string) =>
+    expect(async () => {
+      await reference.click();
+      await expect(mark).toContainText(words, { timeout: 1000 });
+    }).toPass();
+  await openEvidence(ofContract, 'five years');
+  await expect(evidence.getByText(t('viewers:evidencePanel.sourceChanged'))).toBeVisible();
   await expect(evidence.locator('mark')).toHaveText('The lease runs for five years.');
   await expect(evidence.locator('[data-ui="viewer.bookmark"]')).toBeInViewport({ ratio: 1 });
   await expect(ofContract).toHaveAttribute('aria-current', 'true');
@@ -63,8 +68,6 @@ test('a reference to a document that was edited since shows what it said, and le
   await expect(page.getByText(t('viewers:citationSourceChanged'))).toBeVisible();
   await expect(page.getByText('The lease runs for two years.')).toBeVisible();
 
-  await ofPrices.click();
-  await expect(evidence.locator('tr[data-passage]')).toContainText('GW-350');
-  await ofAgreement.click();
-  await expect(evidence.locator('mark')).toContainText('notice');
+  await openEvidence(ofPrices, 'GW-350');
+  await openEvidence(ofAgreement, 'notice');
 });
