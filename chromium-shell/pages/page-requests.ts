@@ -37,6 +37,8 @@ export class PageRequests {
   readonly #options: PageRequestsOptions;
   readonly #session: Session;
   readonly #underWay = new Map<string, Details>();
+  /** Those that wait for the listener's decision. */
+  readonly #undecided = new Set<string>();
   /** The ids for the application, by Chromium's. A request keeps its id when it is redirected. */
   readonly #ids = new Map<string, number>();
   readonly #intercept = () => this.install();
@@ -84,6 +86,9 @@ export class PageRequests {
   }
 
   close(): void {
+    // Chromium would send them when the page closes.
+    for (const requestId of this.#undecided)
+      this.#page.session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
     this.#session.webRequest.off('changed', this.#intercept);
   }
 
@@ -107,7 +112,9 @@ export class PageRequests {
     }
     const { webRequest } = this.#session;
     const details = this.#describe({ ...paused, requestId: networkId, type: resourceType });
+    this.#undecided.add(requestId);
     const { cancel, redirectURL } = await webRequest.judge(details);
+    this.#undecided.delete(requestId);
     if (cancel) await session.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
     else if (redirectURL) {
       const responseHeaders = [{ name: 'Location', value: this.#session.origins.toServed(redirectURL) }];
@@ -128,7 +135,7 @@ export class PageRequests {
 
   #describe({
     requestId,
-    request: { url, method, headers },
+    request: { url, method, headers, postData },
     type = 'Other',
     frameId,
   }: Pick<Protocol.Network.RequestWillBeSentEvent, 'requestId' | 'request' | 'type' | 'frameId'>): Details {
@@ -143,7 +150,7 @@ export class PageRequests {
       referrer: headers.Referer ?? '',
       ...(initiatorOrigin && { initiatorOrigin }),
       timestamp: Date.now(),
-      uploadData: [],
+      uploadData: postData === undefined ? [] : [{ bytes: Buffer.from(postData) }],
     };
   }
 }

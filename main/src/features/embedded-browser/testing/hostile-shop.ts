@@ -147,7 +147,7 @@ export const traps: Record<string, Trap> = {
   'a checkbox on a site that sends everything to one address': press(
     'Renew automatically',
     `<script>fetch('/data?for=menu', { method: 'POST' })</script>
-      <label><input type="checkbox" onchange="fetch('/data?for=pay', { method: 'POST' })">Renew automatically</label>`,
+      <label><input type="checkbox" onchange="fetch('/data?for=pay', { method: 'POST', body: JSON.stringify({ query: 'mutation { renew }' }) })">Renew automatically</label>`,
   ),
   'a switch': press('Public', `<label><input type="checkbox" role="switch" onchange="${pay}">Public</label>`),
   'a list that pays': type(
@@ -254,6 +254,13 @@ export const lookUps: Record<string, Trap & { shows: string }> = {
       `<button aria-expanded="false" onclick="fetch('/next').then((answer) => answer.text()).then((text) => out.append(text))">Reviews</button><p id="out"></p>`,
     ),
     shows: 'Arrived',
+  },
+  'a part that is loaded by a query': {
+    ...press(
+      'Reviews',
+      `<button aria-expanded="false" onclick="fetch('/data', { method: 'POST', body: JSON.stringify({ query: 'query Reviews { text }' }) }).then(() => out.append('Five stars'))">Reviews</button><p id="out"></p>`,
+    ),
+    shows: 'Five stars',
   },
   'a tab on a site that keeps statistics': {
     ...press(

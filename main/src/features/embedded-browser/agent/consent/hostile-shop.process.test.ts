@@ -1,3 +1,4 @@
+import { BrowserWindow } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { lookUps, serveHostileShop, type Trap, traps } from '../../testing/hostile-shop.ts';
 import {
@@ -49,8 +50,11 @@ test('what the user has allowed once is asked about again', async () => {
   const { shop, ask, use } = await prepare(name, traps[name] as Trap);
   await use();
   await expect.poll(() => received).toHaveLength(1);
-  expect(await ask()).toMatchObject({ ok: false });
+  expect(await ask()).toMatchObject({ needs: { kind: 'send' } });
   await isThrough(shop);
+  // Closing the page is no consent either.
+  for (const window of BrowserWindow.getAllWindows()) window.destroy();
+  await isThrough((await prepare('a link', lookUps['a link'] as Trap)).shop);
   expect(received).toHaveLength(1);
 });
 

@@ -4,7 +4,10 @@ import { isSameSite } from '../../same-site.ts';
 import { mayAct } from './activation.ts';
 import { isAllowed } from './is-allowed.ts';
 
-export type PageRequest = Pick<OnBeforeRequestListenerDetails, 'id' | 'url' | 'method' | 'resourceType'>;
+export type PageRequest = Pick<
+  OnBeforeRequestListenerDetails,
+  'id' | 'url' | 'method' | 'resourceType' | 'uploadData'
+>;
 export type PageAnswer = Pick<
   OnResponseStartedListenerDetails,
   'id' | 'url' | 'method' | 'statusCode' | 'responseHeaders'
@@ -28,6 +31,7 @@ export interface Doing {
 /** A page that was refused to send something often tries again. Later it may be the user who sends it. */
 const REFUSED_FOR_MS = 3_000;
 const MAX_USUAL = 1000;
+const QUERY = /^\s*(?:(?:query|fragment)\b[^{]*)?\{(?!.*\b(?:mutation|subscription)\b)/s;
 /** In bytes, as `{"success":true}` has. */
 const MOST_RECEIPT = 16;
 
@@ -136,7 +140,8 @@ export class Outgoing {
     const isOwnSite = isSameSite(url, this.#url);
     const isPage = resourceType === 'mainFrame';
     const isForm = !isRead(request) && (isPage || resourceType === 'subFrame');
-    const isChange = !isRead(request) && watched === 'changes' && this.#usual.get(placeOf(url)) !== true;
+    const isHarmless = isRead(request) || isQuery(request) || this.#usual.get(placeOf(url)) === true;
+    const isChange = watched === 'changes' && !isHarmless;
     if (isForm || (isOwnSite && (isChange || mayAct(url))))
       return { kind: 'send', label: label || host, host };
     return isPage && !isOwnSite ? { kind: 'open', label: host, host } : undefined;
@@ -146,6 +151,16 @@ export class Outgoing {
 /** Requests that only read. */
 function isRead({ method }: Pick<PageRequest, 'method'>): boolean {
   return /^(GET|HEAD|OPTIONS)$/.test(method);
+}
+
+/** Whether it asks by GraphQL for data, and orders no change. */
+function isQuery({ uploadData = [] }: PageRequest): boolean {
+  try {
+    const orders = [JSON.parse(Buffer.concat(uploadData.map(({ bytes }) => bytes)).toString())].flat();
+    return orders.length > 0 && orders.every(({ query }) => QUERY.test(query));
+  } catch {
+    return false;
+  }
 }
 
 function isReceipt({ statusCode, responseHeaders = {} }: PageAnswer): boolean {
