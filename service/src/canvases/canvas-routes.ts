@@ -28,13 +28,13 @@ interface Needs {
   artifacts: Artifacts;
 }
 
-/** Editors let them grow to 10 MiB; written as JSON they are longer. */
+/** Editors limit canvases to 10 MiB, which take more space as JSON. */
 const MAX_CANVAS_BYTES = 20 * 1024 * 1024;
 
 const path = '/core/conversations/:conversation/canvases/:canvas';
 
 export function canvasRoutes({ sessions, conversations, canvases, artifacts }: Needs) {
-  /** Other people's canvases are not there. */
+  /** Answers requests for other people's canvases as if there were none. */
   function ownCanvas(c: Context<SignedIn>): Canvas {
     const conversationId = idParam(c, 'conversation');
     conversations.assertOwn(c.var.accountId, conversationId);
@@ -55,7 +55,7 @@ export function canvasRoutes({ sessions, conversations, canvases, artifacts }: N
     latest_saves: canvases.latestSaves(canvas.canvas_id),
   });
 
-  /** Tells how the canvas stands, for the client to decide. */
+  /** Refuses a request that is based on an outdated state, and sends the current one for the client to merge. */
   function assertUnchanged(isUnchanged: boolean, canvas: Canvas): void {
     if (isUnchanged) return;
     const message = 'The canvas has changed since';

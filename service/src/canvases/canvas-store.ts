@@ -3,7 +3,10 @@ import type { Database } from '../storage/database.ts';
 import { stampNodeIds } from './node-ids.ts';
 
 const PAGE = 20;
-/** Somebody may come back with unsaved text after many others have worked on the canvas. */
+/**
+ * The last saves of this many editors are remembered, so that people can come back with unsaved text after others have
+ * worked on the canvas.
+ */
 const REMEMBERED_EDITORS = 100;
 
 export class CanvasStore {
@@ -13,7 +16,7 @@ export class CanvasStore {
     this.#database = database;
   }
 
-  /** Empty, until the run has written it. A run that begins again goes on with the same. */
+  /** Creates an empty canvas for a run to write. A run that is started again gets the same canvas. */
   begin(conversationId: number, taskId: string, title: string): number {
     const { sql } = this.#database;
     const begun = sql.get`select canvas_id from canvases where task_id = ${taskId}`;
@@ -30,7 +33,7 @@ export class CanvasStore {
     return this.#database.sql.get<Canvas>`select * from canvases where canvas_id = ${id}`;
   }
 
-  /** Takes what an editor has sent, and remembers which of its saves that was. */
+  /** Saves what an editor has sent, and remembers the id of the save. */
   take(id: number, html: string, saveId?: SaveId): Canvas {
     return this.#database.transaction(() => {
       const { sql } = this.#database;
@@ -50,7 +53,7 @@ export class CanvasStore {
       select editor, number from canvas_saves where canvas_id = ${id} order by id desc`;
   }
 
-  /** Answers the canvas as it stands then. */
+  /** Returns the canvas after the save. */
   save(id: number, html: string): Canvas {
     const { sql } = this.#database;
     const known = sql.get<{ last_id: number }>`select last_id from canvas_node_ids where canvas_id = ${id}`;
@@ -62,12 +65,12 @@ export class CanvasStore {
     return this.byId(id) as Canvas;
   }
 
-  /** Writes what a run has made. What people wrote there before is in a version of its own. */
+  /** Saves what a run has written. What people wrote there before is kept as a version. */
   write(id: number, html: string, source: 'ai' | 'ai_mirror'): Canvas {
     return this.#database.transaction(() => this.#write(id, html, source));
   }
 
-  /** Writes what a run has changed, and remembers what it says about that. */
+  /** Saves a revision by a run, and remembers the run's answer about it. */
   revise(id: number, html: string, taskId: string, answer: string): Canvas {
     return this.#database.transaction(() => {
       this.#database.sql.run`insert into canvas_revisions values (${taskId}, ${id}, ${answer})`;
@@ -75,18 +78,18 @@ export class CanvasStore {
     });
   }
 
-  /** What a run has said about its revision, if it came so far before it began again. */
+  /** The answer of a run about its revision, if it had made that before it was interrupted and started again. */
   revisionOf(taskId: string): string | undefined {
     const row = this.#database.sql.get`select answer from canvas_revisions where task_id = ${taskId}`;
     return row?.answer as string | undefined;
   }
 
-  /** Keeps the content as a version, unless it is one already, and answers the version's number. */
+  /** Stores the content as a version, unless it is one already, and returns the version's number. */
   keepVersion(id: number, source: CanvasVersion['source']): number {
     return this.#database.transaction(() => this.#keepVersion(id, source));
   }
 
-  /** What stood there before is in a version, too. */
+  /** Restores a version. The content before that is kept as a version, too. */
   restore(id: number, { version, content }: CanvasVersionContent): void {
     this.#database.transaction(() => {
       this.#keepVersion(id, 'user');

@@ -40,7 +40,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-test('a draft is written before the reader’s eyes, and kept', async () => {
+test('a draft is streamed while it is written, and stored', async () => {
   expect(events.filter(({ type }) => type.startsWith('canvas_')).at(0)).toMatchObject({
     title: '숙박비 안내문',
   });
@@ -59,7 +59,7 @@ test('a draft is written before the reader’s eyes, and kept', async () => {
   expect(conversations[0].canvases).toMatchObject([{ canvas_id: body.canvas_id, title: '숙박비 안내문' }]);
 });
 
-test('where no canvas can be opened, a draft is a file', async () => {
+test('a draft is a file if the client can’t show canvases', async () => {
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
   const { message } = await askIn(client, id, '숙박비 안내문을 작성해 줘');
   expect(message.artifacts).toMatchObject([{ filename: '숙박비 안내문.docx' }]);
@@ -67,7 +67,7 @@ test('where no canvas can be opened, a draft is a file', async () => {
   expect(conversations[0]).toMatchObject({ id, canvases: [] });
 });
 
-test('a letter about a document says what it is for, and does not repeat the document', async () => {
+test('a letter about a document states its purpose, and does not repeat the document', async () => {
   const clauses = Array.from({ length: 30 }, (_, i) => `Clause ${i + 1}: the tenant cleans room ${i + 1}.`);
   const lease = [
     'This agreement runs for two years.',
@@ -85,7 +85,7 @@ test.each([
   ['Write a notice that the kiln room is closed on Friday', 'The kiln room is closed on Friday.'],
   ['금요일에 가마실을 닫는다는 안내문을 써 줘', '금요일에 가마실을 닫는다.'],
   ['Document: @Complaint.txt\nWrite a reply to this letter saying that we are sorry', 'We are sorry.'],
-])('%s: the draft says so, and not what stands in a document', async (order, statement) => {
+])('%s: the draft contains this statement, and no text of the document', async (order, statement) => {
   const complaint = 'The office was cold on Friday.\n\nNobody answered the phone.';
   const { title, content } = await draft(order, { filename: 'Complaint.txt', content: complaint });
   expect(content).toContain(statement);
@@ -93,7 +93,7 @@ test.each([
   expect(title).not.toMatch(/@|:/);
 });
 
-/** Has a text written with a document at hand. */
+/** Asks for a draft in a project with the document. */
 async function draft(order: string, file: TestFile): Promise<{ title: string; content: string }> {
   const documents = await addDocuments(client, await createProject(client), [file]);
   await client.post('/documents/upload/bulk', { documents: [ticketFor(projectId, file)] });
@@ -118,11 +118,11 @@ async function draft(order: string, file: TestFile): Promise<{ title: string; co
 const save = (content: string, base_revision: number, save_id?: SaveId) =>
   client.fetch(canvas, { method: 'PUT', body: JSON.stringify({ content, base_revision, save_id }) });
 
-test('a canvas is saved from its latest state only, and goes back to any version', async () => {
+test('only saves that are based on the latest state are taken, and any version can be restored', async () => {
   const first = (await client.get(canvas)).body;
   const saved = SaveCanvasAnswer.parse(await (await save('<p>Mine</p>', first.revision)).json());
   expect(saved).toEqual({
-    // No block of the draft has had this id.
+    // A new id, which no block of the draft has had.
     stamped_html: expect.stringMatching(/^<p data-nid="[4-9]">Mine<\/p>$/),
     revision: first.revision + 1,
     current_version: 1,
@@ -154,7 +154,7 @@ test('a canvas is saved from its latest state only, and goes back to any version
   expect((await client.get(`${canvas}/versions/3`)).body.content).toBe(unkept.stamped_html);
 });
 
-test('whoever got no answer to a save learns whether it was taken', async () => {
+test('an editor whose save got no answer learns whether it was taken', async () => {
   const { revision } = (await client.get(canvas)).body;
   const [mine, theirs] = [
     { editor: 'mine', number: 7 },

@@ -16,7 +16,7 @@ test.each([
   expect(stampNodeIds(expected).content).toBe(expected);
 });
 
-test('no block gets the id of one that is gone', () => {
+test('no block gets the id of a deleted one', () => {
   const { lastId } = stampNodeIds('<p>A</p><p>B</p>');
   expect(stampNodeIds('<p data-nid="1">A</p><p>C</p>', lastId).content).toBe(
     '<p data-nid="1">A</p><p data-nid="3">C</p>',

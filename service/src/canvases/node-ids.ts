@@ -1,6 +1,6 @@
 import { Parser } from 'htmlparser2';
 
-/** What revisions and comparisons name by its id. */
+/** The elements that get ids, by which revisions and comparisons find them. */
 const stamped = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'li', 'pre', 'hr', 'table']);
 const attribute = /\sdata-nid(\s*=\s*("[^"]*"|'[^']*'|[^\s>]*))?/i;
 
@@ -10,7 +10,10 @@ export interface StampedHtml {
   lastId: number;
 }
 
-/** Gives every block an id of its own. Those that have one keep it; of two alike, the second gets another. */
+/**
+ * Gives every block an id of its own. Existing ids are kept, but if two blocks have the same one, the second gets
+ * another.
+ */
 export function stampNodeIds(html: string, lastId = 0): StampedHtml {
   const tags: { start: number; end: number; id: number | undefined }[] = [];
   const known = new Set<number>();

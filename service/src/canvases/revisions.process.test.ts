@@ -15,7 +15,7 @@ let conversation: string;
 let canvas: Canvas;
 let path: string;
 beforeAll(async () => {
-  // So slowly that somebody can type meanwhile.
+  // Slow enough to save typed text in the meantime.
   service = await startServiceProcess({ wordDelayMs: 25 });
   client = await TestClient.signedIn(service);
   const projectId = await createProject(client);
@@ -58,7 +58,7 @@ async function eventsOf(question: string, context: Partial<CanvasContext> = {}):
   return events;
 }
 
-/** As a page does with what somebody typed. */
+/** Saves the canvas like an editor. */
 async function save(html: string): Promise<void> {
   const { revision } = (await client.get(path)).body;
   const body = JSON.stringify({ content: html, base_revision: revision });
@@ -70,7 +70,7 @@ const said = (events: readonly RunEvent[]) => {
   return last?.type === 'completed' ? last.message.content : JSON.stringify(last);
 };
 
-test('a selected place is changed, and what was typed before is a version of its own', async () => {
+test('a selected place is changed, and the text before that is stored as a version', async () => {
   const events = await eventsOf('Replace Friday with Monday');
   const revised = content.replace('Friday', 'Monday');
   const { body } = await client.get(path);
@@ -105,7 +105,7 @@ test('what the documents say is added with its sources', async () => {
 test.each([
   ['in the same place', 'Friday', 'Thursday', 'changed meanwhile'],
   ['elsewhere', 'desk', 'chair', 'It now says'],
-])('somebody types %s meanwhile, and nothing of it is lost', async (_where, from, to, answer) => {
+])('text that is typed %s during a revision is not lost', async (_where, from, to, answer) => {
   const typed = content.replace(from, to);
   const events: RunEvent[] = [];
   for await (const event of ask('Replace office with shop', {})) {
@@ -128,7 +128,7 @@ test.each([
     { targets: [{ kind: 'block', nid: 77 }] },
     'no longer in the canvas',
   ],
-  ['a place that reads otherwise', 'Delete this', { selectedContent: 'The office stays.' }, 'has changed'],
+  ['a place whose text has changed', 'Delete this', { selectedContent: 'The office stays.' }, 'has changed'],
   ['a question', 'When do the movers come?', {}, '9 am'],
 ] as const)('%s changes nothing', async (_name, question, context, answer) => {
   const events = await eventsOf(question, context as Partial<CanvasContext>);
@@ -136,8 +136,8 @@ test.each([
   expect((await client.get(path)).body).toEqual(canvas);
 });
 
-test('a revision that was cut off by a kill is made once', async () => {
-  // It breaks off, of which Wine does not always tell.
+test('a revision that is interrupted by a crash is made only once', async () => {
+  // The request fails when the service is killed. Wine does not always report that.
   eventsOf('Add what the documents say about the boxes').catch(() => {});
   await expect.poll(async () => (await client.get(path)).body.content).toContain('two boxes');
   await service.kill();
@@ -146,7 +146,7 @@ test('a revision that was cut off by a kill is made once', async () => {
   expect((await client.get(path)).body.content.match(/two boxes/g)).toHaveLength(1);
 });
 
-test('a draft that is written over what somebody typed leaves it in a version', async () => {
+test('text that a draft replaces is stored as a version', async () => {
   let draft = '';
   const typed = '<p data-nid="1">Typed in another window</p>';
   for await (const event of ask('Write a notice about the movers')) {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-/** Which editor sent a save, and the how manyth of its saves it is. */
+/** Identifies a save by its editor and its number among the saves of that editor. */
 export const SaveId = z.object({ editor: z.string().max(64), number: z.number().int() });
 export type SaveId = z.infer<typeof SaveId>;
 
@@ -15,8 +15,8 @@ export const Canvas = z.object({
   current_version: z.number().int(),
   updated_at: z.string(),
   /**
-   * Of each editor the last save that the service has taken: whoever got no answer learns from it what the content grew
-   * from. Absent at services that don't keep the ids of saves.
+   * The last save that the service has taken from each editor. An editor whose save got no answer learns from this
+   * whether the content is based on it. Absent at services that don't keep the ids of saves.
    */
   latest_saves: z.array(SaveId).optional(),
 });

@@ -30,19 +30,22 @@ test.each([
   ['conflict', 1],
   ['llm_output_malformed', 1],
   ['unknown', 0],
-])('a revision that fails with %s is said %i times and left to others', (code, times) => {
-  expect(plugin.handleEvent({ type: 'canvas_revise_error', code }, run)).toBe(false);
-  expect(toast.error).toHaveBeenCalledTimes(times);
-  expect(handleStreamEvent).not.toHaveBeenCalled();
-});
+])(
+  'a revision that fails with %s shows %i messages, and the event is left to other plugins',
+  (code, times) => {
+    expect(plugin.handleEvent({ type: 'canvas_revise_error', code }, run)).toBe(false);
+    expect(toast.error).toHaveBeenCalledTimes(times);
+    expect(handleStreamEvent).not.toHaveBeenCalled();
+  },
+);
 
-test('a revision that finds its place no more is said', () => {
+test('a message is shown if the text to revise is gone', () => {
   handleStreamEvent.mockReturnValue({ handled: true, outOfRange: true });
   plugin.handleEvent(revision, run);
   expect(toast.error).toHaveBeenCalledOnce();
 });
 
-test('a canvas that no list of conversations knows has all of them read again', () => {
+test('all lists of conversations are loaded again if none contains the canvas', () => {
   const canvases = [{ canvas_id: 7, title: '', updated_at: '' }];
   queryClient.setQueryData(['conversations', 1], { conversations: [{ id: 1, canvases }] });
   const typeAfter = (canvasId: number) => {
@@ -53,7 +56,7 @@ test('a canvas that no list of conversations knows has all of them read again', 
   expect([typeAfter(7), typeAfter(8), typeAfter(7)]).toEqual(['active', 'all', 'active']);
 });
 
-test('the notice of a revision outlasts its run until it is read back', async () => {
+test('the notice of a revision stays after the run until the canvas is loaded', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   handleStreamEvent.mockReturnValue({
     handled: true,
@@ -71,7 +74,7 @@ test('the notice of a revision outlasts its run until it is read back', async ()
   expect(vi.mocked(toast.success).mock.calls[0]?.[1]).toEqual({ id });
 });
 
-test('a late revision of an earlier run leaves the notice of the next one alone', async () => {
+test('a late revision of an earlier run doesn’t change the notice of the next one', async () => {
   const first = Promise.withResolvers<void>();
   handleStreamEvent.mockReturnValue({
     handled: true,

@@ -1,13 +1,13 @@
 import { type ChildNode, type Element, isTag, isText, type Text } from 'domhandler';
 import { DomUtils, parseDocument } from 'htmlparser2';
 
-/** They hold text itself; in all others it stands in blocks of its own. */
+/** These blocks contain text directly. All others contain blocks. */
 const textBlocks = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'pre']);
 const otherBlocks = new Set(
   'blockquote ul ol li div table thead tbody tfoot colgroup col tr td th hr'.split(' '),
 );
 
-/** A canvas that can be changed in places: what no change touches stays as it was written. */
+/** A canvas that can be changed in places. Blocks without changes keep their exact HTML. */
 export class CanvasDocument {
   readonly #html: string;
   readonly #root;
@@ -33,7 +33,7 @@ export class CanvasDocument {
     return DomUtils.findOne(isWanted, this.#root.children) ?? undefined;
   }
 
-  /** The block that holds this one and stands in no other; it will be written anew. */
+  /** Marks the top-level block around a node as changed, and returns it. */
   change(node: ChildNode): ChildNode {
     let outer = node;
     while (outer.parent && outer.parent !== this.#root) outer = outer.parent as ChildNode;
@@ -41,7 +41,7 @@ export class CanvasDocument {
     return outer;
   }
 
-  /** The heading above this block that is nearest to it. */
+  /** The nearest heading above the block. */
   headingAbove(block: ChildNode): Element | undefined {
     const blocks = this.#root.children;
     return blocks
@@ -54,7 +54,7 @@ export function htmlOf(node: ChildNode | ChildNode[]): string {
   return DomUtils.getOuterHTML(node, { encodeEntities: 'utf8' });
 }
 
-/** By which two states of a block are told apart: its ids come and go without a change. */
+/** For comparing two states of a block, since new ids are no change. */
 export function htmlWithoutIds(node: ChildNode): string {
   return htmlOf(node).replace(/ data-nid="\d+"/g, '');
 }
@@ -69,7 +69,7 @@ export function parseBlocks(html: string): ChildNode[] {
 
 export interface TextPiece {
   node: Text;
-  /** Where it stands in the text of the block. */
+  /** Its position in the text of the block. */
   start: number;
 }
 
@@ -77,11 +77,11 @@ export interface BlockText {
   text: string;
   pieces: TextPiece[];
   breaks: { node: Element; start: number }[];
-  /** The lines, each with what it consists of. */
+  /** The nodes of each line. */
   lines: ChildNode[][];
 }
 
-/** What a block says: its inner blocks on lines of their own, and a line break for each `br`. */
+/** The text of a block, with line breaks between its inner blocks and for each `br`. */
 export function readText(block: Element): BlockText {
   const lines = linesIn(block);
   const pieces: TextPiece[] = [];
@@ -111,7 +111,7 @@ function linesIn(block: Element): ChildNode[][] {
   const lines: ChildNode[][] = [];
   let open: ChildNode[] = [];
   const close = () => {
-    // Markup is laid out by white space, which is no text.
+    // White space between blocks only lays out the markup.
     if (DomUtils.textContent(open).trim()) lines.push(open);
     open = [];
   };
@@ -125,7 +125,7 @@ function linesIn(block: Element): ChildNode[][] {
   return lines;
 }
 
-/** Puts a text in the place of another, in the looks of what it replaces. */
+/** Replaces a part of the text, and keeps its formatting. */
 export function replaceText(block: Element, start: number, end: number, replacement: string): void {
   const { pieces, breaks } = readText(block);
   let rest = replacement;
@@ -138,7 +138,7 @@ export function replaceText(block: Element, start: number, end: number, replacem
   for (const { node, start: at } of breaks) if (start <= at && at < end) DomUtils.removeElement(node);
 }
 
-/** The cells of a table by row and column; one that spans several stands in each of them. */
+/** The cells of a table by row and column. A cell that spans several of them is listed in each. */
 export function gridOf(table: Element): Element[][] {
   const rows = DomUtils.getElementsByTagName('tr', table).filter((row) => tableOf(row) === table);
   const grid: Element[][] = rows.map(() => []);
@@ -156,7 +156,7 @@ export function gridOf(table: Element): Element[][] {
   return grid;
 }
 
-/** No browser lets a cell span more. */
+/** Browsers let cells span no more columns. */
 const MOST_COLUMNS = 1000;
 
 function spanOf(cell: Element, name: 'colspan' | 'rowspan'): number {

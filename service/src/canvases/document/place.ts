@@ -2,7 +2,7 @@ import { type Element, isTag } from 'domhandler';
 import type { CanvasContext, CanvasSelectionTarget } from '#shared/service-api/canvases.ts';
 import { type CanvasDocument, gridOf, htmlWithoutIds, readText } from './canvas-document.ts';
 
-/** A block or a cell, from one point of its text to another. */
+/** A part of the text of a block or table cell. */
 export interface Part {
   block: Element;
   start: number;
@@ -13,13 +13,13 @@ export interface Part {
 export interface Place {
   /** In the order of the text. */
   parts: readonly Part[];
-  /** What consists of nothing else, where whole rows of a table are selected. */
+  /** The rows of a table that are selected as a whole. */
   rows: readonly Element[];
 }
 
 /**
- * Finds what was selected in the canvas as it stands now. `missing`: it is there no longer, `changed`: it reads
- * otherwise than whoever selected it saw.
+ * Finds the selected place in the current canvas. `missing`: it no longer exists. `changed`: its text is no longer what
+ * the user selected.
  */
 export function findPlace(
   canvas: CanvasDocument,
@@ -41,17 +41,17 @@ export function textOf({ parts }: Place): string {
   return parts.map(({ block, start, end }) => readText(block).text.slice(start, end)).join('\n');
 }
 
-/** By which two states of a place are told apart. */
+/** For finding out whether a place has changed. */
 export function signatureOf({ parts }: Place): string {
   return parts.map(({ block }) => htmlWithoutIds(block)).join('\n');
 }
 
-/** Others tell white space between blocks in other ways. */
+/** Ignores white space, since clients may separate blocks differently. */
 function letters(text: string): string {
   return text.replace(/\s+/g, '');
 }
 
-/** What stood before the selection has changed its length. */
+/** Finds the selected text elsewhere in its block, if the text before it has changed. */
 function findWithin({ parts }: Place, selectedContent: string): Place | undefined {
   const [part, ...others] = parts;
   if (!part || others.length > 0 || !selectedContent) return undefined;

@@ -1,20 +1,20 @@
-/** Texts and parts of them, which can follow "that" themselves: "add that clause about pets". */
+/** Before these words, "that" points at a part of a text and begins no statement: "add that clause about pets". */
 const part =
   /^(clause|rule|section|part|one|bit|line|paragraph|sentence|passage|table|list|heading|text|information|stuff)\b(?! (is|are|was|were|will|can|must|may|has|have)\b)/i;
 
-/** What begins a statement; a verb right after "that" only says what the text is to do. */
+/** How a statement begins. A verb right after "that" describes the text instead: "a letter that ends the lease". */
 const subject =
   /^(the|an?|our|my|your|their|his|her|its|we|I|you|they|he|she|it|there|this|these|all|every\w*|each|no|nobody|nothing|any\w*|on|in|at|from|as|if|because|\p{Lu}[\p{L}\d]+|\d+|[\p{L}-]+( [\p{L}-]+){0,3} (is|are|was|were|will|can|cannot|must|may|should|has|have|had|does|do|needs?|costs?))\b/u;
 
 const writing = '(?:추가|넣|덧붙|적|써|쓰|명시|밝혀|언급|남겨)';
-/** How a statement is handed on in Korean, and the ending that it has by itself. */
+/** The endings of reported statements in Korean, and those of the same statements on their own. */
 const handedOn = [
   [/다(?:고|는)$/, '다'],
   [/이라(?:고|는)$/, '이다'],
   [/라(?:고|는)$/, '다'],
 ] as const;
 
-/** What an order to write says word for word: "the office is closed" in "add that the office is closed". */
+/** The statement that an order dictates: "the office is closed" in "add that the office is closed". */
 export function dictatedStatement(order: string): string | undefined {
   const text = order.trim().replace(/[.!?~]+$/, '');
   const [, quoted] =
@@ -33,13 +33,13 @@ export function dictatedStatement(order: string): string | undefined {
       `^(.+(?:다|라)는) (?:내용|점|것|사실|문장|말|문구)(?:을|를|도)? ?${writing}\\S*( ?(?:줘|주세요|주십시오|줄래요?))?$`,
     ).exec(text) ??
     [];
-  // "Write 'Monday' there" names what it replaces.
+  // An order that names a sentence or a part to write differently dictates no new statement.
   return /[은는이가에도] /.test(statement) && !/(문장|문단|부분|제목|이걸|이거|이것)[을를]? /.test(statement)
     ? koreanStatement(statement)
     : undefined;
 }
 
-/** What a text is to say, by the order for it: "a notice that the office is closed on Friday". */
+/** The statement that a requested text has to make: "the office is closed" in "a notice that the office is closed". */
 export function orderedStatement(order: string): string | undefined {
   const text = order.trim().replace(/[.!?~]+$/, '');
   const [, said = ''] =

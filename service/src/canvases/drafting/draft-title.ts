@@ -1,19 +1,19 @@
-/** Where an order goes on from what the text is to how it should be. */
+/** The rest of a request, which says how the text should be and is left out of the title. */
 const details = [
   /\s*[,;(].*$/,
   /\s(based on|using|saying|telling|with|without|mentioning|including|so that|in (a|an|no) \w+|of (about |at most )?\d+|and (mention|include|say|add|keep|make|use|tell|ask))\b.*$/i,
 ];
-/** In Korean what comes first is what it is made of. */
+/** In Korean, the request begins with the sources of the text, which are left out as well. */
 const groundsBefore =
   /^.*(바탕으로|참고(해서?|하여)|기준으로|토대로|맞(춰|게|추어)|넣어서?|포함(해서?|하여)|위해서?|보고서? ) ?/;
 
-/** How long or good it is to be, and what a cut would leave hanging at the end. */
+/** Words about length or tone, which are left out, and words with which a shortened title must not end. */
 const measure = /^((short|brief|long|detailed|(\w+|\d+)[- ]pages?|formal|friendly) )+/i;
 const hanging = /( (a|an|the|of|about|to|for|and|or|in|on|with|from|by|our|my))+$/i;
 
 const MOST_LETTERS = 50;
 
-/** What a text is called that was asked for in so many words. */
+/** Derives the title of a text from the request for it. */
 export function draftTitle(order: string): string {
   const [first = ''] = order.trim().split(/\n|(?<=[.!?])\s/);
   const said = details

@@ -1,12 +1,12 @@
 import type { Block } from '../../processing/markup-blocks.ts';
 import { orderedStatement } from './dictated.ts';
 
-/** To whom a letter goes, and what it is to bring about. */
+/** What a request says about a letter. */
 export interface Letter {
   recipient: string;
   purpose: string;
   isKorean: boolean;
-  /** It answers a letter, whose own words it doesn't repeat. */
+  /** Whether it answers another letter, which it doesn't quote. */
   isReply?: boolean;
 }
 
@@ -24,7 +24,7 @@ function readReply(order: string): Letter {
   return { recipient: '', purpose: said ? `${thanks} ${said}` : thanks, isKorean, isReply: true };
 }
 
-/** Understands an order for a letter; undefined for any other text. */
+/** Reads a request for a letter. Returns undefined for any other text. */
 export function readLetter(order: string): Letter | undefined {
   const text = order.trim().replace(/[.!?]+$/, '');
   if (reply.test(text)) return readReply(text);
@@ -48,7 +48,7 @@ function englishPurpose(way: string, what: string): string {
   return what ? `I am writing to you about ${what}.` : 'I am writing to you about the following.';
 }
 
-/** "ends" is "end", "applies" is "apply". */
+/** Turns "ends" into "end", and "applies" into "apply". */
 function infinitive(verb: string): string {
   return verb
     .replace(/ies$/, 'y')
@@ -56,7 +56,7 @@ function infinitive(verb: string): string {
     .replace(/(?<!s)s$/, '');
 }
 
-/** "asking" is "ask", "cancelling" is "cancel", "inviting" is "invite". */
+/** Turns "asking" into "ask", "cancelling" into "cancel", and "inviting" into "invite". */
 function ofGerund(gerund: string): string {
   const stem = gerund.slice(0, -3);
   if (/(ll|pp|tt|mm)$/.test(stem)) return stem.slice(0, -1);
@@ -71,11 +71,11 @@ function koreanPurpose(what: string): string {
 
 export interface Quoted {
   text: string;
-  /** Of the document that says it. */
+  /** The name of the document. */
   name: string;
 }
 
-/** A letter to go on with: its form, its purpose and what the documents say about that. */
+/** Drafts a letter with its purpose, and with what the documents say about that. */
 export function writeLetter(letter: Letter, quotes: readonly Quoted[], namedDocument?: string): Block[] {
   const { recipient, isKorean } = letter;
   const purpose = withName(letter, namedDocument);
@@ -100,7 +100,7 @@ export function writeLetter(letter: Letter, quotes: readonly Quoted[], namedDocu
   return lines.map((text) => ({ kind: 'paragraph', text }));
 }
 
-/** Whoever gets the letter doesn't see which agreement is "this" one. */
+/** Adds the name of the document to "this agreement", since the recipient can't know which one is meant. */
 function withName({ purpose }: Letter, name?: string): string {
   if (!name) return purpose;
   return purpose

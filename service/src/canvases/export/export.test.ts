@@ -26,7 +26,7 @@ async function exported(format: 'pdf' | 'docx' | 'md', html = canvas): Promise<s
 }
 
 test.each(['pdf', 'docx', 'md'] as const)(
-  'a %s file opens again with all that the canvas says',
+  'a %s file contains the whole text of the canvas',
   async (format) => {
     const path = await exported(format);
     const file = { path, filename: `canvas.${format}`, contentType: '', workDir: folder };
@@ -49,7 +49,7 @@ test.each(['pdf', 'docx', 'md'] as const)(
   },
 );
 
-test('a Word file tells other programs the height of its lines, the size of its pictures and its strong lines', async () => {
+test('a Word file contains the line height, the size of pictures and emphasised borders', async () => {
   const pixel =
     'iVBORw0KGgoAAAANSUhEUgAAAAQAAAACCAIAAADwyuo0AAAAEElEQVR4nGNgYPgPR0hMZA4AQ9sH+eLP7T4AAAAASUVORK5CYII=';
   const path = await exported(
@@ -61,12 +61,12 @@ test('a Word file tells other programs the height of its lines, the size of its 
     strFromU8(files[`word/${name}.xml`] ?? new Uint8Array()),
   );
   expect(styles).toContain('w:line="300" w:lineRule="auto"');
-  // In English Metric Units, 9525 a pixel.
+  // In English Metric Units, of which a pixel has 9525.
   expect(text).toContain('cx="19050" cy="9525"');
   expect(text).toMatch(/<w:top [^>]*w:color="6B7280"/);
 });
 
-test('Markdown keeps what the text looks like', async () => {
+test('Markdown keeps the formatting', async () => {
   const text = await readFile(await exported('md'), 'utf8');
   for (const piece of [
     '# 출시 계획',

@@ -9,7 +9,9 @@ export interface PictureSize {
   height: number;
 }
 
-/** As large as it is shown, unless that is too wide; undefined for what is no picture. */
+/**
+ * The size at which the canvas shows the picture, but no wider than `mostWidth`. Undefined if the file is no picture.
+ */
 export function pictureSize(
   { bytes, width: shownWidth = Number.POSITIVE_INFINITY }: Picture,
   mostWidth: number,

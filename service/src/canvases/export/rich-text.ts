@@ -2,7 +2,7 @@ import { type ChildNode, type Element, isTag, isText } from 'domhandler';
 import { DomUtils } from 'htmlparser2';
 import { gridOf, parseBlocks } from '../document/canvas-document.ts';
 
-/** How a stretch of text looks. */
+/** The formatting of a piece of text. */
 export interface Marks {
   isBold?: boolean;
   isItalic?: boolean;
@@ -17,35 +17,35 @@ export interface Picture {
   kind: 'picture';
   name: string;
   source: string;
-  /** Of a picture that the text itself holds; others lie somewhere in the web. */
+  /** Only for pictures that are stored in the canvas. Others are on the web. */
   bytes?: Buffer;
   /** In pixels, as it is shown. */
   width?: number;
 }
 
 export interface ListItem {
-  /** Of a task. */
+  /** Only for tasks. */
   isDone?: boolean;
   blocks: RichBlock[];
 }
 
 export interface Cell {
   blocks: RichBlock[];
-  /** The first of those that it covers. */
+  /** The first column that the cell covers. */
   column: number;
   columns: number;
   rows: number;
   align?: 'left' | 'center' | 'right';
   /** Six hexadecimal digits. */
   background?: string;
-  /** Its lines that somebody has made stand out. */
+  /** The sides with emphasised borders. */
   strongSides: Side[];
 }
 
 export const sides = ['top', 'right', 'bottom', 'left'] as const;
 export type Side = (typeof sides)[number];
 
-/** What a canvas consists of, apart from how anybody writes it down. */
+/** The content of a canvas, independent of file formats. */
 export type RichBlock =
   | { kind: 'heading'; level: number; content: Inline[] }
   | { kind: 'paragraph'; content: Inline[] }
@@ -64,7 +64,7 @@ export function readRichText(html: string): RichBlock[] {
   return readBlocks(parseBlocks(html));
 }
 
-/** Text that stands between blocks is a paragraph. */
+/** Text between blocks becomes a paragraph. */
 function readBlocks(nodes: readonly ChildNode[]): RichBlock[] {
   const blocks: RichBlock[] = [];
   let loose: ChildNode[] = [];

@@ -47,14 +47,14 @@ function toItem({ isDone, blocks }: ListItem): ItemNode {
   };
 }
 
-/** The format has no merged cells: what one of them covers stays empty. */
+/** Markdown has no merged cells. Their text is in the first cell, and the others stay empty. */
 function toTable({ rows, widths }: Extract<RichBlock, { kind: 'table' }>): BlockContent {
   const lines = rows.map((row) => {
     const cells: TableCell[] = widths.map(() => ({ type: 'tableCell', children: [] }));
     for (const { column, blocks } of row) cells[column] = { type: 'tableCell', children: toLine(blocks) };
     return { type: 'tableRow' as const, children: cells };
   });
-  // Merged cells say nothing about a column.
+  // Rows with merged cells don't count for the alignment of the columns.
   const whole = rows.filter((row) => row.length === widths.length);
   const align = widths.map((_, i) => {
     const [first, ...others] = new Set(whole.map((row) => row[i]?.align));
@@ -63,7 +63,7 @@ function toTable({ rows, widths }: Extract<RichBlock, { kind: 'table' }>): Block
   return { type: 'table', align, children: lines };
 }
 
-/** A cell has one line. */
+/** A table cell in Markdown is a single line, so line breaks become `<br>`. */
 function toLine(blocks: readonly RichBlock[]): PhrasingContent[] {
   return blocks.flatMap((block, i): PhrasingContent[] => [
     ...(i > 0 ? [{ type: 'html' as const, value: '<br>' }] : []),

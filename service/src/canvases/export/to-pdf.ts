@@ -26,11 +26,11 @@ interface Looks extends Marks {
   size: number;
 }
 
-/** One that every viewer has, for code; it knows Latin letters alone. */
+/** For code. Every PDF viewer has this font, but it contains only Latin letters. */
 const CODE_FONT = 'Courier';
 type PdfFont = Font | typeof CODE_FONT;
 
-/** What stands side by side in one look. */
+/** A part of a line with the same formatting. */
 interface Piece extends Looks {
   text: string;
   font: PdfFont;
@@ -39,7 +39,7 @@ interface Piece extends Looks {
 
 type Pdf = PDFKit.PDFDocument;
 
-/** Sets a text as people see it in the editor, on sheets of A4. */
+/** Writes a PDF file with A4 pages that look like the canvas in the editor. */
 export async function writePdf(blocks: readonly RichBlock[], path: string): Promise<void> {
   const pdf = new PDFDocument({ size: 'A4', margin: MARGIN, font: mainFont().font as unknown as string });
   const file = createWriteStream(path);
@@ -51,7 +51,7 @@ export async function writePdf(blocks: readonly RichBlock[], path: string): Prom
 
 class Typesetter {
   readonly #pdf: Pdf;
-  /** Cells are measured before their row is set. */
+  /** True while the height of a cell is measured. Nothing is drawn then. */
   #isMeasuring = false;
 
   constructor(pdf: Pdf) {
@@ -68,7 +68,7 @@ class Typesetter {
   #setBlock(block: RichBlock, column: Column, align: Cell['align']): void {
     if (block.kind === 'heading') {
       const size = headingSizes[block.level - 1] ?? TEXT_SIZE;
-      // No heading stands alone at the foot of a page.
+      // Keeps a heading on the same page as the text below it.
       this.#makeRoom((size + 3 * TEXT_SIZE) * LINE_HEIGHT);
       this.#setText(block.content, column, { size, isBold: true }, align);
     } else if (block.kind === 'paragraph') this.#setText(block.content, column, { size: TEXT_SIZE }, align);
@@ -133,7 +133,7 @@ class Typesetter {
     });
   }
 
-  /** On a ground of its own, on each page that it reaches. */
+  /** Draws the background line by line, since code can continue on the next page. */
   #setCode(text: string, { x, width }: Column): void {
     const size = TEXT_SIZE - 1;
     const height = size * LINE_HEIGHT;
@@ -185,7 +185,8 @@ class Typesetter {
         this.#setCell(place.cell, place, top, height);
         lines.push(...strongLines(place.cell, place, top, height));
       }
-      // Over the thin lines of the cells around them.
+      // Drawn after the thin borders, which would cover them. Those of the row above are drawn again, as this row has
+      // covered them.
       this.#drawLines(this.#pdf.page === page ? [...linesAbove, ...lines] : lines);
       linesAbove = lines;
       this.#pdf.y = top + (heights[y] ?? 0);
@@ -268,7 +269,7 @@ class Typesetter {
   #setPicture(picture: Picture, column: Column): void {
     const { bytes, name, source } = picture;
     const size = pictureSize(picture, column.width / POINTS_A_PIXEL);
-    // The library reads no others.
+    // The PDF library can't read other formats.
     if (!size || size.type === 'gif') {
       this.#setText([{ kind: 'text', text: `[${name || source.slice(0, 200)}]` }], column, {
         size: TEXT_SIZE,
@@ -290,7 +291,7 @@ class Typesetter {
     this.#pdf.y = y;
   }
 
-  /** Begins a new page where something would be torn apart, unless no page could hold it. */
+  /** Begins a new page if the height doesn't fit on this one, unless this one is still empty. */
   #makeRoom(height: number): void {
     if (this.#isMeasuring) return;
     const { page, y } = this.#pdf;
@@ -311,7 +312,7 @@ function strongLines({ strongSides }: Cell, { x, width }: Column, top: number, h
   return strongSides.map((side) => lines[side]);
 }
 
-/** Where the letters of a line stand, below its top. */
+/** The distance between the top of a line and its baseline. */
 function baselineOf(size: number): number {
   const { ascent, descent, unitsPerEm } = mainFont().font;
   const letters = ((ascent - descent) / unitsPerEm) * size;
@@ -333,7 +334,7 @@ function splitAtPictures(content: readonly Inline[]): (Inline[] | Extract<Inline
   return parts.length > 0 ? parts : [[]];
 }
 
-/** Between words, and within those that are longer than a line. */
+/** Breaks a text into lines between words, and within words that are longer than a line. */
 function breakLines(pdf: Pdf, content: readonly Inline[], width: number, looks: Looks): Piece[][] {
   const lines: Piece[][] = [[]];
   let used = 0;
@@ -401,7 +402,7 @@ function boldFont(): Font {
   return bold;
 }
 
-/** By its name the document knows a font that it holds already. */
+/** The name lets the document reuse a font that it already contains. */
 function setFont(pdf: Pdf, font: PdfFont, size: number): void {
   if (typeof font === 'string') pdf.font(font).fontSize(size);
   else pdf.font(font as unknown as string, font.postscriptName ?? '').fontSize(size);

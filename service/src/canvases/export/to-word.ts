@@ -22,10 +22,10 @@ import { pictureSize } from './picture-size.ts';
 import { type Cell, type Inline, type ListItem, type RichBlock, sides } from './rich-text.ts';
 
 const TWIPS_A_POINT = 20;
-/** Between the margins of a sheet of A4, an inch each. */
+/** The width of the text on A4 paper with margins of an inch. */
 const TEXT_WIDTH = 9026;
 const INDENT = 18 * TWIPS_A_POINT;
-/** As many pixels as the text is wide, at 96 an inch. */
+/** The same width in pixels, at 96 per inch. */
 const PICTURE_WIDTH = Math.floor((TEXT_WIDTH / TWIPS_A_POINT / 72) * 96);
 const DEEPEST_LEVEL = 8;
 
@@ -43,7 +43,7 @@ const strong = { style: BorderStyle.SINGLE, size: 12, color: '6B7280' };
 
 type Child = Paragraph | Table;
 
-/** Lists of numbers count on unless each is one of its own. */
+/** Counts the lists. Without a number of its own, a numbered list would continue the one before it. */
 interface Numbering {
   lists: number;
 }
@@ -89,7 +89,7 @@ function toLevels(
   return { reference, levels };
 }
 
-/** The numbers with which lists begin, each once. */
+/** The different numbers with which lists begin. */
 function startsIn(blocks: readonly RichBlock[]): number[] {
   const starts = blocks.flatMap((block): number[] => {
     if (block.kind === 'quote') return startsIn(block.blocks);
@@ -132,7 +132,7 @@ function toChild(block: RichBlock, numbering: Numbering, options: IParagraphOpti
     case 'list':
       return toList(block, numbering, 0);
     case 'table':
-      // Two tables without anything between them would become one.
+      // Without a paragraph between them, two tables would become one.
       return [toTable(block, numbering), new Paragraph({ spacing: { after: 0 } })];
   }
 }
@@ -160,7 +160,7 @@ function toList(
   return items.flatMap((item) => toItem(item, own, numbering, level));
 }
 
-/** What follows the first paragraph of an item stands below it, without a sign of its own. */
+/** Only the first paragraph of an item has a bullet or number. The other blocks are indented below it. */
 function toItem(
   { isDone, blocks }: ListItem,
   own: IParagraphOptions,
@@ -191,7 +191,7 @@ function toTable(
     const alignment = cell.align && AlignmentType[cell.align.toUpperCase() as 'LEFT' | 'CENTER' | 'RIGHT'];
     const children = toChildren(cell.blocks, numbering, { alignment, spacing: { after: 0 } });
     return new TableCell({
-      // A cell without a paragraph at its end makes the file one that needs repair.
+      // Word processors report a damaged file if a cell doesn't end with a paragraph.
       children: children.at(-1) instanceof Paragraph ? children : [...children, new Paragraph('')],
       columnSpan: cell.columns,
       rowSpan: cell.rows,

@@ -28,7 +28,7 @@ test.each([
   ['write customer instead of client', { kind: 'replace', from: 'client', to: 'customer' }],
   ['Change this to "The meeting is off."', { kind: 'replace', to: 'The meeting is off.' }],
   ['Delete this paragraph', { kind: 'delete' }],
-  // What isn't there word for word is not to cost all of the place.
+  // If the text doesn't contain these words, nothing is deleted. Otherwise the whole place would be.
   ['take out the last sentence', { kind: 'replace', from: 'the last sentence', to: '' }],
   ['remove the word basically', { kind: 'replace', from: 'basically', to: '' }],
   ['Can you make it shorter?', { kind: 'shorten' }],

@@ -1,30 +1,30 @@
 import { dictatedStatement } from '../drafting/dictated.ts';
 
-/** What people can have done with a place in a canvas. */
+/** The changes that people can ask for at a selected place in a canvas. */
 export type Revision =
-  /** Without `from` all of the place. */
+  /** Without `from`, the whole place is replaced. */
   | { kind: 'replace'; from?: string; to: string }
   | { kind: 'delete' }
-  /** To so many sentences, or else to about half. */
+  /** Keeps this number of sentences, or about half of them without a number. */
   | { kind: 'shorten'; sentences?: number }
   | { kind: 'list'; style: 'bullets' | 'numbers' | 'tasks' }
   | { kind: 'table' }
-  /** Without a text the place itself becomes one. */
+  /** Without a text, the place itself becomes a heading. */
   | { kind: 'heading'; text?: string }
-  /** What the documents say about something. */
+  /** Adds what the documents say about a subject. */
   | { kind: 'add'; about: string }
-  /** A statement of the user's own. */
+  /** Adds a statement that the user has dictated. */
   | { kind: 'write'; text: string };
 
-/** Words that ask for a change, whichever. What only asks to be told something changes nothing. */
+/** Requests for information, which change nothing. */
 const telling = /(알려|설명|보여|찾아|말해|가르쳐|답해)\S* ?(줘|주세요|주실래요|줄래요?)?[.!?\s]*$/;
-/** Orders that are put as questions. */
+/** Orders in the form of a question. */
 const asking = /줄래|줄 수|주실|될까|^(can|could|would|will) you\b/i;
 const koreanOrder = /(줘|주세요|주십시오|줄래요?|주실래요|해라|하자|바꿔|고쳐|지워|빼|줄여)[.!~\s]*$/;
 const englishOrder =
   /^(add|append|bold|capitali[sz]e|change|condense|convert|correct|cut|delete|drop|edit|erase|expand|extend|fix|format|give|improve|insert|make|merge|move|polish|put|remove|rename|reorder|rephrase|replace|revise|reword|rewrite|shorten|simplify|sort|split|summari[sz]e|swap|translate|trim|turn|use|write)\b/i;
 
-/** How people point at the place instead of naming what stands in it. */
+/** Words for the whole selection, rather than for a wording in it. */
 const place = {
   ko: /^(이|그|저|여기|선택한|표시한|고른)? ?(부분|문단|단락|문장|글|내용|항목|칸|셀|줄|행|표|목록|거|것|걸|건)?(을|를|은|는|이|의)?$/,
   en: /^(all of )?(this|that|it|these|them|the selection|the selected \w+|((the|this|that|these) )((whole|entire|selected|marked) )?(part|paragraphs?|sentences?|text|words?|lines?|items?|cells?|rows?|table|list|passage|section))$/i,
@@ -40,7 +40,7 @@ const unquoted = (text = '') =>
 
 const numbers: Record<string, number> = { 한: 1, 두: 2, 세: 3, 네: 4, one: 1, two: 2, three: 3, four: 4 };
 
-/** Understands a wish; `unknown` is one that it doesn't understand, and undefined a question. */
+/** Reads a request for a change. Returns `unknown` if it is not understood, and undefined if it is a question. */
 export function readRevision(request: string): Revision | 'unknown' | undefined {
   const text = request
     .trim()
@@ -96,7 +96,7 @@ function readKorean(text: string): Revision | undefined {
   return addition(words.join(' ').replace(/([을를도]|까지)$/, ''));
 }
 
-/** Where something is to be added, and where it comes from. */
+/** Words that say where to add something or where to find it, and are no part of the subject. */
 const beside =
   /^((여기|아래|뒤|끝|이 부분|문서|자료)(에|에서|에는|의)?|있는|나오는|나온|찾아서?|(내용|설명|정보)(을|를|도)?|대해서?|대한|관해서?|관한)$/;
 
@@ -178,7 +178,7 @@ function deletion(what: string | undefined, pointing: RegExp): Revision {
   return !wording || pointing.test(wording) ? { kind: 'delete' } : { kind: 'replace', from: wording, to: '' };
 }
 
-/** What is to be written word for word, or has a form of its own, is not to be looked up in documents. */
+/** Quoted text, and things such as rows or pictures, can't be looked up in documents. */
 const notLookedUp =
   /^['"‘“「『]|(?<!\p{L})(행|열|칸|셀|줄|링크|그림|사진|이미지|각주|서명|예시|예|문장|문단|표|목록|항목)$|\b(rows?|columns?|cells?|lines?|links?|images?|pictures?|photos?|footnotes?|signatures?|examples?|sentences?|paragraphs?|tables?|lists?|items?)\b/iu;
 

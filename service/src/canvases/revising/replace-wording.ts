@@ -1,4 +1,4 @@
-/** Korean particles that depend on how the word before them ends: after a consonant, after a vowel. */
+/** Korean particles that depend on the end of the word before them: after a consonant, and after a vowel. */
 const particles: readonly (readonly [closed: string, open: string])[] = [
   ['은', '는'],
   ['이', '가'],
@@ -13,7 +13,7 @@ export interface Change {
   text: string;
 }
 
-/** Where a wording stands in a text, and what takes its place, with the particle that fits it. */
+/** Finds the changes that replace a wording in a text, with the Korean particles that fit the new one. */
 export function findWording(text: string, from: string, to: string): Change[] {
   const changes: Change[] = [];
   const find = (source: string, wanted: string) => {
@@ -22,7 +22,8 @@ export function findWording(text: string, from: string, to: string): Change[] {
     }
   };
   find(text, from);
-  // People write a word in small letters that begins a sentence. Some letters change their length with their case.
+  // Without an exact match, letter case is ignored, unless lower case changes the length of the text and so the
+  // positions.
   const small = text.toLowerCase();
   if (changes.length === 0 && small.length === text.length) find(small, from.toLowerCase());
   return changes;
@@ -41,7 +42,7 @@ function withParticle(text: string, change: Change, from: string): Change {
   return change;
 }
 
-/** Of two blanks around what is deleted one goes with it. */
+/** If there are spaces on both sides of deleted text, one of them is deleted as well. */
 export function withoutBlank(text: string, change: Change): Change {
   const isBetweenBlanks = /(^|\s)$/.test(text.slice(0, change.start)) && text[change.end] === ' ';
   return isBetweenBlanks ? { ...change, end: change.end + 1 } : change;
@@ -49,7 +50,7 @@ export function withoutBlank(text: string, change: Change): Change {
 
 const CONSONANT_L = 8;
 
-/** Whether the last syllable ends in a vowel; before "로" an ㄹ counts as one. */
+/** Whether the word ends in a vowel. Before "로", a final ㄹ counts as one. */
 function endsOpen(word: string, [closed]: readonly string[]): boolean {
   const code = (word.codePointAt(word.length - 1) ?? 0) - 0xac00;
   if (code < 0 || code >= 11172) return true;

@@ -10,7 +10,7 @@ const closing = '<p data-nid="99">It&nbsp;stays.</p>';
 
 interface Case {
   html: string;
-  /** What its user sees of the place. */
+  /** The selected text as the user sees it. */
   selected: string;
   targets: CanvasSelectionTarget[];
 }
@@ -23,7 +23,7 @@ function revise(
   const place = findPlace(canvas, { canvas_id: 1, targets, selectedContent });
   if (typeof place === 'string') return place;
   const hindrance = revisePlace(canvas, place, revision);
-  // What stands around the place is as it was, to the letter.
+  // The HTML around the place must stay exactly the same.
   expect([canvas.html.startsWith(heading), canvas.html.endsWith(closing)]).toEqual([true, true]);
   return hindrance ?? canvas.html.slice(heading.length, -closing.length);
 }
@@ -64,18 +64,23 @@ const table: Case = {
 
 test.each<[string, Case, Exclude<Revision, { kind: 'add' | 'write' }>, string]>([
   [
-    'a word, in its looks',
+    'a word, and keeps its formatting',
     sentence,
     { kind: 'replace', from: 'rent', to: 'fee' },
     '<p data-nid="5">The <b>fee</b> is due on Friday. Pay in cash. Late fee costs 5%.</p>',
   ],
   [
-    'a wording across looks',
+    'words with different formatting',
     sentence,
     { kind: 'replace', from: 'The rent is', to: 'It is' },
     '<p data-nid="5">It is<b></b> due on Friday. Pay in cash. Late rent costs 5%.</p>',
   ],
-  ['what is not there', sentence, { kind: 'replace', from: 'deposit', to: 'fee' }, 'wordingMissing'],
+  [
+    'nothing if the word is missing',
+    sentence,
+    { kind: 'replace', from: 'deposit', to: 'fee' },
+    'wordingMissing',
+  ],
   [
     'a word outside of the selection',
     part,
@@ -102,7 +107,7 @@ test.each<[string, Case, string]>([
   ['a sentence', part, '<p data-nid="5">The <b>rent</b> is due on Friday. Late rent costs 5%.</p>'],
   ['a list with its last item', list, ''],
   [
-    'what a cell says',
+    'the text of a cell',
     table,
     `<table data-nid="5"><tbody>${rows}<tr><td colspan="2"><p data-nid="8"></p></td></tr></tbody></table>`,
   ],
@@ -162,7 +167,7 @@ test.each<[string, Case, Exclude<Revision, { kind: 'add' | 'write' }>, string]>(
 
 test.each<[string, Partial<Case>, string]>([
   ['that is gone', { targets: [whole(7)] }, 'missing'],
-  ['that reads otherwise by now', { selected: 'Pay by card.' }, 'changed'],
+  ['whose text has changed', { selected: 'Pay by card.' }, 'changed'],
   [
     'that has moved in its block',
     { targets: [{ kind: 'offset', nid: 5, start_offset: 20, end_offset: 32 }] },

@@ -140,13 +140,15 @@ function makeHeading(canvas: CanvasDocument, place: Place, text?: string): Hindr
   return undefined;
 }
 
-/** That of the headings beside it; the title of all stands above them. */
+/** The level of the nearest heading above, but below that of the title. */
 function levelAt(canvas: CanvasDocument, block: ChildNode): string {
   const name = canvas.headingAbove(block)?.name ?? 'h2';
   return name === 'h1' ? 'h2' : name;
 }
 
-/** What a list or a table of the place consists of, as HTML: rows of cells, or lines of one. */
+/**
+ * The items for a list or table that replaces the place, as HTML. If the place is a table, each item has several cells.
+ */
 function itemsOf(place: Place): string[][] {
   const [block, ...others] = blocksOf(place);
   if (block?.name === 'table') {
@@ -160,7 +162,7 @@ function itemsOf(place: Place): string[][] {
   return items.length > 1 ? items.map((item) => [asHtml(item)]) : [[lines[0] ?? '']];
 }
 
-/** "A, B and C", without what leads to them. */
+/** Splits an enumeration such as "A, B and C", without its introduction. */
 function enumerationIn(text: string): string[] {
   const said = text.replace(/^.{0,60}: /s, '').replace(/\.$/, '');
   const items = said.split(/,\s+(?:and\s+|or\s+|그리고\s+)?|;\s+|\s+and\s+(?=[^,]*$)/);
@@ -173,7 +175,7 @@ function linesOf(block: Element): string[] {
     .filter(Boolean);
 }
 
-/** The lists and tables that the place lies in count as a whole. */
+/** The blocks of the place. Lists and tables around it count as a whole. */
 function blocksOf({ parts }: Place): Element[] {
   const outermost = parts.map(({ block }) => {
     let found = block;
@@ -195,7 +197,7 @@ function replaceBlocks(canvas: CanvasDocument, place: Place, html: string): Hind
   return undefined;
 }
 
-/** Text takes the looks of what stood there; an empty block has none. */
+/** Replaces text and keeps its formatting, or adds text to an empty block. */
 function setText({ block, start, end }: Part, text: string): void {
   if (readText(block).pieces.length > 0) {
     replaceText(block, start, end, text);
@@ -211,17 +213,17 @@ function setText({ block, start, end }: Part, text: string): void {
 function removePart(canvas: CanvasDocument, part: Part): void {
   const { block, start, end, isWhole } = part;
   canvas.change(block);
-  // A table keeps its cells.
+  // Cells are only emptied, so that the table keeps its shape.
   if (isWhole && !isCell(block)) removeBlock(canvas, block);
   else replaceText(block, start, withoutBlank(readText(block).text, { start, end, text: '' }).end, '');
 }
 
-/** With the list or the quote that it leaves empty. */
+/** Removes a block, and the list or quote around it if that becomes empty. */
 function removeBlock(canvas: CanvasDocument, block: Element): void {
   canvas.change(block);
   const { parent } = block;
   DomUtils.removeElement(block);
-  // The box of a task says nothing without its text. A cell stays in its place.
+  // A task with nothing but its checkbox is empty, too. Empty cells are kept.
   const isLeftEmpty = parent?.children.every((child) =>
     isTag(child) ? child.name === 'label' : isBlank(child),
   );

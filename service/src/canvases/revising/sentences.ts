@@ -6,7 +6,7 @@ export interface Sentence {
   start: number;
 }
 
-/** With the white space after them. */
+/** Splits a text into sentences, each with the white space after it. */
 export function sentencesIn(text: string): Sentence[] {
   const sentences: Sentence[] = [];
   for (const { isContinued, ...part } of sentencePartsOf(text)) {

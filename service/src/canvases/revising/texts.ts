@@ -6,7 +6,7 @@ import type { Hindrance } from './revise-place.ts';
 interface RevisionTexts extends Record<Hindrance, string> {
   done(revision: Revision): string;
   notUnderstood: string;
-  /** The place is no longer there, or reads otherwise than when it was selected. */
+  /** For a place that is gone, and for one whose text has changed since it was selected. */
   missing: string;
   changed: string;
   nothingFound: string;

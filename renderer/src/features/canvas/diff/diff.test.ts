@@ -8,7 +8,7 @@ import { countDiffChanges, selectDiffScope } from './diff-view.ts';
 
 beforeAll(() => openTestPage());
 
-/** Rows as people would tell of them: "= same", "- gone", "+ new", "~ before > after"; cells in brackets. */
+/** The rows as text: "= same", "- deleted", "+ new", "~ before > after". Cells are in brackets. */
 async function tell(before: string, after: string): Promise<string[]> {
   const sign = { equal: '=', delete: '-', insert: '+', replace: '~' };
   return (await diffCanvasHtml(before, after)).map((row: CanvasDiffRow) => {
@@ -40,7 +40,7 @@ const table = (nid: string, ...rows: string[]) =>
 
 test.each<[string, string, string, string[]]>([
   ['nothing', '', '', []],
-  ['looks alone', '<h1 data-nid="1">a</h1>', '<h2 data-nid="1"><b>a</b></h2>', ['= a']],
+  ['a change of formatting', '<h1 data-nid="1">a</h1>', '<h2 data-nid="1"><b>a</b></h2>', ['= a']],
   [
     'an edited block that kept its id',
     '<p data-nid="1">a</p><p>b</p>',
@@ -58,8 +58,8 @@ test.each<[string, string, string, string[]]>([
   ['a rule and a ticked task', '<hr><p>a</p>', '<p>a</p>', ['= a']],
   ['a block in place of a table', table('1', 'a'), '<p>b</p>', ['[- a]', '+ b']],
   ['a changed cell', table('1', 'a|b'), table('1', 'a|c'), ['[= a|~ b > c]']],
-  ['a row more at the end', table('1', 'a|b'), table('1', 'a|b', 'c|d'), ['[= a|= b][+ c|+ d]']],
-  ['a row less at the end', table('1', 'a|b', 'c|d'), table('1', 'a|b'), ['[= a|= b][- c][- d]']],
+  ['a new row at the end', table('1', 'a|b'), table('1', 'a|b', 'c|d'), ['[= a|= b][+ c|+ d]']],
+  ['a deleted row at the end', table('1', 'a|b', 'c|d'), table('1', 'a|b'), ['[= a|= b][- c][- d]']],
   ['a row without text', table('1', 'a|b'), table('1', 'a|b', '|'), ['[= a|= b]']],
   ['another table', table('1', 'a'), table('2', 'b', 'c'), ['[- a]', '[+ b][+ c]']],
   [
@@ -83,13 +83,13 @@ describe('texts', () => {
     expect(said.join(' ')).toBe(expected);
   });
 
-  test('are shown whole where too much differs', () => {
+  test('are shown whole if too much differs', () => {
     expect(diffText('a'.repeat(500), 'b'.repeat(500))).toHaveLength(2);
     expect(diffText('a'.repeat(500), 'b'.repeat(501))).toBe(null);
   });
 });
 
-test('the steps are those of the whole table, whatever is left out of it', () => {
+test('leaving out the common beginning and end doesn’t change the steps', () => {
   let state = 1;
   const next = (most: number) => {
     state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
@@ -121,7 +121,7 @@ function stepsOfWholeTable(before: readonly number[], after: readonly number[]):
   return from(0, 0);
 }
 
-test('what lies far from a change is left out', async () => {
+test('rows far from any change are hidden', async () => {
   const text = (changed: number) =>
     Array.from({ length: 10 }, (_, index) => `<p>${index === changed ? 'new' : index}</p>`).join('');
   const shown = async (changed: number) =>
@@ -138,7 +138,7 @@ test('what lies far from a change is left out', async () => {
   });
 });
 
-test('another picture is a change, told by where it comes from', async () => {
+test('a picture with another address is a change', async () => {
   const image = (src: string) =>
     `<p>a<img src="https://a.example/${src}" alt="Plan" width="640" height="480"></p>`;
   const [row] = await diffCanvasHtml(image('1.png'), image('2.png'));

@@ -11,7 +11,7 @@ test.each([
   ['Delete', 'c', 1, `<p>c</p>${table}`, 'cXab'],
   ['Backspace', '', 0, `${table}<p></p><p>d</p>`, 'abXd'],
 ])(
-  '%s beside a table leads into it, and the next letter takes nothing away',
+  '%s beside a table moves the caret into it, and typing replaces nothing',
   (key, line, offset, html, text) => {
     const editor = new Editor({
       element: document.createElement('div'),

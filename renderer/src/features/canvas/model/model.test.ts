@@ -7,7 +7,7 @@ import { canonicalizeCanvasHtml } from './html.ts';
 const cell = (content: string, attributes = '') =>
   `<table><tbody><tr><td${attributes}>${content}</td></tr></tbody></table>`;
 
-describe('the one form of a canvas', () => {
+describe('the stored form of a canvas', () => {
   test.each([
     ['nothing', '', '<p></p>'],
     ['a whole document', '<!doctype html><html><body class="x"><p>a</p></body></html>', '<p>a</p>'],
@@ -16,7 +16,7 @@ describe('the one form of a canvas', () => {
       '<p>\n  a\n  <b>b</b>\n</p>\n<p>c</p>\n',
       '<p>a <strong>b</strong></p><p>c</p>',
     ],
-    ['blanks that were typed', '<p>    a  b</p>', '<p>    a  b</p>'],
+    ['typed spaces', '<p>    a  b</p>', '<p>    a  b</p>'],
     [
       'ids of the service',
       '<p data-nid="7">a</p><p data-nid="0">b</p><p data-nid="2.5">c</p>',
@@ -24,7 +24,7 @@ describe('the one form of a canvas', () => {
     ],
     ['empty paragraphs at the end', '<h1>a</h1><p></p><p></p>', '<h1>a</h1>'],
     ['scripts', '<p onclick="x()">a<script>x()</script></p><style>p {}</style>', '<p>a</p>'],
-    ['links that run something', '<p><a href="javascript:x()">a</a></p>', '<p>a</p>'],
+    ['links that run code', '<p><a href="javascript:x()">a</a></p>', '<p>a</p>'],
   ])('%s', (_case, html, expected) => {
     expect(canonicalizeCanvasHtml(html)).toBe(expected);
   });
@@ -42,20 +42,20 @@ describe('the one form of a canvas', () => {
     expect(canonicalizeCanvasHtml(html)).toBe(html);
   });
 
-  test('a bold cell becomes bold text, a normal one loses it', () => {
+  test('the font weight of a cell is applied to its text', () => {
     expect(canonicalizeCanvasHtml(cell('a', ' style="font-weight: bold"'))).toContain(
       '<td><p><strong>a</strong></p></td>',
     );
     expect(canonicalizeCanvasHtml(cell('<b>a</b>', ' style="font-weight: 400"'))).toContain('<p>a</p>');
   });
 
-  test('cells that claim to span the world do not', () => {
+  test('a cell spans no more rows than there are', () => {
     const html = canonicalizeCanvasHtml(cell('a', ' rowspan="1000000000" colspan="3"'));
     expect(html).not.toContain('rowspan="1000000000"');
   });
 });
 
-test('widths of columns come from their own list, else from the columns, and add up', () => {
+test('column widths are read from the canvas’s own attribute or the columns, and scaled to the total', () => {
   const table = (attributes: string, columns = '') => {
     const container = document.createElement('div');
     container.innerHTML = `<table ${attributes}>${columns}<tr><td>a</td><td colspan="2">b</td></tr></table>`;

@@ -27,7 +27,7 @@ const held = () =>
     .replaceAll(tableStyle, '')
     .replaceAll(/ target="_blank" rel="[a-z ]+"/g, '');
 
-/** As the clipboard brings it, with less of what says nothing. */
+/** Shortened from what a word processor copies. */
 const fromWord = `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p.MsoNormal {margin:0cm}</style></head>
 <body lang=EN-GB><!--StartFragment-->
 <table class=MsoTableGrid border=1 cellspacing=0 style='border-collapse:collapse;mso-border-alt:solid windowtext .5pt'>
@@ -72,25 +72,25 @@ test.each([
     '<p>Prices</p><table><tbody><tr><th rowspan="2"><p>Model</p></th><th><p>May</p></th></tr><tr><th><p>net</p></th></tr>' +
       '<tr><td><p><a href="https://a.example/x">P1</a></p></td><td><p>9</p></td></tr></tbody></table>',
   ],
-  ['somebody with bad intentions', hostile, 'go'],
+  ['an attacker', hostile, 'go'],
 ])('a table from %s', (_case, html, expected) => {
   open('<p></p>', 1);
   paste(html);
   expect(held()).toContain(expected);
   expect(held()).not.toMatch(/steal|evil|iframe|form|99999/);
-  // Saved and read again it is the same, so that nobody seems to have changed it.
+  // It must be the same after saving and loading. Otherwise somebody else would seem to have changed it.
   expect(areAlike(readDocument(editor.schema, htmlOf(editor.state.doc)), editor.state.doc)).toBe(true);
   editor.commands.undo();
   expect(held()).toBe('<p></p>');
 });
 
-/** As the clipboard brings it, with less of what says nothing. */
+/** Shortened from what a word processor copies. */
 const itemFromWord = (place: string, sign: string, text: string) =>
   `<p class=MsoListParagraphCxSpMiddle style='margin-left:36.0pt;text-indent:-18.0pt;mso-list:${place} lfo1'><![if !supportLists]><span
 style='font-family:Symbol'><span style='mso-list:Ignore'>${sign}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span></span><![endif]><span
 lang=EN-GB>${text}<o:p></o:p></span></p>`;
 
-test('bullets and numbers of a word processor are lists', () => {
+test('lists from a word processor stay lists', () => {
   open('<p></p>', 1);
   paste(
     [
@@ -110,7 +110,7 @@ test('bullets and numbers of a word processor are lists', () => {
   );
 });
 
-test('cells go into the cells that are there, and the table grows where they are more', () => {
+test('pasted cells replace existing ones, and the table grows if there are too few', () => {
   open('<table data-canvas-col-widths="1,3"><tr><td>a</td><td>b</td></tr></table>', 9);
   const { doc } = editor.state;
   paste('<table><tr><td>1</td><td>2</td></tr><tr><td>3</td><td>4</td></tr></table>');
@@ -120,7 +120,7 @@ test('cells go into the cells that are there, and the table grows where they are
   expect(editor.state.doc.eq(doc)).toBe(true);
 });
 
-test('lines of code stay lines, also within other text', () => {
+test('code keeps its line breaks within other text', () => {
   open('<p>xy</p>', 2);
   paste('<pre><code>a\nb</code></pre>');
   expect(held()).toBe('<p>xa<br>by</p>');
@@ -128,7 +128,7 @@ test('lines of code stay lines, also within other text', () => {
   expect(held()).toBe('<p>xy</p>');
 });
 
-test('a table that was copied in a canvas comes back as it was', () => {
+test('a table that is copied within a canvas stays the same', () => {
   const table = '<table><tr><td style="background-color: #ffff00">a</td><td>b</td></tr></table>';
   open(`${table}<p></p>`, 4);
   const before = held();

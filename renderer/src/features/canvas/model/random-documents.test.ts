@@ -6,7 +6,7 @@ import { RandomDocument } from './testing/random-document.ts';
 
 const SEEDS = Number(process.env.CANVAS_SEEDS ?? 100);
 
-test('documents at random read back as they were', () => {
+test('random documents are the same after they are stored and loaded', () => {
   for (let seed = 1; seed <= SEEDS; seed += 1) {
     const doc = new RandomDocument(seed).doc();
     const html = htmlOf(doc);
@@ -15,7 +15,7 @@ test('documents at random read back as they were', () => {
   }
 });
 
-test('markup at random settles at once', () => {
+test('random markup doesn’t change any more after it was converted once', () => {
   for (let seed = 1; seed <= SEEDS; seed += 1) {
     const html = new RandomDocument(seed).markup(4);
     const settled = canonicalizeCanvasHtml(html);

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { fitPicture } from './fit-picture.ts';
 
-/** The head of a picture is enough where it is not drawn. */
+/** Only the header of a picture, which is enough if it isn't decoded. */
 function png(width: number, height: number): Blob {
   const head = new DataView(new ArrayBuffer(33));
   for (const [index, byte] of [0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10].entries()) head.setUint8(index, byte);
@@ -14,7 +14,7 @@ function png(width: number, height: number): Blob {
 }
 
 test.each([
-  ['a picture of any size', png(8000, 4001), 'imageResolutionTooLarge'],
+  ['a picture with too many pixels', png(8000, 4001), 'imageResolutionTooLarge'],
   ['a large file', new Blob([new Uint8Array(32 * 1024 * 1024 + 1)]), 'imageInputTooLarge'],
   [
     'SVG',
@@ -22,7 +22,7 @@ test.each([
     'imageFormatUnsupported',
   ],
   ['a broken file', new Blob(['GIF']), 'imageInsertFailed'],
-])('%s is refused before it is drawn', async (_case, file, fault) => {
+])('%s is refused before it is decoded', async (_case, file, fault) => {
   await expect(fitPicture(file)).rejects.toMatchObject({ fault });
 });
 

@@ -39,7 +39,7 @@ const sources = () => {
   return found;
 };
 
-test('the pictures of a web page are taken over where they can be had, wherever people write meanwhile', async () => {
+test('pictures of a pasted web page are inserted at their place, even if the user types elsewhere', async () => {
   const { promise, resolve } = Promise.withResolvers<{ ok: true; data: string }>();
   vi.mocked(window.torvan.app.readImageFromUrl).mockImplementation(async (url) =>
     url.endsWith('gone.png') ? { ok: false, error: 'gone' } : promise,
@@ -58,7 +58,7 @@ test('the pictures of a web page are taken over where they can be had, wherever 
   expect(editor.getText()).toContain('twenty-more one!');
 });
 
-test('pictures for which a canvas has no room left are not taken in, and their user hears why', async () => {
+test('pictures that would make a canvas too large are left out with a message', async () => {
   const tell = vi.spyOn(toast, 'error');
   const picture = `<img src="data:image/png;base64,${'AAAA'.repeat(130)}">`;
   paste(`<p>three${picture}${picture}${picture}</p>`);

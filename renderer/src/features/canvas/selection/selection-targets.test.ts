@@ -15,7 +15,7 @@ function open(html: string): void {
   editor.commands.setContent(doc.toJSON());
 }
 
-/** From before the first character of one text to after the last one of another. */
+/** Selects from the beginning of one text to the end of another. */
 function select(first: string, last: string): void {
   let [from, to] = [-1, -1];
   editor.state.doc.descendants((node, position) => {
@@ -58,7 +58,7 @@ test.each<[string, string, object[]]>([
 test.each([
   ['eight', 'twelve', 'unsupported_selection'],
   ['thirteen', 'thirteen', 'missing_nid'],
-])('from "%s" to "%s" the service could find nothing', (first, last, status) => {
+])('from "%s" to "%s" there are no targets', (first, last, status) => {
   open(html);
   select(first, last);
   expect(resolveSelectionTargets(editor)).toEqual({ status });
@@ -75,7 +75,7 @@ test('empty cells can be asked about, an empty selection not', () => {
   });
 });
 
-test('a selection that ends in the empty paragraph at the end takes the block before it', () => {
+test('a selection that ends in the empty paragraph at the end includes the block before it', () => {
   open('<p data-nid="1">one</p><h1 data-nid="2">two</h1>');
   editor.commands.setTextSelection({ from: 1, to: editor.state.doc.content.size - 1 });
   expect(resolveSelectionTargets(editor)).toMatchObject({

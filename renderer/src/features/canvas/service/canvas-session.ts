@@ -15,11 +15,11 @@ import {
   type CanvasSync,
   type Effect,
   isDirty,
+  mergeUnsavedText,
   next,
   type Request,
   type Served,
   unopened,
-  withLeftText,
 } from '../sync/canvas-sync.ts';
 import { changeDocument } from '../sync/change-document.ts';
 import { showDocument } from '../sync/show-document.ts';
@@ -299,7 +299,7 @@ export class CanvasSession {
     const take = ({ draft, base, unanswered }: UnsavedText) => {
       if (!isInTime || this.#isDisposed || this.#isComposing) return false;
       const read = (html: string) => readDocument(this.#schema, html);
-      const recovered = withLeftText(this.#sync, {
+      const recovered = mergeUnsavedText(this.#sync, {
         draft: read(draft),
         base: this.#served(base),
         // Earlier versions of the application stored saves without ids.

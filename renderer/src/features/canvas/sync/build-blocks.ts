@@ -72,7 +72,7 @@ function linesOf(pieces: readonly MergedPiece[]): MergedLine[] {
     }
     if (!isBeginning) {
       const { inlines } = lines.at(-1) as MergedLine;
-      if (last && isGlued(last, piece)) inlines.push(node.type.schema.text(' '));
+      if (last && lacksSpace(last, piece)) inlines.push(node.type.schema.text(' '));
       inlines.push(changed(base?.node, mine?.node, theirs?.node, (a, b) => a.eq(b)));
     }
     last = piece;
@@ -81,7 +81,7 @@ function linesOf(pieces: readonly MergedPiece[]): MergedLine[] {
 }
 
 /** Whether two words need a space, because they are adjacent only in the merged text. */
-function isGlued(before: MergedPiece, after: MergedPiece): boolean {
+function lacksSpace(before: MergedPiece, after: MergedPiece): boolean {
   const [one, other] = [ownOf(before), ownOf(after)];
   if (!needsBlank(one) || !needsBlank(other)) return false;
   return !sides.some((side) => before[side] && before[side].index + 1 === after[side]?.index);

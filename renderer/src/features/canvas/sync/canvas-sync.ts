@@ -18,7 +18,7 @@ export interface SentSave {
 }
 
 /** Unsaved text of a page that was closed before the service had stored it. */
-export interface LeftText {
+export interface UnsavedPageText {
   readonly draft: Node;
   readonly base: Served;
   readonly unanswered: readonly SentSave[];
@@ -69,7 +69,7 @@ export interface CanvasSync {
   /** The last revision that the agent wrote. */
   readonly writtenRevision: number;
   /** The draft before and after the last merge of a single revision. If the agent wrote that, it can be reviewed. */
-  readonly joined: { revision: number; beforeContent: Node; afterContent: Node } | null;
+  readonly lastMerge: { revision: number; beforeContent: Node; afterContent: Node } | null;
   readonly hasUserEditSinceSnapshot: boolean;
   /** The last revision that is known to be stored as a version. */
   readonly keptRevision: number;
@@ -81,7 +81,7 @@ export interface CanvasSync {
 export type CanvasEvent =
   /** Follows every change of the editor's document, also those by the effects below, and the end of a composition. */
   | { type: 'changed'; draft: Node; composed: Node | null }
-  /** `withLeftText` has merged the unsaved text of a closed page. */
+  /** `mergeUnsavedText` has merged the unsaved text of a closed page. */
   | ({ type: 'recovered' } & Recovered)
   | { type: 'called'; call: Call }
   | { type: 'autosaveDue' }
@@ -128,7 +128,7 @@ export const unopened = (editor: string): CanvasSync => ({
   calls: [],
   streamingContent: null,
   writtenRevision: 0,
-  joined: null,
+  lastMerge: null,
   hasUserEditSinceSnapshot: false,
   keptRevision: 0,
   isAutosaveSet: false,
@@ -146,13 +146,13 @@ type Recovered = Pick<CanvasSync, 'base' | 'latest' | 'unanswered'> & { readonly
  * Merges the unsaved text of a closed page into the draft. Returns null if that has to wait: while the draft can't be
  * changed, or if there is a conflict and the draft has unsaved edits as well.
  */
-export function withLeftText(state: CanvasSync, left: LeftText): Recovered | null {
+export function mergeUnsavedText(state: CanvasSync, left: UnsavedPageText): Recovered | null {
   const { draft, base, latest, unanswered, composed, streamingContent } = state;
   if (!draft || !base || latest || composed || streamingContent !== null) return null;
   // The service takes a late save of the closed page only while the revision is the same.
   const isOfSameRevision = left.base.revision === base.revision;
-  const arrived = isOfSameRevision ? undefined : arrivedSave(left, base);
-  const grown = merge((arrived ?? left.base).content, left.draft, base.content);
+  const takenSave = isOfSameRevision ? undefined : findTakenSave(left, base);
+  const grown = merge((takenSave ?? left.base).content, left.draft, base.content);
   const merged = grown && merge(base.content, grown, draft);
   if (merged) {
     return {
@@ -174,21 +174,21 @@ type Changing = { -readonly [Field in keyof CanvasSync]: CanvasSync[Field] };
 export function next(before: CanvasSync, event: CanvasEvent): [CanvasSync, Effect[]] {
   const state: Changing = { ...before };
   const effects: Effect[] = [];
-  if ('request' in event) takeEnd(state, event, effects);
-  else take(state, event, effects);
+  if ('request' in event) handleResponse(state, event, effects);
+  else handleEvent(state, event, effects);
   // Typing needs no merge unless the service has something new.
-  if (!isHeld(state) && (state.latest || event.type !== 'changed')) join(state, effects);
-  proceed(state, effects);
+  if (!mustMergeWait(state) && (state.latest || event.type !== 'changed')) mergeLatest(state, effects);
+  continueCalls(state, effects);
   return [state, effects];
 }
 
-type End = Extract<CanvasEvent, { request: Request }>;
+type ResponseEvent = Extract<CanvasEvent, { request: Request }>;
 
 /**
  * Merging waits for the answer to a save, since new content of the service may or may not include it, and for the end
  * of a text that the agent is writing.
  */
-function isHeld({ request, streamingContent }: CanvasSync): boolean {
+function mustMergeWait({ request, streamingContent }: CanvasSync): boolean {
   return (request !== null && request.to !== 'load') || streamingContent !== null;
 }
 
@@ -196,7 +196,7 @@ function canSave(state: CanvasSync): boolean {
   return state.draft !== null && !state.latest && state.streamingContent === null;
 }
 
-function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect[]): void {
+function handleEvent(state: Changing, event: Exclude<CanvasEvent, ResponseEvent>, effects: Effect[]): void {
   const { draft } = state;
   switch (event.type) {
     case 'changed':
@@ -231,10 +231,10 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
         return;
       }
       if (event.before) {
-        learn(state, { ...event.before, latest_saves: event.canvas.latest_saves });
-        if (!isHeld(state)) join(state, effects);
+        noteServiceState(state, { ...event.before, latest_saves: event.canvas.latest_saves });
+        if (!mustMergeWait(state)) mergeLatest(state, effects);
       }
-      learn(state, event.canvas);
+      noteServiceState(state, event.canvas);
       return;
     case 'streamAborted':
       if (state.streamingContent === null) return;
@@ -249,7 +249,7 @@ function take(state: Changing, event: Exclude<CanvasEvent, End>, effects: Effect
   }
 }
 
-function takeEnd(state: Changing, event: End, effects: Effect[]): void {
+function handleResponse(state: Changing, event: ResponseEvent, effects: Effect[]): void {
   const { request, type } = event;
   if (request !== state.request) return;
   state.request = null;
@@ -257,7 +257,7 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
   if (type === 'failed') {
     if (isLoad) state.loadError = event.message;
     else state.saveError = event.message;
-    if (request.to === 'save' && !event.isRejected) doubt(state, request);
+    if (request.to === 'save' && !event.isRejected) noteUnanswered(state, request);
     for (const call of state.calls) finish(state, call, false, effects);
     return;
   }
@@ -273,20 +273,20 @@ function takeEnd(state: Changing, event: End, effects: Effect[]): void {
     if (canvas.revision !== state.base?.revision) state.unanswered = [];
     state.base = canvas;
     if (state.latest && state.latest.revision <= canvas.revision) state.latest = null;
-  } else if (hasGoneBack(state, event)) {
+  } else if (isFromBackup(state, event)) {
     // The draft still has what the service has lost, and is saved again.
     Object.assign(state, { base: canvas, latest: null, unanswered: [], isInConflict: false });
-  } else learn(state, canvas, type === 'refused');
+  } else noteServiceState(state, canvas, type === 'refused');
   if (type === 'answered' && request.to === 'snapshot') {
     state.keptRevision = canvas.revision;
     state.hasUserEditSinceSnapshot = isDirty(state);
   }
   const [call] = state.calls;
-  if (!call || call.to !== request.to || isUntilAllIsKept(call)) return;
+  if (!call || call.to !== request.to || waitsForAllEdits(call)) return;
   if (type === 'answered' || call.to === 'restore') finish(state, call, type === 'answered', effects);
 }
 
-function doubt(state: Changing, { id, content }: Extract<Request, { to: 'save' }>): void {
+function noteUnanswered(state: Changing, { id, content }: Extract<Request, { to: 'save' }>): void {
   const others = state.unanswered.filter(
     (sent) => sent.id.number !== id.number || sent.id.editor !== id.editor,
   );
@@ -299,15 +299,15 @@ function doubt(state: Changing, { id, content }: Extract<Request, { to: 'save' }
  * Whether the service was restored from a backup. The answer to a load is also older if the agent wrote in the
  * meantime.
  */
-function hasGoneBack(
+function isFromBackup(
   { base, writtenRevision }: CanvasSync,
-  { type, canvas }: Exclude<End, { type: 'failed' }>,
+  { type, canvas }: Exclude<ResponseEvent, { type: 'failed' }>,
 ) {
   if (!base || canvas.revision >= base.revision) return false;
   return type === 'refused' || base.revision !== writtenRevision;
 }
 
-function learn(state: Changing, canvas: Served, isRefusal = false): void {
+function noteServiceState(state: Changing, canvas: Served, isRefusal = false): void {
   const { revision, current_version } = canvas;
   const known = state.latest ?? (isRefusal ? null : state.base);
   if (!known || revision > known.revision) state.latest = canvas;
@@ -319,21 +319,21 @@ function learn(state: Changing, canvas: Served, isRefusal = false): void {
 }
 
 /** Merges the latest state of the service into the draft, unless both changed the same words. */
-function join(state: Changing, effects: Effect[]): void {
+function mergeLatest(state: Changing, effects: Effect[]): void {
   const { draft, latest, base } = state;
   if (latest && draft && base) {
-    const arrived = arrivedSave({ base, unanswered: state.unanswered }, latest);
-    const afterContent = merge(arrived?.content ?? base.content, draft, latest.content);
+    const takenSave = findTakenSave({ base, unanswered: state.unanswered }, latest);
+    const afterContent = merge(takenSave?.content ?? base.content, draft, latest.content);
     state.isInConflict = !afterContent;
     if (!afterContent) return;
     const { composed } = state;
     if (composed && !afterContent.children.some((block) => hasSameContent(block, composed))) return;
     // Only a change by the agent can be undone and reverted here. Several revisions may also contain changes by other
     // people.
-    const isOneRevision = latest.revision === base.revision + (arrived ? 2 : 1);
+    const isOneRevision = latest.revision === base.revision + (takenSave ? 2 : 1);
     show(state, afterContent, effects, isOneRevision && latest.revision === state.writtenRevision);
     if (isOneRevision && !hasSameContent(draft, afterContent)) {
-      state.joined = { revision: latest.revision, beforeContent: draft, afterContent };
+      state.lastMerge = { revision: latest.revision, beforeContent: draft, afterContent };
     }
   } else if (latest) {
     state.draft = latest.content;
@@ -345,8 +345,8 @@ function join(state: Changing, effects: Effect[]): void {
 }
 
 /** The unanswered save that the service has taken after all, and on which its content is based. */
-function arrivedSave(
-  { base, unanswered }: Pick<LeftText, 'base' | 'unanswered'>,
+function findTakenSave(
+  { base, unanswered }: Pick<UnsavedPageText, 'base' | 'unanswered'>,
   { content, latest_saves }: Served,
 ): SentSave | undefined {
   return unanswered.findLast((sent) =>
@@ -358,11 +358,11 @@ function arrivedSave(
 
 /** Offers the last merged change for review if the agent made it. Changes from other windows need no review. */
 function startReview(state: Changing, effects: Effect[]): void {
-  const { joined, writtenRevision } = state;
-  if (joined?.revision !== writtenRevision) return;
-  const { beforeContent, afterContent } = joined;
+  const { lastMerge, writtenRevision } = state;
+  if (lastMerge?.revision !== writtenRevision) return;
+  const { beforeContent, afterContent } = lastMerge;
   effects.push({ type: 'startFromHistoryCommit', beforeContent, afterContent });
-  state.joined = null;
+  state.lastMerge = null;
 }
 
 function show(state: Changing, content: Node, effects: Effect[], isUndoStep = false): void {
@@ -373,11 +373,11 @@ function show(state: Changing, content: Node, effects: Effect[], isUndoStep = fa
 }
 
 /** Goes on with the first call that is waiting, and sets a timer to save edits that have none. */
-function proceed(state: Changing, effects: Effect[]): void {
+function continueCalls(state: Changing, effects: Effect[]): void {
   const isKept = !isDirty(state) && !state.hasUserEditSinceSnapshot;
-  for (const call of state.calls) if (isUntilAllIsKept(call) && isKept) finish(state, call, true, effects);
+  for (const call of state.calls) if (waitsForAllEdits(call) && isKept) finish(state, call, true, effects);
   while (!state.request && state.calls[0]) {
-    const step = stepTowards(state.calls[0], state, effects);
+    const step = nextStepOf(state.calls[0], state, effects);
     if (step === null) return;
     if (typeof step === 'boolean') finish(state, state.calls[0], step, effects);
     else {
@@ -391,7 +391,7 @@ function proceed(state: Changing, effects: Effect[]): void {
 }
 
 /** The next request that a call needs, or whether it succeeded if it is done, or null if it has to wait. */
-function stepTowards(call: Call, state: Changing, effects: Effect[]): Request | boolean | null {
+function nextStepOf(call: Call, state: Changing, effects: Effect[]): Request | boolean | null {
   const { draft, base, latest } = state;
   if (call.to === 'load') return { to: 'load' };
   if (!draft || !base || state.streamingContent !== null) return false;
@@ -427,7 +427,7 @@ function nextSave(state: Changing, content: Node, base: Served): Request {
 
 function resolve(state: Changing, keepMine: boolean, effects: Effect[]): void {
   const { draft, base, latest } = state as { draft: Node; base: Served; latest: Served };
-  const grewFrom = (arrivedSave({ base, unanswered: state.unanswered }, latest) ?? base).content;
+  const grewFrom = (findTakenSave({ base, unanswered: state.unanswered }, latest) ?? base).content;
   state.hasUserEditSinceSnapshot = true;
   show(state, merge(grewFrom, draft, latest.content, 'mine') as Node, effects);
   // As an undo step of its own, so that one undo brings back the user's words beside those of the others.
@@ -435,7 +435,7 @@ function resolve(state: Changing, keepMine: boolean, effects: Effect[]): void {
   Object.assign(state, { base: latest, latest: null, unanswered: [], isInConflict: false });
 }
 
-function isUntilAllIsKept(call: Call): boolean {
+function waitsForAllEdits(call: Call): boolean {
   return call.to === 'snapshot' && !call.isOfSaved;
 }
 

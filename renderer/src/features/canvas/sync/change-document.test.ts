@@ -25,7 +25,7 @@ function open(html: string): Editor {
   return editor;
 }
 
-test('ids that come with a save leave the caret and the undo steps as they are', () => {
+test('new ids after a save change neither the caret nor the undo steps', () => {
   open('<p>one</p><ul><li>two</li></ul><p></p>').commands.setTextSelection(3);
   const html = htmlOf(editor.state.doc);
   const stampedHtml = '<p data-nid="1">one</p><ul><li data-nid="2"><p data-nid="3">two</p></li></ul>';
@@ -73,7 +73,7 @@ test("an agent's edit is one undo step between those of the user", () => {
   expect(undone).toEqual(['<h1>c</h1><p>d</p>', '<p>ab</p>', '<p>a</p>']);
 });
 
-test('the menu of the system undoes and redoes as well', () => {
+test('undo and redo work from the menu of the operating system', () => {
   open('<p>a</p>').commands.insertContentAt(2, 'b');
   const choose = (inputType: string) =>
     editor.view.dom.dispatchEvent(new InputEvent('beforeinput', { inputType, cancelable: true }));
@@ -81,7 +81,7 @@ test('the menu of the system undoes and redoes as well', () => {
   expect([choose('historyRedo'), editor.getText()]).toEqual([false, 'ab']);
 });
 
-test('any document leads to any other, and back', () => {
+test('any document can be changed into any other, and back', () => {
   for (let seed = 1; seed <= SEEDS; seed += 1) {
     const documents = new RandomDocument(seed);
     const [one, other] = [documents.doc(), documents.doc()];

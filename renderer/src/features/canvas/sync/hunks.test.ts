@@ -13,7 +13,7 @@ function apply(a: string, b: string, hunks: readonly Hunk[]): string {
   return result + a.slice(at);
 }
 
-test('hunks lead from one list to the other with the fewest differences', () => {
+test('hunks turn one list into the other with the fewest differences', () => {
   expect(hunksOf('abcabba', 'cbabac')).toHaveLength(4);
   expect(hunksOf('abcd', 'abxcd')).toEqual([{ from: 2, to: 2, newFrom: 2, newTo: 3 }]);
   const random = randomFrom(1);
@@ -37,7 +37,7 @@ function commonLength(a: string, b: string): number {
   return Math.max(commonLength(restOfA, b), commonLength(a, restOfB));
 }
 
-test('lists that share next to nothing are taken for rewritten in good time', () => {
+test('lists with almost nothing in common count as replaced after a limited search', () => {
   const length = 20_000;
   const rewritten = { from: 1, to: length, newFrom: 1, newTo: length };
   expect(hunksBetween(length, length, (i, j) => i === 0 && j === 0)).toEqual([rewritten]);

@@ -32,14 +32,14 @@ export function mergePieces(
   for (const my of myChanges) {
     for (const their of theirChanges) {
       if (my.to < their.from || their.to < my.from) continue;
-      const isTwice = my.from === their.from && my.to === their.to && isSame(my.pieces, their.pieces);
-      if (!isTwice && !isContradiction(base, my, their)) continue;
-      if (!isTwice && !winner) return null;
-      (isTwice || winner === 'theirs' ? my : their).isDropped = true;
+      const isSameChange = my.from === their.from && my.to === their.to && isSame(my.pieces, their.pieces);
+      if (!isSameChange && !isContradiction(base, my, their)) continue;
+      if (!isSameChange && !winner) return null;
+      (isSameChange || winner === 'theirs' ? my : their).isDropped = true;
     }
   }
 
-  leaveOutKnownLines(myChanges, theirChanges);
+  dropLinesRestoredTwice(myChanges, theirChanges);
   const [myPlaces, theirPlaces] = [placesIn(base, myChanges), placesIn(base, theirChanges)];
   const merged: MergedPiece[] = [];
   const [myRuns, theirRuns] = [runsOf(myChanges), runsOf(theirChanges)];
@@ -67,7 +67,7 @@ export function mergePieces(
  * Both sides may bring back the same deleted line, one by an undo and the other by restoring a version. Such a line is
  * recognised by its id, and added only once.
  */
-function leaveOutKnownLines(myChanges: readonly Change[], theirChanges: readonly Change[]): void {
+function dropLinesRestoredTwice(myChanges: readonly Change[], theirChanges: readonly Change[]): void {
   const known = new Map(
     theirChanges.flatMap(({ pieces }) =>
       pieces.flatMap(({ line, isBeginning }) =>
@@ -136,9 +136,9 @@ function changesOf(base: readonly Piece[], side: readonly Piece[]): Change[] {
 function alignPieces(base: readonly Piece[], side: readonly Piece[]): Hunk[] {
   const [before, after] = keysOf(base, side);
   const isSame = (i: number, j: number) => before[i] === after[j];
-  const isTelling = (keys: readonly string[]) => (piece: Piece, index: number) =>
+  const isDistinctive = (keys: readonly string[]) => (piece: Piece, index: number) =>
     hasContent(piece) || (piece.isBeginning && keys[index] !== piece.key) ? [index] : [];
-  const [old, now] = [base.flatMap(isTelling(before)), side.flatMap(isTelling(after))];
+  const [old, now] = [base.flatMap(isDistinctive(before)), side.flatMap(isDistinctive(after))];
   const hunks: Hunk[] = [];
   let [from, newFrom] = [0, 0];
   const alignUpTo = (to: number, newTo: number) => {
@@ -153,9 +153,11 @@ function alignPieces(base: readonly Piece[], side: readonly Piece[]): Hunk[] {
     }
     [from, newFrom] = [to, newTo];
   };
-  const telling = hunksBetween(old.length, now.length, (i, j) => isSame(old[i] as number, now[j] as number));
+  const distinctive = hunksBetween(old.length, now.length, (i, j) =>
+    isSame(old[i] as number, now[j] as number),
+  );
   let [i, j] = [0, 0];
-  for (const hunk of [...telling, { from: old.length, to: 0, newFrom: 0, newTo: 0 }]) {
+  for (const hunk of [...distinctive, { from: old.length, to: 0, newFrom: 0, newTo: 0 }]) {
     for (; i < hunk.from; i += 1, j += 1) alignUpTo(old[i] as number, now[j] as number);
     [i, j] = [hunk.to, hunk.newTo];
   }

@@ -8,7 +8,7 @@ import { merge } from './merge.ts';
 
 const SEEDS = Number(process.env.CANVAS_SEEDS ?? 100);
 
-test('where only one side has changed a text, its own text is the result', () => {
+test('if only one side has changed a text, that side’s text is the result', () => {
   for (let seed = 1; seed <= SEEDS; seed += 1) {
     const [base, other] = [new RandomDocument(seed).doc(), new RandomDocument(seed + 1).doc()];
     for (const [mine, theirs] of [
@@ -136,12 +136,12 @@ test.each([
     '<p>a</p><p>b</p><p>c</p>',
   ],
   ['Chinese in one line', stamp('我们走'), stamp('我们快走'), stamp('他我们走'), '<p>他我们快走</p>'],
-])('both have their way: %s', (_case, base, mine, theirs, merged) => {
+])('both changes are kept: %s', (_case, base, mine, theirs, merged) => {
   const result = merge(read(base), read(mine), read(theirs));
   expect(result && htmlOf(result).replace(/ (data-nid|style)="[^"]*"|<\/?tbody>/g, '')).toBe(merged);
 });
 
-test('somebody has to decide where both put other words in place of the same ones', () => {
+test('if both replaced the same words, there is no result without a winner', () => {
   const [base, mine, theirs] = [
     stamp('on Friday at nine', 'b'),
     stamp('on Monday at nine', 'b'),

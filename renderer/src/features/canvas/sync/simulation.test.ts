@@ -49,12 +49,12 @@ interface Step {
   choice: number;
 }
 
-test('whatever people, the agent and the network do at once, no word is lost and all agree in the end', () => {
+test('no word is lost and all windows agree in the end, whatever users, the agent and the network do', () => {
   const first = Number(process.env.CANVAS_FIRST_SEED ?? 1);
   for (let seed = first; seed < first + SEEDS; seed += 1) {
     const random = randomFrom(seed);
     const size = random(7);
-    // Some people pause often.
+    // In some rounds, users pause often.
     const pauses = random(4);
     const steps = Array.from({ length: STEPS }, (): Step => {
       const name = names[random(names.length)] as string;

@@ -18,7 +18,7 @@ test.each<[DownloadEnd, string | null]>([
   ['completed', 'PDF downloaded'],
   ['cancelled', null],
   ['interrupted', 'PDF export failed'],
-])('an export whose download is %s says so, and nothing before', async (end, said) => {
+])('an export whose download is %s shows the result only at the end', async (end, said) => {
   toast.dismiss();
   const bridge = await openTestPage('en');
   render(

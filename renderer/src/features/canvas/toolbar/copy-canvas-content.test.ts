@@ -8,7 +8,7 @@ import { copyCanvasContent } from './copy-canvas-content.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('a copy keeps line breaks also as plain text, and its look for other programs', async () => {
+test('a copy keeps line breaks in plain text, and its formatting for other programs', async () => {
   await openTestPage('en');
   const content = '<p>one<br>two\u00a0three</p><p>four</p><table><tr><td>five</td></tr></table>';
   const editor = new Editor({

@@ -33,14 +33,14 @@ function showStrip(anchor: 'start' | 'end') {
   return { button, space, scroller, drag };
 }
 
-test('a strip is dragged by the space between its controls, and not by these', () => {
+test('a strip can be dragged between its controls, but not by them', () => {
   const { button, space, drag } = showStrip('start');
   expect(drag(button, 140)).toBe(0);
   expect(drag(space, 140)).toBe(60);
   expect(drag(space, 230)).toBe(30);
 });
 
-test('an indicator shows which part is seen, and the end is seen first where it matters more', () => {
+test('an indicator shows the visible part, and a strip can begin at its end', () => {
   const { scroller } = showStrip('end');
   expect(scroller.scrollLeft).toBe(500);
   scroller.scrollLeft = 100;

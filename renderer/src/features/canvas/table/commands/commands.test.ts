@@ -24,7 +24,7 @@ const EMPHASIZED = '2px solid #6b7280';
 let editor: Editor;
 afterEach(() => editor.destroy());
 
-/** A table of lines like "a b* c", in which the stars stand at the corners of the selected cells. */
+/** Opens a table that is given in lines like "a b* c". Stars mark the corners of the selection. */
 function openTable(lines: readonly string[], attributes = ''): Editor {
   const rows = lines.map((line) => `<tr>${line.split(' ').map(htmlOfCell).join('')}</tr>`);
   const html = `<p>before</p><table ${attributes}>${rows.join('')}</table>`;
@@ -62,7 +62,7 @@ function context(): TableContext {
   return found;
 }
 
-/** Each place of the table by the letter of its cell: capitals are header cells. */
+/** The table in lines, with a letter for each cell. Capitals are header cells. */
 function lines(): string[] {
   const { table, map } = context();
   const letters = map.map.map((offset) => {
@@ -111,11 +111,11 @@ const changes: [string, readonly string[], (editor: Editor) => boolean, () => un
     ['T', 'T', 'T', '', '', ''],
   ],
   ['a column after merged cells', ['a*>2 b', 'c d e'], addColumnRight, lines, ['aa_b', 'cd_e']],
-  ['two columns less', ['a* b* c', 'd e f'], deleteTableColumn, lines, ['c', 'f']],
+  ['two deleted columns', ['a* b* c', 'd e f'], deleteTableColumn, lines, ['c', 'f']],
   ['a column moved to the right', ['A* B C', 'd e f'], (e) => moveColumn(e, at(0, 2)), lines, ['BCA', 'efd']],
   ['a column moved to the left', ['A* B C', 'd e f'], (e) => moveColumn(e, at(2, 0)), lines, ['CAB', 'fde']],
   [
-    'columns that a merged cell holds together',
+    'columns that a merged cell joins',
     ['a*>3 b c', 'd e f g h'],
     (e) => moveColumn(e, at(1, 3)),
     lines,
@@ -123,7 +123,7 @@ const changes: [string, readonly string[], (editor: Editor) => boolean, () => un
   ],
   ['a row moved to the top', ['A* B', 'c d', 'e f'], (e) => moveRow(e, at(2, 0)), lines, ['EF', 'ab', 'cd']],
   [
-    'rows that a merged cell holds together',
+    'rows that a merged cell joins',
     ['a* b', 'c^2 d', 'e', 'f g'],
     (e) => moveRow(e, at(0, 1)),
     lines,
@@ -135,13 +135,13 @@ function at(from: number, to: number) {
   return { from, to, tablePos: context().tablePos };
 }
 
-describe('one undo leads back from, and one redo again to', () => {
+describe('one undo reverts, and one redo repeats', () => {
   test.each(changes)('%s', (_case, table, change, read, expected) => {
     const { state } = openTable(table, 'data-canvas-col-widths="1,2"');
     expect(change(editor)).toBe(true);
     expect(read()).toEqual(expected);
     const html = htmlOf(editor.state.doc);
-    // What a service sends back is no change.
+    // After saving and loading, the document must not count as changed.
     expect(areAlike(readDocument(editor.schema, html), editor.state.doc)).toBe(true);
     editor.commands.undo();
     expect(editor.state.doc.eq(state.doc)).toBe(true);
@@ -152,10 +152,10 @@ describe('one undo leads back from, and one redo again to', () => {
 });
 
 test.each([
-  ['a new column takes its share of all', [5000, 5000], addColumnRight, [3334, 3333, 3333]],
-  ['a single column that is left has no width', [5000, 5000], deleteTableColumn, null],
-  ['a column takes its width along', [7000, 3000], (e: Editor) => moveColumn(e, at(0, 1)), [3000, 7000]],
-  ['rows have none', [7000, 3000], (e: Editor) => moveRow(e, at(0, 1)), [7000, 3000]],
+  ['a new column gets an equal share', [5000, 5000], addColumnRight, [3334, 3333, 3333]],
+  ['a single remaining column has no width', [5000, 5000], deleteTableColumn, null],
+  ['a moved column keeps its width', [7000, 3000], (e: Editor) => moveColumn(e, at(0, 1)), [3000, 7000]],
+  ['a moved row changes no widths', [7000, 3000], (e: Editor) => moveRow(e, at(0, 1)), [7000, 3000]],
 ])('%s', (_case, before, change, after) => {
   const { state } = openTable(['a* b', 'c d'], `data-canvas-col-widths="${before}"`);
   change(editor);
@@ -164,7 +164,7 @@ test.each([
   expect(editor.state.doc.eq(state.doc)).toBe(true);
 });
 
-test('borders that are all emphasised lose it, of others each gets it', () => {
+test('borders lose their emphasis if all have it, and otherwise all get it', () => {
   openTable(['a* b', 'c d*']);
   toggleCellBorder(editor, 'top');
   toggleCellBorder(editor, 'outer');
@@ -178,7 +178,7 @@ test('borders that are all emphasised lose it, of others each gets it', () => {
   expect(editor.state.doc).toBe(doc);
 });
 
-test('cells go from one alignment to the next together; white is no colour', () => {
+test('selected cells change their alignment together, and white removes their background', () => {
   openTable(['a* b*', 'c d']);
   const read = (name: string) =>
     context().map.map.map((offset) => context().table.nodeAt(offset)?.attrs[name]);
@@ -198,7 +198,7 @@ test('cells go from one alignment to the next together; white is no colour', () 
   expect(read('canvasCellStyle')).toEqual([null, null, null, null]);
 });
 
-test('whatever moves or comes, the look of the header stays above and that of the first column at the side', () => {
+test('the first row and column keep their style when rows and columns are moved or added', () => {
   openTable(['A* B', 'c d']);
   const { tablePos, map } = context();
   const { tr } = editor.state;
@@ -230,7 +230,7 @@ test('columns and rows are selected as a whole, also beside merged cells', () =>
   expect(context().selectionRect).toEqual({ left: 0, top: 1, right: 3, bottom: 2 });
 });
 
-test('widths go when other columns come in, and come back with them', () => {
+test('widths that no longer fit the columns are removed, and restored by an undo', () => {
   const { state } = openTable(['a* b', 'c d'], 'data-canvas-col-widths="7000,3000"');
   editor.commands.addColumnBefore();
   expect(TableMap.get(context().table).width).toBe(3);
@@ -239,7 +239,7 @@ test('widths go when other columns come in, and come back with them', () => {
   expect(editor.state.doc.eq(state.doc)).toBe(true);
 });
 
-test('changes that follow each other fast are undone one by one, the colours of one choice at once', () => {
+test('quick changes are undone one by one, but the colours of one choice together', () => {
   openTable(['a* b', 'c d']);
   const { doc } = editor.state;
   addColumnRight(editor);

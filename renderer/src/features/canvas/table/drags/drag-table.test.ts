@@ -24,7 +24,7 @@ function drag() {
 const point = (type: string) => window.dispatchEvent(new MouseEvent(type));
 const press = (key: string) => window.dispatchEvent(new KeyboardEvent('keydown', { key }));
 
-test('the table is found again after the text before it has grown', () => {
+test('a release gets the position of the table after text before it has changed', () => {
   const { move, release } = drag();
   point('pointermove');
   editor.view.dispatch(editor.state.tr.insertText('twenty-', 1));
@@ -37,12 +37,12 @@ test('the table is found again after the text before it has grown', () => {
 
 test.each([
   ['Escape', () => press('Escape')],
-  ['a pointer that is taken away', () => point('pointercancel')],
+  ['a cancelled pointer', () => point('pointercancel')],
   ['another window', () => window.dispatchEvent(new FocusEvent('blur'))],
   ['another selection', () => editor.commands.setTextSelection(2)],
   ['another document', () => editor.commands.setContent('<table><tr><td>c</td><td>d</td></tr></table>')],
   ['another column', () => editor.commands.addColumnAfter()],
-])('%s ends it, and nothing comes of the release', (_case, interrupt) => {
+])('%s cancels the drag, and the release has no effect', (_case, interrupt) => {
   const { move, release, cancel } = drag();
   interrupt();
   point('pointermove');
@@ -51,7 +51,7 @@ test.each([
   expect([move, release].flatMap(({ mock }) => mock.calls)).toEqual([]);
 });
 
-test('ended by the page it tells nobody', () => {
+test('a drag that the page ends is neither released nor cancelled', () => {
   const { release, cancel, end } = drag();
   end();
   press('Escape');
