@@ -62,13 +62,13 @@ function say(text: string) {
   return field as HTMLTextAreaElement;
 }
 
-test('without a folder nothing starts', async () => {
+test('without a folder no session is started', async () => {
   render(<CodeView projectPath="" />);
   expect(screen.getByText('No workspace folder was given.')).toBeTruthy();
   expect(api().models).not.toHaveBeenCalled();
 });
 
-test('a turn is shown from the prompt to its end, and the list of sessions is asked for when it may change', async () => {
+test('a turn is shown from the prompt to its end, and onSessionsChanged is called whenever the list may have changed', async () => {
   const onSessionsChanged = vi.fn();
   await show({ onSessionsChanged });
   onSessionsChanged.mockClear();
@@ -102,7 +102,7 @@ test('a turn is shown from the prompt to its end, and the list of sessions is as
   expect(onSessionsChanged).toHaveBeenCalledTimes(3);
 });
 
-test('nobody hears of the sessions of a view that has gone', async () => {
+test('onSessionsChanged is not called after the view was closed', async () => {
   const onSessionsChanged = vi.fn();
   const { unmount } = await show({ onSessionsChanged });
   vi.useFakeTimers();
@@ -113,7 +113,7 @@ test('nobody hears of the sessions of a view that has gone', async () => {
   expect(onSessionsChanged).not.toHaveBeenCalled();
 });
 
-test('a page that comes in the middle of a turn shows what waits, and the whole turn once it is over', async () => {
+test('a view opened during a turn shows waiting requests, and the whole turn once it has ended', async () => {
   api().start.mockResolvedValue(done({ ...session, sessionId: 's1', runningSince: Date.now() }));
   api().history.mockResolvedValue(done([{ type: 'user', text: 'Greet Mina' }]));
   api().pendingApprovals.mockResolvedValue(done([request('a1', 'command')]));
@@ -130,7 +130,7 @@ test('a page that comes in the middle of a turn shows what waits, and the whole 
   expect(await screen.findByText('All of it')).toBeTruthy();
 });
 
-test('whoever is asked sees the changes that have been made so far', async () => {
+test('a request for approval refreshes the list of changes', async () => {
   const files = [{ path: 'index.html', status: 'untracked' as const }];
   const unchanged = {
     isRepo: true,
@@ -151,21 +151,24 @@ test('whoever is asked sees the changes that have been made so far', async () =>
 test.each([
   [true, ['a-command', 'a-file_write', 'a-other']],
   [false, ['a-file_write']],
-])('with a sandbox: %s, switching on answers the requests %j that wait', async (sandboxed, answered) => {
-  api().start.mockResolvedValue(done({ ...session, sandboxed }));
-  api().setAutoApprove.mockResolvedValue(done({ ...session, sandboxed, autoApprove: true }));
-  await show();
-  const kinds = ['command', 'file_write', 'network', 'outside_workspace', 'other'] as const;
-  happen(...kinds.map((kind) => request(`a-${kind}`, kind)));
-  const card = (kind: string) => document.querySelector(`fieldset[data-kind="${kind}"]`);
-  expect(!!card('command')?.querySelector('[data-ui="code.approval.session"]')).toBe(sandboxed);
-  expect(card('file_write')?.querySelector('[data-ui="code.approval.session"]')).toBeTruthy();
-  fireEvent.click(screen.getByRole('checkbox', { name: /Auto-approve/ }));
-  await waitFor(() => expect(api().respondApproval.mock.calls.map(([id]) => id)).toEqual(answered));
-  await waitFor(() => expect(document.querySelectorAll('fieldset')).toHaveLength(5 - answered.length));
-});
+])(
+  'with a sandbox: %s, turning on automatic approval allows the waiting requests %j',
+  async (sandboxed, answered) => {
+    api().start.mockResolvedValue(done({ ...session, sandboxed }));
+    api().setAutoApprove.mockResolvedValue(done({ ...session, sandboxed, autoApprove: true }));
+    await show();
+    const kinds = ['command', 'file_write', 'network', 'outside_workspace', 'other'] as const;
+    happen(...kinds.map((kind) => request(`a-${kind}`, kind)));
+    const card = (kind: string) => document.querySelector(`fieldset[data-kind="${kind}"]`);
+    expect(!!card('command')?.querySelector('[data-ui="code.approval.session"]')).toBe(sandboxed);
+    expect(card('file_write')?.querySelector('[data-ui="code.approval.session"]')).toBeTruthy();
+    fireEvent.click(screen.getByRole('checkbox', { name: /Auto-approve/ }));
+    await waitFor(() => expect(api().respondApproval.mock.calls.map(([id]) => id)).toEqual(answered));
+    await waitFor(() => expect(document.querySelectorAll('fieldset')).toHaveLength(5 - answered.length));
+  },
+);
 
-test('after an answer the keyboard is where the next wish is written', async () => {
+test('after an approval the question field has the focus', async () => {
   api().respondApproval.mockResolvedValue(done(undefined));
   await show();
   happen(request('a1', 'command'), request('a2', 'command'));
@@ -176,14 +179,14 @@ test('after an answer the keyboard is where the next wish is written', async () 
     expect(once?.isConnected).toBe(false);
   });
   expect(document.activeElement?.getAttribute('data-ui')).toBe('code.composer');
-  // Whoever writes already is not disturbed.
+  // The focus stays where it is if it was not on the buttons.
   const elsewhere = screen.getByRole('button', { name: 'Terminal' });
   elsewhere.focus();
   happen({ type: 'approval_resolved', requestId: 'a2', decision: 'reject' });
   expect(document.activeElement).toBe(elsewhere);
 });
 
-test('what the agent has not received can be sent again after another start', async () => {
+test('a prompt that could not be sent stays in the field, and can be sent after a restart', async () => {
   api().sendPrompt.mockResolvedValueOnce({ ok: false, error: 'The agent has ended' });
   await show({ sessionId: 's1' });
   const field = say('Greet Mina');
@@ -194,7 +197,7 @@ test('what the agent has not received can be sent again after another start', as
   expect(api().start.mock.lastCall?.[0].sessionId).toBe('s1');
 });
 
-test('the preview that was requested last is shown, even if an earlier one is ready later', async () => {
+test('the preview requested last is shown, even if an earlier request is answered later', async () => {
   api().previewStatic.mockResolvedValue(done('http://127.0.0.1:4100/'));
   await show();
   happen({ type: 'preview_requested', url: 'http://127.0.0.1:4100/first.html' });
@@ -208,7 +211,7 @@ test('the preview that was requested last is shown, even if an earlier one is re
   expect(screen.queryByDisplayValue('http://127.0.0.1:4100/second.html')).toBeNull();
 });
 
-test('a preview that the agent asks for comes to the front, also the same one again', async () => {
+test('a preview requested by the agent comes to the front, also if the same one is requested again', async () => {
   api().previewStatic.mockResolvedValue(done('http://127.0.0.1:4100/'));
   await show();
   happen({ type: 'preview_requested', url: 'http://127.0.0.1:4100/index.html' });
@@ -223,7 +226,7 @@ test('a preview that the agent asks for comes to the front, also the same one ag
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-test('the keys that close a tab close the preview, then the terminals, and only what is on view', async () => {
+test('the keys that close a tab close the preview, then the terminals, and nothing while the view is hidden', async () => {
   api().previewStatic.mockResolvedValue(done('http://127.0.0.1:4100/'));
   const { rerender } = await show();
   const enabled = () =>
@@ -234,7 +237,7 @@ test('the keys that close a tab close the preview, then the terminals, and only 
   expect(enabled()).toBe(false);
   happen({ type: 'preview_requested', url: 'http://127.0.0.1:4100/' });
   fireEvent.click(screen.getByRole('button', { name: 'Terminal' }));
-  // Outside macOS the shell has a use for them.
+  // On systems other than macOS, the shell uses the same keys.
   await waitFor(() =>
     expect([!!document.activeElement?.closest('.xterm'), enabled()]).toEqual([true, false]),
   );
@@ -252,7 +255,7 @@ test('the keys that close a tab close the preview, then the terminals, and only 
   await waitFor(() => expect([areTerminalsOnView(), enabled()]).toEqual([false, false]));
 });
 
-test('a question that nobody sees is told of, and leads to its session', async () => {
+test('a request in a hidden session shows a notification that leads there', async () => {
   vi.spyOn(document, 'hasFocus').mockReturnValue(false);
   const onShow = vi.fn();
   const { rerender } = await show({ isOnView: false, onShow });

@@ -21,23 +21,23 @@ import { useIsInTerminal } from './terminals/use-is-in-terminal.ts';
 import { Transcript } from './transcript/transcript.tsx';
 
 interface CodeViewProps {
-  /** Empty for none. */
+  /** Empty if no folder is open. */
   projectPath: string;
-  /** The session to go on with; a new one without it. */
+  /** The session to continue. Without it a new one starts. */
   sessionId?: string | null;
   /** Default: true. */
   isOnView?: boolean;
-  /** Brings it on view. */
+  /** Shows this view. */
   onShow?(): void;
   headerLeft?: ReactNode;
   headerRight?: ReactNode;
-  /** Opens a new session in place of doing so here. */
+  /** Called by the button for a new session. By default the new session starts in this view. */
   onNewSession?(): void;
-  /** The list of sessions may have changed; names the current one. */
+  /** Called with the current session when the list of sessions may have changed. */
   onSessionsChanged?(sessionId: string | null): void;
 }
 
-/** One session of the coding agent in one folder. For another one it is mounted anew. */
+/** Shows one session of the coding agent in one folder. Mount it again with another `key` for another session. */
 export function CodeView({
   projectPath,
   sessionId = null,
@@ -72,7 +72,7 @@ export function CodeView({
   const hideTerminals = () => setTerminals(({ opened }) => ({ opened, visible: false }));
   const isInTerminal = useIsInTerminal() && terminals.visible;
   const closeFront = () => {
-    // Outside macOS the keys are those of the shell, which takes a word back.
+    // On systems other than macOS the shell uses these keys, to delete a word.
     if (isInTerminal) return window.platform === 'darwin' ? hideTerminals : undefined;
     if (tab === 'preview') return () => setTab('changes');
     return terminals.visible ? hideTerminals : undefined;
@@ -202,7 +202,7 @@ export function CodeView({
           tab={tab}
           onTabChange={setTab}
           turnKey={turnKey}
-          // Whoever is asked looks at what has been done so far.
+          // Also changes with each request for approval, so that users decide with the current changes on view.
           changesKey={`${turnKey} ${items.findLast(isWaiting)?.id}`}
           previewRequest={request}
           changedFiles={state.changedFiles}

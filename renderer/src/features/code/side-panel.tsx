@@ -13,15 +13,15 @@ interface SidePanelProps {
   projectPath: string;
   tab: SideTab;
   onTabChange(tab: SideTab): void;
-  /** Another one after each turn. */
+  /** Changes after each turn. */
   turnKey: number;
-  /** Files may have changed whenever it does. */
+  /** The list of changes is read again when this changes. */
   changesKey: string;
   previewRequest: PreviewRequest | undefined;
   changedFiles: readonly ChangedFile[];
 }
 
-/** Beside the transcript: what came of the work, as files and as a page. */
+/** The panel beside the transcript, with the changed files and the preview. */
 export function SidePanel({
   projectPath,
   tab,
@@ -33,7 +33,7 @@ export function SidePanel({
 }: SidePanelProps) {
   const { t } = useTranslation('code');
   const [wasPreviewed, setWasPreviewed] = useState(false);
-  // From then on the page stays as it is.
+  // The preview is loaded when it is first opened, and then stays loaded.
   if (tab === 'preview' && !wasPreviewed) setWasPreviewed(true);
   return (
     <Tabs.Root asChild value={tab} onValueChange={(chosen) => onTabChange(chosen as SideTab)}>

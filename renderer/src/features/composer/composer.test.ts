@@ -8,20 +8,20 @@ const file = (path: string) => ({ path, isFolder: false });
 
 beforeEach(() => home.reset());
 
-test('a file is tagged once, whether it stands in the text or waits for its place there', () => {
+test('a file is tagged only once, also if its tag has not been inserted yet', () => {
   home.setDocument([['Compare ', file('a.pdf'), ' with'], []]);
   expect(home.addFileMetas([file('a.pdf'), file('b.pdf'), file('b.pdf')])).toEqual([file('b.pdf')]);
   expect(home.addFileMetas([file('b.pdf')])).toEqual([]);
   expect(pageStore.get(home.fileMetasAtom)).toEqual([file('a.pdf'), file('b.pdf')]);
 });
 
-test('a document reads like its text, and begins from one', () => {
+test('a document is converted to text and back', () => {
   const text = 'Reference: @\n\nShort, please';
   expect(textOf(documentOf(text))).toBe(text);
   expect(textOf([[file(joinPath('Contracts', 'a.pdf')), ' ends when?']])).toBe('@a.pdf ends when?');
 });
 
-test('tags of a folder that was left become words', () => {
+test('forgetTags replaces tags by their names', () => {
   home.setDocument([['Compare ', file('a.pdf')]]);
   home.addFileMetas([file('b.pdf')]);
   home.forgetTags();
@@ -31,7 +31,7 @@ test('tags of a folder that was left become words', () => {
   ]);
 });
 
-test('beginning afresh leaves nothing of the former question', () => {
+test('reset removes the text, tags and attachments', () => {
   home.addFileMetas([file('a.pdf')]);
   home.addAttachedImages([{ id: '1', previewUrl: 'blob:1', status: 'uploaded' }]);
   home.setCanvasContext({ conversationId: '1', title: null, selectedContent: 'x' });

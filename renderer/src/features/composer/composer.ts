@@ -7,22 +7,22 @@ export interface FileMeta {
   /** Relative to the project folder, with the platform's separator. */
   path: string;
   isFolder: boolean;
-  /** Stays when the question was sent. */
+  /** Whether the tag stays in the field after the question was sent. */
   isPinned?: boolean;
 }
 
-/** What is typed, line by line: words, and tags among them. */
+/** The content of a question field: lines of text and tags. */
 export type InputDocument = readonly (readonly (string | FileMeta)[])[];
 
 export interface AttachedImage {
   id: string;
   previewUrl: string;
   status: 'uploading' | 'uploaded' | 'failed';
-  /** The service's id of what was uploaded. */
+  /** The service's id of the uploaded picture. */
   uploadId?: string;
 }
 
-/** The part of a canvas that a question is about. What else it holds is for the service. */
+/** The part of a canvas that a question is about. Other fields are passed on to the service. */
 export interface CanvasContext {
   conversationId: string;
   title: string | null;
@@ -30,7 +30,7 @@ export interface CanvasContext {
   [field: string]: unknown;
 }
 
-/** All that a question is made of. */
+/** The content of a question field with its attachments. */
 export interface ComposerContent {
   document: InputDocument;
   images: readonly AttachedImage[];
@@ -41,7 +41,7 @@ export type ComposerKey = 'chatWindow' | 'home';
 
 export type Composer = ReturnType<typeof createComposer>;
 
-/** The question fields of the chat and of the home screen. They keep what is in them while they are not on view. */
+/** The question fields of the chat and the home screen. Their content is kept while they are not on view. */
 export const composers: Readonly<Record<ComposerKey, Composer>> = {
   chatWindow: createComposer(),
   home: createComposer(),
@@ -50,7 +50,7 @@ export const composers: Readonly<Record<ComposerKey, Composer>> = {
 function createComposer() {
   const documentAtom = atom(documentOf(''));
   const userInputAtom = atom((get) => textOf(get(documentAtom)));
-  /** Tagged from elsewhere: the field takes them in where its caret stands. */
+  /** Files that were tagged outside of the field, which inserts them at the cursor. */
   const pendingTagsAtom = atom<readonly FileMeta[]>([]);
   const fileMetasAtom = atom((get) => [...tagsIn(get(documentAtom)), ...get(pendingTagsAtom)]);
   const attachedImagesAtom = atom<readonly AttachedImage[]>([]);
@@ -62,18 +62,18 @@ function createComposer() {
   const composer = {
     documentAtom,
     userInputAtom,
-    /** Changes with few keys, so that the field need not be drawn with each. */
+    /** A separate atom, so that components don't have to be drawn with each key. */
     isEmptyAtom: atom((get) => get(userInputAtom).trim() === ''),
     pendingTagsAtom,
     fileMetasAtom,
     attachedImagesAtom,
-    /** Something that belongs to the question is still on its way: it can't be sent yet. */
+    /** Whether an attachment is still being prepared, so that the question can't be sent yet. */
     isAttachingAtom: atom(
       (get) =>
         get(comingContextsAtom) > 0 || get(attachedImagesAtom).some(({ status }) => status === 'uploading'),
     ),
     canvasContextAtom,
-    /** What the field is to do as soon as it is there: take the keyboard, or offer files to tag as well. */
+    /** What the field should do as soon as it is on view: take the focus, or also offer files to tag. */
     wishAtom,
 
     isEmpty: () => get(composer.isEmptyAtom),
@@ -87,7 +87,7 @@ function createComposer() {
       ]);
     },
 
-    /** Gives those that were not tagged yet. */
+    /** Tags files, and returns those that were not tagged before. */
     addFileMetas(metas: readonly FileMeta[]): FileMeta[] {
       const known = new Set(get(fileMetasAtom).map(({ path }) => path));
       const added = metas.filter(({ path }) => !known.has(path) && known.add(path));
@@ -109,7 +109,7 @@ function createComposer() {
     },
 
     setCanvasContext: (context: CanvasContext) => set(canvasContextAtom, context),
-    /** Holds the question back until the work has ended, which sets the context or fails. */
+    /** Prevents sending until the work has ended, which sets the canvas context or fails. */
     async awaitCanvasContext(work: Promise<void>): Promise<void> {
       set(comingContextsAtom, (count) => count + 1);
       await work.finally(() => set(comingContextsAtom, (count) => count - 1));
@@ -117,19 +117,19 @@ function createComposer() {
     clearCanvasContext: () => set(canvasContextAtom, null),
 
     requestFocus: () => set(wishAtom, 'focus'),
-    /** For who goes on with what somebody else has written into the field. */
+    /** Focuses the field with the cursor at the end, to continue a text that the user hasn't just typed there. */
     requestFocusAtEnd: () => set(wishAtom, 'focusEnd'),
     requestFileTag: () => set(wishAtom, 'fileTag'),
     clearWish: () => set(wishAtom, null),
 
-    /** The words stay, also those of the tags, when the files are out of reach. */
+    /** Replaces all tags by their names, because the files are no longer available. */
     forgetTags(): void {
       if (get(fileMetasAtom).length === 0) return;
       composer.setDocument(documentOf(get(composer.userInputAtom)));
       composer.clearPendingTags();
     },
 
-    /** Leaves the field empty. What it held can be put back later. */
+    /** Empties the field and returns its content, which `putIn` can restore. */
     takeOut(): ComposerContent {
       const content = {
         document: get(documentAtom),
@@ -147,7 +147,7 @@ function createComposer() {
       set(canvasContextAtom, canvasContext);
     },
 
-    /** Begins afresh with a text, or with nothing. */
+    /** Replaces the whole content by a text. */
     reset(text = ''): void {
       composer.setDocument(documentOf(text));
       composer.clearPendingTags();
@@ -162,7 +162,7 @@ export function documentOf(text: string): InputDocument {
   return text.split('\n').map((line) => (line === '' ? [] : [line]));
 }
 
-/** A tag reads as its name after an "@". */
+/** The content as plain text. A tag becomes "@" and its name. */
 export function textOf(document: InputDocument): string {
   const partText = (part: string | FileMeta) => (typeof part === 'string' ? part : `@${baseName(part.path)}`);
   return document.map((line) => line.map(partText).join('')).join('\n');

@@ -6,7 +6,7 @@ import { projectPathAtom } from '../project/project.ts';
 import { composers } from './composer.ts';
 import { tagPaths } from './tag-paths.ts';
 
-// Its separator parts the paths.
+// The paths below use the separator of macOS.
 vi.hoisted(() => vi.stubGlobal('platform', 'darwin'));
 
 const inLetters = (path: string) => path.normalize('NFD');
@@ -21,9 +21,9 @@ beforeEach(() => {
 });
 
 test.each([
-  ['in letters', inLetters],
-  ['in syllables', (path: string) => path.normalize('NFC')],
-])('files and folders whose names are dropped %s are tagged as the project spells them', (_form, write) => {
+  ['in decomposed form', inLetters],
+  ['in composed form', (path: string) => path.normalize('NFC')],
+])('files and folders dropped with names %s are tagged with the project’s spelling', (_form, write) => {
   tagPaths([write('/김/문서/계약서.pdf'), write('/김/문서')], composers.home);
   expect(pageStore.get(composers.home.fileMetasAtom)).toEqual([
     { path: file, isFolder: false },

@@ -14,7 +14,7 @@ import {
 } from '#renderer/shared/paths.ts';
 import { type Composer, composers, type FileMeta } from './composer.ts';
 
-/** Adds files and folders to a question, and says of the others why they can't be. The paths may be absolute. */
+/** Tags files and folders in a question, and shows why others can't be tagged. The paths may be absolute. */
 export function tagPaths(paths: readonly string[], composer: Composer = composers.chatWindow): void {
   const refusals = new Set<string>();
   for (const path of paths) {
@@ -26,7 +26,7 @@ export function tagPaths(paths: readonly string[], composer: Composer = composer
   composer.requestFocus();
 }
 
-/** A file or folder of the project as questions name it; says why when they can't. */
+/** Creates the tag for a file or folder of the project. If that isn't possible, it shows why. */
 export function toTag(path: string): FileMeta | undefined {
   const meta = toFileMeta(path);
   if (typeof meta !== 'string') return meta;
@@ -55,7 +55,7 @@ function toFileMeta(given: string): FileMeta | Refusal {
   return extensionOf(baseName(path)) === '' ? 'folderTagEmpty' : 'fileNotInProject';
 }
 
-/** What is dropped comes with its name as the system writes it, which may be another form of the same letters. */
+/** Finds the project's spelling of a path. The system may write the same letters in another Unicode form. */
 function spellingInProject(path: string, files: Iterable<string>): string {
   const key = pathCompareKey(path);
   const depth = path.split(pathSeparator).length;

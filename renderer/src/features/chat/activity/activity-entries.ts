@@ -1,18 +1,18 @@
 import type { Activity } from '#shared/service-api/conversations.ts';
 
 export interface ShownActivity extends Activity {
-  /** When this page heard of it first; not known of what is over. */
+  /** When this page was first told of the call. Unknown for calls of stored answers. */
   startedAt?: number;
 }
 
-/** Calls of one tool in a row; mostly just one. */
+/** Consecutive calls of the same tool, usually only one. */
 export interface CallGroup {
   id: string;
   tool: string;
   calls: ShownActivity[];
 }
 
-/** What some calls in a row were made for. */
+/** Consecutive calls that serve the same step of the agent's work. */
 export interface ActivityStep {
   id: string;
   title?: string;
@@ -21,7 +21,7 @@ export interface ActivityStep {
 
 export type ActivityEntry = CallGroup | ActivityStep;
 
-/** Puts calls together that belong together. Those of no step stand among the steps. */
+/** Groups consecutive calls by step and tool. Calls without a step are listed between the steps. */
 export function arrangeActivities(activities: readonly ShownActivity[]): ActivityEntry[] {
   return splitWhereDifferent(activities, ({ step }) => step?.id).flatMap((calls): ActivityEntry[] => {
     const groups = splitWhereDifferent(calls, ({ tool }) => tool).map((group) => ({

@@ -26,7 +26,7 @@ const show = (activities: Activity[], more: { runningSince?: number; writtenLeng
 const rows = () => screen.queryAllByRole('listitem').map(({ firstChild }) => firstChild?.textContent?.trim());
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }));
 
-test('an answer opens into steps, groups of calls and single calls', async () => {
+test('the activities of an answer are shown as steps, groups of calls and single calls', async () => {
   show([
     call('search_content', 'drip tray', { step: complaint, duration_ms: 800 }),
     call('search_content', 'cracked', { step: complaint, duration_ms: 5000, status: 'failed' }),
@@ -51,7 +51,7 @@ test('an answer opens into steps, groups of calls and single calls', async () =>
   ]);
 });
 
-test('while the agent works its latest calls are in sight, and what goes on between them', async () => {
+test('while the agent works, the latest calls are visible, and so is its state between calls', async () => {
   const running = { runningSince: Date.now() };
   const calls = ['a', 'b', 'c', 'd'].map((name) => call(name, ''));
   const { rerender } = show([...calls, call('read_document', 'x', { status: 'running' })], running);
@@ -64,7 +64,7 @@ test('while the agent works its latest calls are in sight, and what goes on betw
   expect(rows()).toEqual(['Waiting for model response']);
 });
 
-test('what takes long tells how long it has taken so far', () => {
+test('running calls show the elapsed time', () => {
   const command = call('exec_command', '', { status: 'running' });
   const reading = call('read_document', 'x', { status: 'running' });
   const startedAt = Date.now() - 12_000;
@@ -76,13 +76,13 @@ test('what takes long tells how long it has taken so far', () => {
   expect(rows()[1]).toBe('Read document x12s');
 });
 
-test('a call that the end of its answer cut off is shown as canceled', async () => {
+test('a call that was still running when the answer ended is shown as canceled', async () => {
   show([call('read_document', 'x', { status: 'running' })]);
   await press(/Worked/);
   expect(rows()).toEqual(['Read document · Canceled x']);
 });
 
-test('a response is read piece by piece, also after one that did not come', async () => {
+test('a response is loaded in parts, and a part that failed can be loaded again', async () => {
   queryClient.setQueryDefaults(['tool-response'], { retry: false });
   const found = { queries: ['drip tray'], target: 'content', condition: 'any', matched: 9 };
   const text = JSON.stringify({ ...found, paths: ['Supplier call.txt', 'Manual.pdf'] });

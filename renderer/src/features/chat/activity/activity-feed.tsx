@@ -11,17 +11,17 @@ import { useElapsedSeconds } from './use-elapsed-seconds.ts';
 
 interface ActivityFeedProps {
   activities: readonly ShownActivity[];
-  /** Since when the answer is worked on; nothing once it is over. */
+  /** When the answer began. Undefined once it has ended. */
   runningSince?: number;
-  /** How much of the answer is written. */
+  /** The number of characters of the answer so far. */
   writtenLength: number;
-  /** How long it took. */
+  /** How long the answer took. */
   durationMs?: number;
-  /** Stands in place of the heading while something special holds the work up. */
+  /** Replaces the heading while the answer waits for something, such as an approval. */
   notice?: string;
 }
 
-/** What the agent did for an answer: open while it works, then folded into one line. */
+/** Lists what the agent does for an answer. Open while it works, then collapsed to one line. */
 export function ActivityFeed({
   activities,
   runningSince,
@@ -77,7 +77,7 @@ export function ActivityFeed({
   );
 }
 
-/** A call that was under way when the answer ended went no further. */
+/** Shows calls that were still running when the answer ended as canceled. */
 function withEnd(activity: ShownActivity): ShownActivity {
   return activity.status === 'running' ? { ...activity, status: 'canceled' } : activity;
 }

@@ -13,7 +13,7 @@ import { CallRow } from './call-row.tsx';
 import { isCommand, toolIcon, toolLabel } from './tool-names.ts';
 import { useGroupStatus } from './use-group-status.ts';
 
-/** So many entries stay in sight while the agent works; those before them fold away. */
+/** How many entries stay visible while the agent works. Earlier ones are collapsed. */
 const LATEST = 2;
 
 interface ActivityListProps {
@@ -26,7 +26,7 @@ export const ActivityList = memo(function ActivityList({ activities, isRunning }
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   const [showsEarlier, setShowsEarlier] = useState(false);
   const entries = arrangeActivities(activities);
-  // A line that says so takes as much room as a single entry.
+  // A single entry isn't collapsed, because the line in its place would be as high.
   const folded = isRunning && !showsEarlier && entries.length > LATEST + 1 ? entries.length - LATEST : 0;
   const count = entries.slice(0, folded).reduce((sum, entry) => sum + countCalls(entry), 0);
   return (
@@ -52,7 +52,7 @@ export const ActivityList = memo(function ActivityList({ activities, isRunning }
   );
 });
 
-/** Open from the start where it is the last one. */
+/** A step, which is open at first if it is the last one. */
 function StepRow({ title, groups, isLast }: ActivityStep & { isLast: boolean }) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity.step' });
   const [isToggled, setIsToggled] = useState(false);

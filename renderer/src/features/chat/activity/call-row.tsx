@@ -8,11 +8,11 @@ import { useElapsedSeconds } from './use-elapsed-seconds.ts';
 
 interface CallRowProps {
   call: ShownActivity;
-  /** The group names the tool already. */
+  /** Whether the row is in a group, whose heading already names the tool. */
   isInGroup?: boolean;
 }
 
-/** A call of a tool, which opens into what the tool answered. */
+/** A tool call, which opens to show the response. */
 export function CallRow({ call, isInGroup = false }: CallRowProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   const [isOpen, setIsOpen] = useState(false);
@@ -24,7 +24,7 @@ export function CallRow({ call, isInGroup = false }: CallRowProps) {
   const hasFallenShort = status === 'failed' || status === 'canceled';
   const trouble = hasFallenShort ? t(`status.${status}`) : undefined;
   const duration = useCallDuration(elapsed > 0 && !isLongCommand ? elapsed * 1000 : duration_ms);
-  // What the group says of all its calls is not said again of each.
+  // In a group, the status is shown after the detail and not with the name.
   const name = trouble && !isInGroup ? t('toolRow', { label, status: trouble }) : label;
   const end = [isInGroup && trouble, duration].filter(Boolean).join(' · ');
   return (
@@ -52,7 +52,7 @@ export function CallRow({ call, isInGroup = false }: CallRowProps) {
   );
 }
 
-/** With a tenth of a second as long as that tells anything. */
+/** The duration in seconds, with one decimal below ten seconds. */
 function useCallDuration(ms: number | undefined): string | undefined {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   if (ms === undefined) return undefined;

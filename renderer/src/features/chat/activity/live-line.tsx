@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import styles from './activity-feed.module.css';
 
-/** What goes on while no tool runs. */
+/** Shows what the agent is doing while no tool runs. */
 export function LiveLine({ hasWorked, writtenLength }: { hasWorked: boolean; writtenLength: number }) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   const stage = hasWorked ? t('stages.responding') : t('stages.working');

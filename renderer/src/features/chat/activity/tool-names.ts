@@ -14,7 +14,7 @@ import {
   Wrench,
 } from 'lucide-react';
 
-/** The tools whose names are not those of their texts in other letters. */
+/** The keys of those tools' texts that can't be derived from the tool's name. */
 const otherNames: Record<string, string> = {
   search_documents: 'searchContent',
   exec_command: 'executeCommand',
@@ -36,7 +36,7 @@ const otherNames: Record<string, string> = {
   computer_office_close: 'officeClose',
 };
 
-/** By the first word that fits. */
+/** The icon of the first pattern that matches a tool's name. */
 const icons: readonly [words: RegExp, icon: LucideIcon][] = [
   [/search|find|paths|browse_path/, TextSearch],
   [/canvas/, NotebookPen],
@@ -50,7 +50,7 @@ const icons: readonly [words: RegExp, icon: LucideIcon][] = [
   [/time/, Clock],
 ];
 
-/** What a step of the agent's work is called. */
+/** The readable name of a tool. */
 export function toolLabel(tool: string): string {
   const name = otherNames[tool] ?? tool.replace(/_(\w)/g, (_match, letter: string) => letter.toUpperCase());
   const key = `chat:activity.tools.${name}`;
@@ -59,7 +59,7 @@ export function toolLabel(tool: string): string {
     : i18next.t('chat:activity.tools.fallback', { name: tool });
 }
 
-/** Told apart from other tools where they are counted. */
+/** Commands are counted separately from other tools. */
 export function isCommand(tool: string): boolean {
   return /^(?:exec(?:ute)?_command|computer_shell)$/.test(tool);
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** Counts while there is a time to count from. */
+/** The seconds since a time, updated each second. 0 without a time. */
 export function useElapsedSeconds(since: number | undefined): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

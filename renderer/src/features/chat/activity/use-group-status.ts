@@ -3,7 +3,7 @@ import type { Activity } from '#shared/service-api/conversations.ts';
 
 const states = ['completed', 'running', 'failed', 'canceled'] as const;
 
-/** How many calls of a group are in which state. */
+/** Describes how many calls of a group have completed, run, failed or were canceled. */
 export function useGroupStatus(calls: readonly Activity[]): string {
   const { t } = useTranslation('chat', { keyPrefix: 'activity.toolGroupSummary' });
   const all = (state: Activity['status']) => calls.every(({ status }) => status === state);

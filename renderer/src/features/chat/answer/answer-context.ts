@@ -1,9 +1,11 @@
 import { createContext } from 'react';
 import type { Citation } from '#shared/service-api/conversations.ts';
 
-/** What the links of an answer lead to. Read by the marks themselves, so that texts are not drawn anew for it. */
+/**
+ * What the links in an answer do. They read this from a context, so that the text isn't drawn again when it changes.
+ */
 export interface AnswerLinks {
-  /** Those that the answer may refer to. */
+  /** The citations that the answer may refer to. */
   citations: readonly Citation[];
   onRefButtonClick(citation: Citation, number: string): void;
   onExternalLinkClick(url: string): void;

@@ -6,23 +6,23 @@ import { ReferenceMark } from './reference-mark.tsx';
 
 const ARTIFACT = 'artifact:';
 
-/** Lets the addresses through that only answers know. */
+/** Allows the addresses of citations and files, which Markdown would remove. */
 export const answerUrls: UrlTransform = (url, key) =>
   key === 'href' && (url.startsWith(CITATION) || url.startsWith(ARTIFACT)) ? url : defaultUrlTransform(url);
 
-/** Leads to a source, or out of the application. */
+/** A link in an answer, to a source or to an external page. */
 export function AnswerLink({ node: _node, href = '', children, ...rest }: ComponentProps<'a'> & ExtraProps) {
   const { onExternalLinkClick } = useContext(AnswerLinksContext);
   if (href.startsWith(CITATION)) {
     return <ReferenceMark refId={href.slice(CITATION.length)}>{children}</ReferenceMark>;
   }
-  // Its card stands below the answer.
+  // The file has its own card below the answer.
   if (href.startsWith(ARTIFACT)) return <strong>{children}</strong>;
   const open = (event: MouseEvent) => {
     event.preventDefault();
     onExternalLinkClick(href);
   };
-  // Its words may promise another place, and the address may carry what the agent has read.
+  // Shows the address, because the text may name another one, and the address may contain data that the agent has read.
   return (
     <a {...rest} href={href} title={href} onClick={open}>
       {children}

@@ -10,7 +10,7 @@ beforeEach(async () => {
   await openTestPage();
 });
 
-test('signing in again waits until what people have written is saved', async () => {
+test('signing in again restarts the application only if all changes could be saved', async () => {
   const prepare = vi.mocked(window.torvan.window.prepareQuit);
   prepare.mockResolvedValueOnce({ ok: true, data: false });
   render(<AnswerNotice errorType="signed_out" />);

@@ -8,13 +8,13 @@ import type { AnswerError } from '../run/answer.ts';
 import styles from './answer-notice.module.css';
 
 interface AnswerNoticeProps {
-  /** "running": the service works on it, but it does not stream into this page. */
+  /** "running": the service is working on the answer, which doesn't stream to this page. */
   errorType: AnswerError | 'interrupted' | 'running' | 'running_canvas' | 'not_shown';
-  /** Asks again, or shows again what could not be shown; absent where that is no way on. */
+  /** Asks the question again, or draws the answer again. Undefined if that can't help. */
   onRetry?(): void;
 }
 
-/** Says why an answer is not complete, and offers the way on. */
+/** Explains why an answer is incomplete, with buttons for what the user can do. */
 export function AnswerNotice({ errorType, onRetry }: AnswerNoticeProps) {
   const { t } = useTranslation(['chat', 'common', 'auth', 'errors']);
   const retry = onRetry && <Button onClick={onRetry}>{t('common:retry')}</Button>;

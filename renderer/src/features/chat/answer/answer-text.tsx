@@ -4,13 +4,13 @@ import { AnswerLink, answerUrls } from './answer-link.tsx';
 import styles from './answer-text.module.css';
 import { bindReferences } from './bind-references.ts';
 
-/** In characters. From here on it pays to draw only what is near. */
+/** In characters. In longer answers, the browser lays out only the parts near the view. */
 const LONG = 10_000;
 
 const components: Components = { a: AnswerLink };
 const remarkPlugins = [bindReferences];
 
-/** The words of an answer. */
+/** The text of an answer. */
 export function AnswerText({ content, isGrowing }: { content: string; isGrowing: boolean }) {
   return (
     <MarkdownRenderer

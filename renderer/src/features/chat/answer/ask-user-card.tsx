@@ -6,12 +6,12 @@ import styles from './ask-user-card.module.css';
 
 interface AskUserCardProps {
   askUser: AskUser;
-  /** What the user replied, as soon as there is a reply. */
+  /** The user's reply. Undefined until there is one. */
   answer: string | undefined;
   onAnswer(option: string): void;
 }
 
-/** The replies that a question of the agent offers, and which one was given. */
+/** The options for a question of the agent, and the one that was chosen. */
 export function AskUserCard({ askUser: { options, accepts_text }, answer, onAnswer }: AskUserCardProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'askUser' });
   const isAnswered = answer !== undefined;

@@ -3,7 +3,7 @@ import { visit } from 'unist-util-visit';
 
 export const CITATION = 'cite:';
 
-/** Keeps the number of a source on the line of the word that it belongs to. */
+/** Keeps the number of a source on the same line as the word before it. */
 export function bindReferences() {
   return (tree: Root) => {
     visit(tree, 'link', (link, index = 0, parent) => {

@@ -6,7 +6,7 @@ import styles from './queue-notice.module.css';
 
 const texts = { user_limit: 'userLimitPosition', capacity: 'capacity', pressure: 'pressure' } as const;
 
-/** Says why an answer has not begun yet, in place of what is being done for it. */
+/** Explains why an answer has not started yet. */
 export function QueueNotice() {
   const { t } = useTranslation('chat', { keyPrefix: 'activity.queue' });
   const queue = useAtomValue(viewedQueueAtom);

@@ -7,7 +7,7 @@ import { AnswerLinksContext } from './answer-context.ts';
 import styles from './reference-mark.module.css';
 import { SourceNote } from './source-note.tsx';
 
-/** The number beside a statement, which leads to the passage that it rests on. */
+/** The number of a source in an answer, which opens the cited passage. */
 export function ReferenceMark({ refId, children }: { refId: string; children: ReactNode }) {
   const { t } = useTranslation('chat');
   const { citations, onRefButtonClick } = useContext(AnswerLinksContext);
@@ -15,7 +15,7 @@ export function ReferenceMark({ refId, children }: { refId: string; children: Re
   const citation = citations.find(({ ref_id }) => ref_id === refId);
   const number = String(children);
 
-  // The answer is ahead of its citations, or they were lost: then the number leads nowhere.
+  // The citation has not arrived yet, or is missing: then the number is not a link.
   if (!citation) return <span className={styles.reference}>{children}</span>;
   const open = (event: MouseEvent) => {
     event.preventDefault();
@@ -23,7 +23,7 @@ export function ReferenceMark({ refId, children }: { refId: string; children: Re
   };
   return (
     <Tooltip content={<SourceNote citation={citation} />}>
-      {/* biome-ignore lint/a11y/useValidAnchor: a button could begin a line without the word that it belongs to. */}
+      {/* biome-ignore lint/a11y/useValidAnchor: the line could break between a word and a button. */}
       <a
         href="#source"
         className={styles.reference}

@@ -4,7 +4,7 @@ import { citedPathAtom } from '#renderer/features/viewers/passage/cited-path.ts'
 import { baseName } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 
-/** Names the document that a reference leads to, and the place in it where that has a name. */
+/** Shows the name of the cited document, with the page or the rows if they are known. */
 export function SourceNote({ citation }: { citation: Citation }) {
   const { t, i18n } = useTranslation('chat', { keyPrefix: 'sourceReference' });
   const path = useAtomValue(citedPathAtom)(citation.document_id);

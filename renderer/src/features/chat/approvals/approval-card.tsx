@@ -6,11 +6,11 @@ import { type ApprovalDetail, type ApprovalRequest, answerApproval } from './app
 
 interface ApprovalCardProps {
   request: ApprovalRequest;
-  /** The request's place among those that wait. */
+  /** The position of the request among those that wait. */
   position?: { label: string; title: string };
 }
 
-/** Asks for a decision. It stays until its source takes the request back. */
+/** Shows a request for approval. It stays until the request's source removes it. */
 export function ApprovalCard({ request, position }: ApprovalCardProps) {
   const { kind, title, description, details = [], content, options } = request;
   const isSettled = useIsSettled();

@@ -38,21 +38,21 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('the oldest request of the conversation waits first, and says how many do', () => {
+test('the oldest request of the conversation is shown first, with the number of waiting ones', () => {
   publish(request('3'), request('2'), request('1', 'another'));
   expect(screen.getByRole('group', { name: 'Request 2' }).textContent).toContain('1/2');
   publish(request('3'));
   expect(screen.getByRole('group', { name: 'Request 3' }).textContent).not.toContain('1/');
 });
 
-test('a request takes the keyboard from the composer, but decides nothing by what is being typed', () => {
+test('a request takes the focus from the question field, but not to a button, so that typing decides nothing', () => {
   screen.getByRole('textbox').focus();
   publish(request('1'));
   expect(document.activeElement?.contains(screen.getByRole('group'))).toBe(true);
   expect(document.activeElement?.tagName).toBe('DIV');
 });
 
-test('a click that was meant for the request before decides nothing, and each is decided once', () => {
+test('a click right after a request appears is ignored, and each request is decided only once', () => {
   publish(request('11'));
   allow();
   expect(decide).not.toHaveBeenCalled();
@@ -62,7 +62,7 @@ test('a click that was meant for the request before decides nothing, and each is
   expect(decide.mock.calls).toEqual([['11', 'allow']]);
 });
 
-test('a decision that could not be handed over may be made again', async () => {
+test('a decision that could not be passed on can be made again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   decide.mockRejectedValueOnce(new Error('gone'));
   publish(request('12'));

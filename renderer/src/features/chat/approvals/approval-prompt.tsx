@@ -6,7 +6,7 @@ import styles from './approval-card.module.css';
 import { ApprovalCard } from './approval-card.tsx';
 import { approvalFocusRequestAtom, viewedApprovalsAtom } from './approval-registry.ts';
 
-/** The conversation's first request for approval, in place of its composer. */
+/** Shows the conversation's first request for approval in place of the question field. */
 export function ApprovalPrompt({ conversationId }: { conversationId: string }) {
   const { t } = useTranslation('chat');
   const requests = useAtomValue(viewedApprovalsAtom);
@@ -15,7 +15,7 @@ export function ApprovalPrompt({ conversationId }: { conversationId: string }) {
   const [first] = requests;
   const firstId = first && `${first.source}:${first.id}`;
 
-  // The frame, not a button: what is being typed must not decide.
+  // Focuses the frame and not a button, so that a key typed for the question field doesn't decide.
   useLayoutEffect(() => {
     const { activeElement } = document;
     const isFree = !activeElement || activeElement === document.body;
@@ -27,7 +27,7 @@ export function ApprovalPrompt({ conversationId }: { conversationId: string }) {
     if (focusRequest?.conversationId === conversationId) ref.current?.focus();
   }, [focusRequest, conversationId]);
 
-  // Whoever has decided goes on writing.
+  // After the last decision, the question field gets the focus back.
   useLayoutEffect(() => {
     const frame = ref.current;
     return () => {

@@ -6,11 +6,11 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 export interface ApprovalDetail {
   label: string;
   value: string;
-  /** Keeps its line breaks. */
+  /** Whether line breaks are kept. */
   wrap?: boolean;
-  /** Default: true. */
+  /** Whether the value is shown in a monospaced font. Default: true. */
   mono?: boolean;
-  /** Opens on demand. */
+  /** Whether the value is shown only on demand. */
   collapsed?: boolean;
 }
 
@@ -20,7 +20,7 @@ export interface ApprovalOption {
   tone: 'primary' | 'default' | 'danger';
 }
 
-/** Something that a tool may do only when the user agrees. */
+/** A request for something that a tool may do only with the user's consent. */
 export interface ApprovalRequest {
   /** Unique within its source. */
   id: string;
@@ -39,13 +39,13 @@ export interface ApprovalRequest {
 type ApprovalDecider = (approvalId: string, optionId: string) => unknown;
 
 const keyOf = ({ source, id }: Pick<ApprovalRequest, 'source' | 'id'>) => `${source}:${id}`;
-/** Decided, but not taken back by their sources yet. */
+/** Requests that were decided, but not yet removed by their source. */
 const answered = new Set<string>();
 
 const requestsAtom = atom<ReadonlyMap<string, readonly ApprovalRequest[]>>(new Map());
 const deciders = new Map<string, ApprovalDecider>();
 
-/** What the conversation on view waits for, the oldest first. */
+/** The requests that wait in the conversation on view, the oldest first. */
 export const viewedApprovalsAtom = atom((get) => {
   const id = get(viewingChatIdAtom);
   return [...get(requestsAtom).values()]
@@ -54,13 +54,13 @@ export const viewedApprovalsAtom = atom((get) => {
     .sort((one, other) => one.createdAt - other.createdAt);
 });
 
-/** Wants the keyboard for the requests of a conversation. */
+/** Set to move the focus to the requests of a conversation. */
 export const approvalFocusRequestAtom = atom<{ conversationId: string } | null>(null);
 
 /** Replaces all requests of a source. */
 export function setApprovalSourceItems(source: string, requests: readonly ApprovalRequest[]): void {
   const waiting = new Set(requests.map(keyOf));
-  // What was taken back may be asked again.
+  // A request that its source has removed may be asked again.
   for (const key of answered) if (key.startsWith(`${source}:`) && !waiting.has(key)) answered.delete(key);
   pageStore.set(requestsAtom, (sources) => new Map(sources).set(source, requests));
 }
@@ -72,7 +72,7 @@ export function registerApprovalDecider(source: string, decide: ApprovalDecider)
   };
 }
 
-/** Hands a decision to whoever asked for it, once. What can't be handed over may be decided again. */
+/** Passes a decision to the request's source, only once. If that fails, the user can decide again. */
 export async function answerApproval(request: ApprovalRequest, optionId: string): Promise<void> {
   const { source, id } = request;
   const key = keyOf(request);

@@ -5,7 +5,7 @@ import { viewedAwaitingAtom } from '../run/awaiting-calls.ts';
 import { canShowQuestion, showQuestion } from '../run/tool-executors.ts';
 import styles from './awaiting-notice.module.css';
 
-/** Leads to a question that the agent asks outside of the chat, whatever stands in front of it. */
+/** Shows that the agent waits for an answer outside of the chat, with a button that leads there. */
 export function AwaitingNotice() {
   const { t } = useTranslation(['content', 'browser']);
   const call = useAtomValue(viewedAwaitingAtom);

@@ -8,7 +8,7 @@ import { copyArtifactImage, downloadArtifact } from '../../viewers/artifact/down
 import styles from './artifact-card.module.css';
 import { openArtifact } from './artifact-panels.ts';
 
-/** A file that the answer made: it opens beside the chat, and can be kept. */
+/** A file created by an answer, which can be opened and downloaded. */
 export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact; conversationId: string }) {
   const { t } = useTranslation('chat');
   const { filename, kind, version_number: version } = artifact;

@@ -7,13 +7,13 @@ import {
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Artifact } from '#shared/service-api/artifacts.ts';
 
-/** The versions of a file share one panel. */
+/** All versions of a file use the same panel. */
 const panelIdOf = ({ root_artifact_id }: Artifact) => `artifact:${root_artifact_id}`;
 
 const openPanelOf = (artifact: Artifact) =>
   asType('artifact-preview', pageStore.get(panelMapAtom).get(panelIdOf(artifact)));
 
-/** Shows a file that an answer made. Where another version of it is open, it takes that one's place. */
+/** Opens a file created by an answer. If another version is open, this one replaces it. */
 export function openArtifact(artifact: Artifact, conversationId: string): void {
   const version = versionOf(artifact);
   const open = openPanelOf(artifact);
@@ -28,7 +28,7 @@ export function openArtifact(artifact: Artifact, conversationId: string): void {
   openPanelInPane({ panel, targetPane: 'main', replacesState: true });
 }
 
-/** Files that are on view go on to the versions that an answer has made of them. */
+/** Updates open files to the versions that an answer has just created. */
 export function updateOpenArtifacts(artifacts: readonly Artifact[]): void {
   for (const artifact of artifacts) {
     const version = versionOf(artifact);

@@ -22,13 +22,13 @@ interface Passage {
 export class DocumentHighlighter {
   #abandon = () => {};
 
-  /** Resolves when the passage is on view or its reader has gone elsewhere; rejects when it can't be shown. */
+  /** Resolves when the passage is shown, or when the user has opened something else. Rejects if it can't be shown. */
   openAndHighlight({ filePath, citation, targetPane }: Passage): Promise<void> {
     this.#abandon();
     const { promise, resolve, reject } = Promise.withResolvers<void>();
     const { navigation, abandon } = createNavigation(resolve, reject);
     this.#abandon = abandon;
-    // Opening it clears the marks of what was on view, so its own come after.
+    // Opening a panel removes all marks, so the new one is set afterwards.
     const panel = filePanel(filePath);
     openPanelInPane({ panel, targetPane });
     updatePanel(panel, { citation, navigation });
@@ -36,7 +36,7 @@ export class DocumentHighlighter {
   }
 }
 
-/** Takes the marks out of all documents. */
+/** Removes the marks from all documents. */
 export function unhighlight(): void {
   for (const panel of pageStore.get(panelMapAtom).values()) {
     if (panel.type === 'file' && panel.citation) {
@@ -45,7 +45,7 @@ export function unhighlight(): void {
   }
 }
 
-/** A mark belongs to the document that its reader works with. */
+/** Removes the marks when the user switches to another panel. */
 export function watchActivePanelHighlight(): () => void {
   return pageStore.sub(activePanelIdAtom, unhighlight);
 }
@@ -62,7 +62,7 @@ function createNavigation(resolve: () => void, reject: (error: Error) => void) {
     settle: (error) => (error ? reject(error) : resolve()),
     attach() {
       views++;
-      // A view that is only replaced by another lets go and takes on at once.
+      // If another view replaces this one, it attaches before this runs.
       return () => void setTimeout(() => --views === 0 && abandon());
     },
   };

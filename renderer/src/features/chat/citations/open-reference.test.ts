@@ -53,7 +53,7 @@ beforeEach(() => {
 
 const shown = () => asType('file', pageStore.get(activePanelAtom));
 
-test('a reference opens its document at the passage and is marked as long as that is on view', async () => {
+test('a reference opens its document at the passage, and is highlighted while that is shown', async () => {
   const stop = watchActivePanelHighlight();
   const opening = openReference(highlighter, refer({}, '3'));
   expect(shown()).toMatchObject({
@@ -76,7 +76,7 @@ test('of several files with the cited content, the open one is used', () => {
   expect([...pageStore.get(panelMapAtom).keys()]).toEqual(['copy.pdf']);
 });
 
-test('a document that was moved is found where it is now', () => {
+test('a document that was moved is opened at its new path', () => {
   pageStore.set(syncablePathsAtom, new Set(['copy.pdf']));
   void openReference(highlighter, refer());
   expect(shown()?.id).toBe('copy.pdf');
@@ -85,7 +85,7 @@ test('a document that was moved is found where it is now', () => {
 test.each([
   ['deleted', 2],
   ['changed', 9],
-])('of a document that was %s the evidence opens', async (_how, document_id) => {
+])('if the document was %s, the stored passage is shown', async (_how, document_id) => {
   pageStore.set(syncablePathsAtom, new Set(['copy.pdf']));
   await openReference(highlighter, refer({ document_id }, '4'));
   expect(pageStore.get(activePanelAtom)).toMatchObject({
@@ -98,21 +98,21 @@ test.each([
   expect(toast.error).not.toHaveBeenCalled();
 });
 
-test('a passage that can’t be shown is said', async () => {
+test('an error is shown if the passage can’t be shown', async () => {
   const opening = openReference(highlighter, refer());
   shown()?.navigation?.settle(new Error('unreadable'));
   await opening;
   expect(toast.error).toHaveBeenCalledTimes(1);
 });
 
-test('pictures need no text, other documents do', () => {
+test('references to pictures open without a quoted text, others don’t', () => {
   void openReference(highlighter, refer({ highlight_quotes: [] }));
   expect(shown()).toBeUndefined();
   void openReference(highlighter, refer({ document_id: 2, highlight_quotes: [] }));
   expect(shown()?.id).toBe('scan.PNG');
 });
 
-test('the next click, or leaving the document, ends the one before without a word', async () => {
+test('opening another reference or closing the document cancels the previous one without an error', async () => {
   const first = openReference(highlighter, refer());
   const signal = shown()?.navigation?.signal;
   const second = openReference(highlighter, refer({ document_id: 2 }, '2'));

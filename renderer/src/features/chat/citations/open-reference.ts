@@ -10,12 +10,12 @@ import { baseName, extensionOf } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { DocumentHighlighter } from './document-highlighter.ts';
 
-/** They are found by their regions and need no text. */
+/** In pictures, passages are marked by region, so that no text is needed. */
 const previewImageExtensions = ['png', 'jpg', 'jpeg', 'webp', 'bmp'];
 
 const lastOpenedAtom = atom<{ key: string; refId: string } | null>(null);
 
-/** The reference whose passage stands in one of the panes. */
+/** The reference whose passage is shown in one of the panes. */
 export const shownReferenceAtom = atom((get) => {
   const opened = get(lastOpenedAtom);
   const panels = get(visiblePanelIdsAtom).flatMap((id) => get(panelMapAtom).get(id) ?? []);
@@ -30,13 +30,13 @@ let clicks = 0;
 export interface Reference {
   conversationId: string | null;
   citation: Citation;
-  /** How the answer writes it. */
+  /** The number of the reference in the answer. */
   number: string;
 }
 
 /**
- * Shows what a reference of an answer leads to: the document, or how the passage was once where that has changed or
- * gone. Never fails.
+ * Opens the document of a reference at the passage. If the document has changed or is gone, it shows the passage as it
+ * was. Errors are shown, not thrown.
  */
 export async function openReference(
   highlighter: DocumentHighlighter,

@@ -5,7 +5,7 @@ import styles from './composer.module.css';
 
 const states = { uploading: 'uploading', uploaded: 'success', failed: 'error' } as const;
 
-/** The pictures that will go with the question. */
+/** The pictures that will be sent with the question. */
 export function AttachedImagesStrip({ contextKey }: { contextKey: ComposerKey }) {
   const composer = composers[contextKey];
   const images = useAtomValue(composer.attachedImagesAtom);

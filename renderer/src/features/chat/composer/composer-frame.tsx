@@ -11,7 +11,7 @@ import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import { takeDropped } from '../input/take-dropped.ts';
 import styles from './composer.module.css';
 
-/** The box of a question field. Files can be dropped all over it. */
+/** The frame of a question field. Files can be dropped anywhere on it. */
 export function ComposerFrame({ contextKey, children }: { contextKey: ComposerKey; children: ReactNode }) {
   const { t } = useTranslation('chat');
   const [isOver, setIsOver] = useState(false);
@@ -35,7 +35,7 @@ export function ComposerFrame({ contextKey, children }: { contextKey: ComposerKe
     takeDropped(composers[contextKey], event.dataTransfer);
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: what can be dropped here can also be chosen with its buttons.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the buttons inside do the same without dragging.
     <div
       {...typingArea}
       data-chat-input-drop-frame=""

@@ -10,17 +10,17 @@ import { useChatComposerController } from './use-chat-composer-controller.ts';
 interface ComposerViewProps {
   contextKey: ComposerKey;
   placeholder: string;
-  /** Of the field itself. */
+  /** The id of the text field. */
   id?: string;
   includeHistoryLoading?: boolean;
   afterSubmit?(): void;
-  /** Takes what stays of a question that was sent; by default the field keeps it. */
+  /** Gets the pinned tags after a question was sent. By default they stay in the field. */
   onRetain?(document: InputDocument): void;
-  /** Stands between what is attached and the field. */
+  /** Shown between the attachments and the field. */
   children?: ReactNode;
 }
 
-/** A question field with all that goes with the question. */
+/** A question field with its attachments. */
 export function ComposerView({
   contextKey,
   placeholder,

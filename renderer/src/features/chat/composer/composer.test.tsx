@@ -20,7 +20,7 @@ beforeEach(() => {
   composer.setCanvasContext(selection);
 });
 
-test('what is added while a question is sent stays for the next one', async () => {
+test('attachments added while a question is being sent stay for the next one', async () => {
   const sending = Promise.withResolvers<boolean>();
   const submit = vi.spyOn(chatSubmissionService, 'handleChatSubmit').mockReturnValue(sending.promise);
   const { result } = renderHook(() => useChatComposerController({ contextKey: 'chatWindow' }), {
@@ -35,7 +35,7 @@ test('what is added while a question is sent stays for the next one', async () =
   expect(pageStore.get(composer.canvasContextAtom)).toBeNull();
 });
 
-test('a question that could not be sent keeps what belongs to it', async () => {
+test('a question that could not be sent keeps its attachments', async () => {
   vi.spyOn(chatSubmissionService, 'handleChatSubmit').mockResolvedValue(false);
   const { result } = renderHook(() => useChatComposerController({ contextKey: 'chatWindow' }), {
     wrapper: QueryProvider,

@@ -6,12 +6,12 @@ import { ComposerView } from './composer-view.tsx';
 
 const { home, chatWindow } = composers;
 
-/** The question field of the home. `onShowChat` brings the chat forward, where the conversation goes on. */
+/** The question field of the home screen. `onShowChat` shows the chat, where the conversation continues. */
 export function HomeComposer({ onShowChat }: { onShowChat(): void }) {
   const { t } = useTranslation('content');
-  /** What was sent last. It is taken out of the field right after that. */
+  /** The last question that was sent. It is removed from the field right after that. */
   const sent = useRef<InputDocument>(undefined);
-  /** What is typed before the chat has the keyboard belongs to the next question. */
+  /** Moves text that was typed after sending to the chat's field, once that has the focus. */
   const takeAlong = ({ relatedTarget }: FocusEvent) => {
     if (!sent.current || relatedTarget === null) return;
     const isNew = pageStore.get(home.documentAtom) !== sent.current && !home.isEmpty();
@@ -21,7 +21,7 @@ export function HomeComposer({ onShowChat }: { onShowChat(): void }) {
     chatWindow.requestFocusAtEnd();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears where the keyboard goes.
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only observes the focus.
     <div onBlur={takeAlong}>
       <ComposerView
         contextKey="home"

@@ -12,9 +12,9 @@ import { editedWaitingAtom, stopEditing } from '../run/waiting/edit-waiting.ts';
 
 interface ControllerOptions {
   contextKey: ComposerKey;
-  /** Nothing is sent into a conversation that could not be read. */
+  /** Prevents sending until the conversation has been loaded. */
   includeHistoryLoading?: boolean;
-  /** Called when a question is on its way. */
+  /** Called when a question has been accepted. */
   afterSubmit?(): void;
 }
 
@@ -25,7 +25,7 @@ const isStoppingAtom = atom(
   (get) => get(viewedRunAtom)?.isCanceling === true || get(viewedTaskAtom)?.status === 'canceling',
 );
 
-/** What a question field does. */
+/** The state and functions of a question field. */
 export function useChatComposerController({
   contextKey,
   includeHistoryLoading = false,
@@ -49,7 +49,7 @@ export function useChatComposerController({
     });
     if (!isAccepted) return false;
     if (editedId) stopEditing();
-    // What was added while it was sent is for the next question.
+    // Attachments that were added while sending belong to the next question.
     composer.removeAttachedImages(images.map(({ id }) => id));
     if (get(composer.canvasContextAtom) === canvasContext) composer.clearCanvasContext();
     if (get(projectIdAtom) === projectId) afterSubmit?.();
@@ -58,7 +58,7 @@ export function useChatComposerController({
 
   return {
     handleSubmit,
-    /** Answers whether a waiting question was in the field. */
+    /** Returns whether a waiting question was being edited. */
     stopEditing(): boolean {
       const isEditing = contextKey === 'chatWindow' && pageStore.get(editedWaitingAtom) !== null;
       if (isEditing) stopEditing();

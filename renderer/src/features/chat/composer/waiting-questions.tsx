@@ -12,7 +12,7 @@ import { canSendNow, sendNow } from '../run/waiting/send-now.ts';
 import { removeWaiting, viewedWaitingAtom, type WaitingQuestion } from '../run/waiting/waiting-questions.ts';
 import styles from './waiting-questions.module.css';
 
-/** What will be asked after the answer that is under way. Lies under the upper edge of what comes below. */
+/** The questions that will be asked after the current answer. The element below covers its lower edge. */
 export function WaitingQuestions() {
   const { t } = useTranslation('chat', { keyPrefix: 'steering' });
   const questions = useAtomValue(viewedWaitingAtom);
@@ -57,7 +57,7 @@ function WaitingRow({ waiting, note }: { waiting: WaitingQuestion; note?: string
   const { t } = useTranslation('chat', { keyPrefix: 'steering' });
   const isEdited = useAtomValue(editedWaitingAtom)?.id === waiting.id;
   const { id, state, question } = waiting;
-  /** The buttons go, or what they belong to. */
+  /** Also moves the focus to the question field, because the button disappears. */
   const thenWrite = (act: () => unknown) => () => {
     act();
     composers.chatWindow.requestFocus();

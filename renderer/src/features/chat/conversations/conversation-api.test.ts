@@ -5,7 +5,7 @@ import { QueryProvider, queryClient } from '#renderer/shared/account/query-clien
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { useGetConversations, useMoveConversation } from './conversation-api.ts';
 
-test('conversations that could not be moved stand where the service has them', async () => {
+test('the order of conversations is restored if moving them fails', async () => {
   await openTestPage();
   const conversations = [1, 2, 3].map((id) => ({ id, title: '', canvases: [] }));
   const refusals = [1, 2].map(() => Promise.withResolvers<Response>());

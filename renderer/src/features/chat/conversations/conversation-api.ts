@@ -14,14 +14,14 @@ import type {
 import type { ActiveTaskAnswer, Task } from '#shared/service-api/runs.ts';
 import { moveConversation } from './move-conversation.ts';
 
-/** The beginning of the keys of all lists of conversations, one for each project. */
+/** The common beginning of the keys of all lists of conversations. Each project has its own list. */
 export const CONVERSATIONS_QUERY_KEY = ['conversations'] as const;
 export const CONVERSATION_QUERY_KEY = (id: string) => ['conversation', id] as const;
 
 export const getConversation = (id: string) =>
   rendererApiClient.get<Conversation>(`/core/conversations/${id}`);
 
-/** The page knows conversations by texts. */
+/** Returns the id as text, the form in which the page uses it. */
 export async function createConversation(projectId: number, signal: AbortSignal): Promise<string> {
   const body = { project_id: projectId };
   const { id } = await rendererApiClient.post<CreateConversationAnswer>('/core/conversations', body, {
@@ -36,7 +36,7 @@ export async function getActiveTask(conversationId: string): Promise<Task | null
 }
 
 export const getTask = (taskId: string) => rendererApiClient.get<Task>(`/core/tasks/${taskId}`);
-/** Puts a message into the answer that is being written. */
+/** Adds a message to the answer that is being written. */
 export const addToAnswer = (taskId: string, addition: Addition) =>
   rendererApiClient.post(`/core/tasks/${taskId}/additions`, addition);
 export const cancelTask = (taskId: string) =>
@@ -47,7 +47,7 @@ export function useGetConversation({ id }: { id: string | null }) {
     queryKey: CONVERSATION_QUERY_KEY(id ?? ''),
     queryFn: () => getConversation(id ?? ''),
     enabled: id !== null,
-    // Whoever changes a conversation reads it again; switching to one does, too, and coming back to the window.
+    // Never outdated by age: it is read again after each change, when it is opened and when the window gets the focus.
     staleTime: Number.POSITIVE_INFINITY,
     refetchOnWindowFocus: 'always',
   });
@@ -90,7 +90,7 @@ export function useDeleteConversation({ onSuccess }: { onSuccess: (id: string) =
 
 type ConversationMove = { id: string } & MoveConversationRequest;
 
-/** The lists show the new order at once, and the old one again when it could not be kept. */
+/** Shows the new order at once, and the old one again if saving fails. */
 export function useMoveConversation({ onError }: { onError: () => void }) {
   return useMutation({
     mutationFn: ({ id, ...place }: ConversationMove) =>
@@ -108,12 +108,12 @@ export function useMoveConversation({ onError }: { onError: () => void }) {
       for (const [key, listing] of before) queryClient.setQueryData(key, listing);
       onError();
     },
-    // Another one may have been moved meanwhile.
+    // Another window may have moved conversations in the meantime.
     onSettled: () => refetchConversationLists(),
   });
 }
 
-/** Also when no list of conversations was read yet. */
+/** Also true if no list of conversations has been read yet. */
 export function isCanvasListed(canvasId: number): boolean {
   const lists = queryClient
     .getQueriesData<ConversationListing>({ queryKey: CONVERSATIONS_QUERY_KEY })
@@ -122,17 +122,17 @@ export function isCanvasListed(canvasId: number): boolean {
   return lists.length === 0 || canvases.some(({ canvas_id }) => canvas_id === canvasId);
 }
 
-/** "active": only the lists on view; the others are read when they are shown. */
+/** With "active", only visible lists are read again. The others are read when they are shown. */
 function refetchConversationLists(type: 'all' | 'active' = 'active'): Promise<void> {
   return queryClient.refetchQueries({ queryKey: CONVERSATIONS_QUERY_KEY, type });
 }
 
-/** What the page has read of the conversation already. */
+/** The messages of the conversation that this page has already read. */
 export function knownMessages(id: string): readonly Message[] {
   return queryClient.getQueryData<Conversation>(CONVERSATION_QUERY_KEY(id))?.messages ?? [];
 }
 
-/** For what the page knows before it reads it. */
+/** Stores messages that the page knows without reading them from the service. */
 export function setKnownMessages(id: string, messages: Message[]): void {
   queryClient.setQueryData<Conversation>(CONVERSATION_QUERY_KEY(id), (known) => ({
     id: Number(id),
@@ -141,7 +141,7 @@ export function setKnownMessages(id: string, messages: Message[]): void {
   }));
 }
 
-/** Reads what the service holds by now, for everybody who shows the conversation or lists of them. */
+/** Reads the conversation again, and the lists that may show it. */
 export async function refetchConversation(id: string, lists?: 'all' | 'active'): Promise<Conversation> {
   const conversation = await getConversation(id);
   queryClient.setQueryData(CONVERSATION_QUERY_KEY(id), conversation);

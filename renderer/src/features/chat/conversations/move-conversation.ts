@@ -1,6 +1,6 @@
 import type { MoveConversationRequest } from '#shared/service-api/conversations.ts';
 
-/** The list with one conversation put before or after another one. */
+/** Returns the list with one conversation moved before or after another. */
 export function moveConversation<Listed extends { id: number }>(
   conversations: Listed[],
   { id, target_id: target, position }: { id: string } & MoveConversationRequest,

@@ -57,7 +57,7 @@ export function ChatHistoryItem({ chatRoom, now, history }: ChatHistoryItemProps
   );
 }
 
-/** Whether the conversation is being answered, or was while another one was on view. */
+/** Shows that the conversation is being answered, or has a new answer that was not looked at. */
 function ChatActivityIndicator({ conversationId }: { conversationId: string }) {
   const isStreaming = isLive(useAtomValue(chatRunsAtom).get(conversationId));
   const isWorkedOn = isAtWork(useAtomValue(conversationTasksAtom).get(conversationId));

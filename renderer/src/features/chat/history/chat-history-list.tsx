@@ -8,13 +8,13 @@ import type { ChatHistory } from './use-chat-history-panel.ts';
 import { useConversationDrag } from './use-conversation-drag.ts';
 
 const CONVERSATION_ROW_HEIGHT = 32;
-/** Drawn beyond those on view. */
+/** How many rows are drawn above and below the visible ones. */
 const OVERSCAN = 6;
 
 export function ChatHistoryList(history: ChatHistory) {
   const { chatRooms, renamingChatId, saveTitle, cancelRenaming } = history;
   const now = useMinuteTicker();
-  // A text that is being changed is selected by dragging, too.
+  // Dragging is off while a title is edited, because it would interfere with selecting text.
   const { dragPropsOf, leaveList } = useConversationDrag(
     chatRooms.map(({ id }) => id),
     renamingChatId === null,

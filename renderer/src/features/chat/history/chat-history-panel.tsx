@@ -8,7 +8,7 @@ import styles from './chat-history.module.css';
 import { ChatHistoryList } from './chat-history-list.tsx';
 import { useChatHistoryPanel } from './use-chat-history-panel.ts';
 
-/** The conversations of the project: to open, rename and delete. */
+/** The list of the project's conversations, to open, rename and delete them. */
 export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
   const { t } = useTranslation('chat');
   const panel = useChatHistoryPanel({ onClose });
@@ -29,7 +29,7 @@ export function ChatHistoryPanel({ onClose }: { onClose(): void }) {
       ) : list.isLoading ? (
         <div className={styles.skeleton} aria-busy="true">
           {Array.from({ length: 8 }, (_, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: lines that hold a place.
+            // biome-ignore lint/suspicious/noArrayIndexKey: the placeholders never change.
             <div key={i} />
           ))}
         </div>

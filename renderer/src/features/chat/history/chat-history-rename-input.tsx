@@ -21,7 +21,7 @@ export function ChatHistoryRenameInput({ title, onSave, onCancel }: ChatHistoryR
     else onSave(trimmed);
   };
   const handleKey = (event: KeyboardEvent) => {
-    // An Enter that ends a Korean syllable is none that saves.
+    // While a Korean syllable is being composed, Enter only completes it.
     if (event.nativeEvent.isComposing || event.keyCode === 229) return;
     if (event.key === 'Enter') save();
     if (event.key === 'Escape') onCancel();
@@ -29,7 +29,7 @@ export function ChatHistoryRenameInput({ title, onSave, onCancel }: ChatHistoryR
   return (
     <div className={styles.rename}>
       <input
-        // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just pressed.
+        // biome-ignore lint/a11y/noAutofocus: the field replaces the button that was just pressed.
         autoFocus
         aria-label={t('rename')}
         maxLength={MAX_TITLE_LENGTH}
@@ -42,7 +42,7 @@ export function ChatHistoryRenameInput({ title, onSave, onCancel }: ChatHistoryR
       <IconButton
         label={t('common:confirm')}
         icon={<Check size={14} />}
-        // The field would be left, and the new title with it, before the click.
+        // Keeps the focus in the field: losing it would cancel the change before the click.
         onMouseDown={(event) => event.preventDefault()}
         onClick={save}
       />

@@ -17,7 +17,7 @@ beforeEach(async () => {
   await openTestPage();
 });
 
-test('a list that can’t be read says so until it was read', async () => {
+test('if the list can’t be loaded, an error is shown until that succeeds', async () => {
   pageStore.set(projectIdAtom, 1);
   const answer = vi.fn(async () => Response.json({}, { status: 500 }));
   vi.stubGlobal('fetch', answer);
@@ -34,7 +34,7 @@ test('a list that can’t be read says so until it was read', async () => {
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
 });
 
-test('the question before a conversation is deleted knows whether canvases go as well', async () => {
+test('the confirmation for deleting a conversation knows whether canvases are deleted too', async () => {
   pageStore.set(projectIdAtom, 1);
   const updated_at = new Date().toISOString();
   const canvases = [{ canvas_id: 7, title: 'Letter', updated_at }];
@@ -51,7 +51,7 @@ test('the question before a conversation is deleted knows whether canvases go as
   expect(result.current.losesCanvases).toBe(false);
 });
 
-test('a deleted conversation takes its canvases along', async () => {
+test('deleting a conversation also closes its canvases', async () => {
   const forgetConversation = vi.fn();
   onTestFinished(provideCanvasService({ ...canvasService(), forgetConversation }));
   vi.stubGlobal('fetch', async () => Response.json({ conversations: [] }));
@@ -73,7 +73,7 @@ test.each([
   render(<ChatHistoryRenameInput title="Old" onSave={onSave} onCancel={onCancel} />);
   const field = screen.getByRole('textbox');
   fireEvent.change(field, { target: { value: text } });
-  // The Enter that ends a Korean syllable.
+  // This Enter only completes a Korean syllable.
   fireEvent.keyDown(field, { key: 'Enter', isComposing: true });
   expect([onSave, onCancel].some(({ mock }) => mock.calls.length > 0)).toBe(false);
   fireEvent.keyDown(field, { key });

@@ -12,7 +12,7 @@ import {
   useUpdateConversationTitle,
 } from '../conversations/conversation-api.ts';
 
-/** What the list of conversations shows and does. */
+/** The state and functions of the list of conversations. */
 export function useChatHistoryPanel({ onClose }: { onClose(): void }) {
   const list = useGetConversations({ projectId: useAtomValue(projectIdAtom) });
   const [renamingChatId, setRenamingChatId] = useState<string | null>(null);
@@ -28,7 +28,7 @@ export function useChatHistoryPanel({ onClose }: { onClose(): void }) {
 
   const chatRooms = list.data?.conversations ?? [];
   const deleteTarget = chatRooms.find(({ id }) => String(id) === deleteTargetChatId);
-  // The list may be older than the canvas on view.
+  // A canvas that was just created may not be in the list yet.
   const hasOpenCanvas = useAtomValue(activeCanvasConversationIdAtom) === deleteTargetChatId;
   return {
     list,

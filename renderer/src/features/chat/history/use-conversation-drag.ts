@@ -7,12 +7,12 @@ const DRAG_TYPE = 'application/x-torvan-conversation';
 
 interface ConversationDrag {
   id: string;
-  /** The one under the pointer, and the side of it where the dragged one would go. */
+  /** The conversation under the pointer. `position` is the side of it where the dragged one would be dropped. */
   overId: string | null;
   position: 'before' | 'after';
 }
 
-/** Puts conversations in another order by hand: with the pointer, or with Alt and an arrow key. */
+/** Lets users reorder conversations by dragging, or with Alt and an arrow key. */
 export function useConversationDrag(ids: readonly number[], isEnabled: boolean) {
   const [drag, setDrag] = useState<ConversationDrag | null>(null);
   const move = useMoveConversation({ onError: () => toast.error(i18next.t('chat:conversationMoveFailed')) });
@@ -23,7 +23,7 @@ export function useConversationDrag(ids: readonly number[], isEnabled: boolean) 
     );
 
   return {
-    /** What a row needs to be dragged, to be a place for others, and to show either. */
+    /** The properties of a row that can be dragged and dropped on. */
     dragPropsOf: (id: string) => ({
       draggable: isEnabled,
       'data-dragged': drag?.id === id || undefined,

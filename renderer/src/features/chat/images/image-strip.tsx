@@ -6,7 +6,7 @@ import styles from './image-strip.module.css';
 
 interface StripImage {
   id: string;
-  /** Absent until it can be shown. */
+  /** Undefined until the picture has been loaded. */
   url?: string;
   status: 'uploading' | 'success' | 'error';
 }
@@ -16,7 +16,7 @@ interface ImageStripProps {
   onRemove?(id: string): void;
 }
 
-/** The pictures that go with a question, each of which opens large. */
+/** The pictures of a question, each of which can be enlarged. */
 export function ImageStrip({ images, onRemove }: ImageStripProps) {
   const { t } = useTranslation('chat');
   const [enlarged, setEnlarged] = useState<string>();

@@ -5,7 +5,7 @@ import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { SentImages } from './sent-images.tsx';
 
-test('pictures that could not be read show once the service works again', async () => {
+test('pictures that could not be loaded appear once the service works again', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   await openTestPage();

@@ -4,10 +4,10 @@ import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { ImageStrip } from './image-strip.tsx';
 
-/** Null for one that can't be had. */
+/** Undefined while the picture is loading, null if it can't be loaded. */
 type ReadImage = Blob | null | undefined;
 
-/** The pictures that a question was sent with, by the service's ids. */
+/** The pictures that were sent with a question, given by the service's ids. */
 export function SentImages({ ids }: { ids: readonly string[] }) {
   const images = useQueries({
     queries: ids.map((id) => ({

@@ -9,7 +9,7 @@ export const imageTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 const MAX_IMAGES = 5;
 const MAX_IMAGE_MIB = 20;
 
-/** Attaches pictures to a question and sends them ahead of it. */
+/** Attaches pictures to a question, and uploads them before it is sent. */
 export function attachImages(composer: Composer, files: readonly File[]): void {
   const room = MAX_IMAGES - pageStore.get(composer.attachedImagesAtom).length;
   const fitting = files.filter((file) => {

@@ -38,7 +38,7 @@ beforeEach(async () => {
 const send = () => userEvent.click(screen.getByRole('button', { name: i18next.t('chat:sendMessage') }));
 const text = () => pageStore.get(composer.userInputAtom);
 
-test('a question that was sent leaves only what is pinned', async () => {
+test('after sending, only pinned tags stay in the field', async () => {
   const pinned = { path: 'a.pdf', isFolder: false, isPinned: true };
   act(() => composer.setDocument([['About ', pinned, ' and ', { path: 'b.pdf', isFolder: false }]]));
   await send();
@@ -46,7 +46,7 @@ test('a question that was sent leaves only what is pinned', async () => {
   await waitFor(() => expect(text()).toBe('@a.pdf '));
 });
 
-test('a question that was not taken stays, and so does what was typed meanwhile', async () => {
+test('a refused question stays in the field, and so does text that was typed while sending', async () => {
   onSubmit.mockResolvedValueOnce(false);
   act(() => composer.reset('first'));
   await send();
@@ -59,7 +59,7 @@ test('a question that was not taken stays, and so does what was typed meanwhile'
   expect(text()).toBe('second');
 });
 
-test('a picture is pasted as one, unless words come with it', () => {
+test('a pasted picture is attached, unless the clipboard also has text', () => {
   const paste = (words: string) =>
     fireEvent.paste(screen.getByRole('textbox'), {
       clipboardData: { files: [picture], types: [], items: [], getData: () => words },
@@ -70,7 +70,7 @@ test('a picture is pasted as one, unless words come with it', () => {
   expect(onImagePaste).toHaveBeenCalledOnce();
 });
 
-test('the cells of a pasted table stay apart', () => {
+test('the cells of a pasted table are separated by tabs', () => {
   vi.stubGlobal('ClipboardEvent', Event);
   const table = '<table><tr><td>Kettle</td><td>200</td></tr></table>';
   const getData = (type: string) => (type === 'text/html' ? table : 'Kettle\t200');
@@ -80,7 +80,7 @@ test('the cells of a pasted table stay apart', () => {
   expect(text()).toBe('Kettle\t200');
 });
 
-test('pictures of any kind, size and number are refused, and those that do not arrive are taken back', async () => {
+test('pictures of a wrong type, too large or too many are refused, and those whose upload fails are removed', async () => {
   vi.spyOn(toast, 'error').mockReturnValue('');
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   URL.createObjectURL = () => 'blob:';

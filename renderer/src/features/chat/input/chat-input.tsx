@@ -24,24 +24,24 @@ interface ChatInputProps {
   contextKey: ComposerKey;
   id?: string;
   placeholder: string;
-  /** Stands beside the button that sends. */
+  /** Shown beside the button to send. */
   children?: ReactNode;
   onImagePaste(images: File[]): void;
-  /** Answers whether the question is on its way. */
+  /** Resolves to whether the question was accepted. */
   onSubmit(text: string): Promise<boolean>;
   onAbort(): void;
-  /** An answer is under way, which can be stopped. */
+  /** Whether an answer is being written, which can be stopped. */
   isChatProcesing: boolean;
-  /** It was asked to stop. */
+  /** Whether the answer has been asked to stop. */
   isStopping: boolean;
   isSubmitDisabled: boolean;
-  /** Escape was pressed; answers whether that meant something here. */
+  /** Called for Escape. Returns whether it has handled the key. */
   onLeave?(): boolean;
-  /** Takes what stays of a question that was sent; by default the field keeps it. */
+  /** Gets the pinned tags after a question was sent. By default they stay in the field. */
   onRetain?(document: InputDocument): void;
 }
 
-/** Where questions are typed, with the documents that they are about among the words. */
+/** The text field for questions, in which files can be tagged. */
 export function ChatInput({
   contextKey,
   id,
@@ -64,18 +64,18 @@ export function ChatInput({
   const filesRef = useRef<HTMLInputElement>(null);
 
   const submit = async () => {
-    // On a busy machine a whole question may be typed before anything is drawn.
+    // Asks the composer itself, because on a busy machine the component may not have been updated since the last keys.
     if (composer.isEmpty() || isSubmitDisabled) return;
     const sent = pageStore.get(composer.documentAtom);
     const isAccepted = await onSubmit(pageStore.get(composer.userInputAtom));
-    // What was typed meanwhile belongs to the next question.
+    // Text that was typed while sending belongs to the next question.
     if (!isAccepted || pageStore.get(composer.documentAtom) !== sent) return;
     const retained = pinnedTags(sent);
     composer.setDocument(onRetain ? [[]] : retained);
     onRetain?.(retained);
   };
 
-  /** Also for those who press the button by key: it gives way to another one, or its work is done. */
+  /** Moves the focus to the field, because the button may be replaced by another. */
   const returnToField = () => editor.commands.focus();
 
   const editor = useQuestionEditor({

@@ -1,7 +1,7 @@
 import type { JSONContent } from '@tiptap/core';
 import type { FileMeta, InputDocument } from '#renderer/features/composer/composer.ts';
 
-/** The editor's form of what is typed: a paragraph a line. */
+/** Converts a question to the editor's format, with one paragraph for each line. */
 export function toEditorContent(document: InputDocument): JSONContent {
   const paragraphs = document.map((line) => ({ type: 'paragraph', content: line.map(toNode) }));
   return { type: 'doc', content: paragraphs.length > 0 ? paragraphs : [{ type: 'paragraph' }] };

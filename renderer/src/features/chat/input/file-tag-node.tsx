@@ -8,7 +8,7 @@ import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
 import styles from './file-tag-node.module.css';
 
-/** A file or folder among the words of a question. */
+/** A tagged file or folder in the text of a question. */
 export const FileTagNode = Node.create({
   name: 'fileTag',
   group: 'inline',

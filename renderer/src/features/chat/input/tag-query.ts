@@ -2,17 +2,17 @@ import type { Editor } from '@tiptap/core';
 import type { FileMeta } from '#renderer/features/composer/composer.ts';
 import { toNode } from './editor-content.ts';
 
-/** Names may hold blanks, but nobody types so much of one. */
+/** A file name being typed after an "@". It may contain spaces, so its length is limited. */
 const typedTag = /(?:^|[\s(:,])@([^@\n\ufffc]{0,60})$/;
 
-/** What stands between an "@" and the caret; absent when the caret is elsewhere. */
+/** The text between an "@" and the cursor. Undefined if there is no "@" before it. */
 export function tagQueryOf({ state: { selection } }: Editor): string | undefined {
   if (!selection.empty) return undefined;
   const { parent, parentOffset } = selection.$from;
   return typedTag.exec(parent.textBetween(0, parentOffset, undefined, '\ufffc'))?.[1];
 }
 
-/** Puts a file in the place of the "@" and what was typed after it. */
+/** Replaces the "@" and the text after it with a file. */
 export function replaceTagQuery(editor: Editor, file: FileMeta): void {
   const query = tagQueryOf(editor) ?? '';
   const to = editor.state.selection.from;
@@ -25,7 +25,7 @@ export function replaceTagQuery(editor: Editor, file: FileMeta): void {
     .run();
 }
 
-/** Goes to the first "@" that waits for a file, or begins one. */
+/** Moves the cursor to the first "@" without a file, or inserts one. */
 export function startTag(editor: Editor): void {
   let place: number | undefined;
   editor.state.doc.descendants((node, position) => {

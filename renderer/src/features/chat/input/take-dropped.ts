@@ -3,7 +3,7 @@ import { tagPaths } from '#renderer/features/composer/tag-paths.ts';
 import { getInternalFileTreeDragData } from '#renderer/features/project/file-tree-drag.ts';
 import { attachImages, imageTypes } from './attach-images.ts';
 
-/** Takes what was dropped on a question: files of the project as tags, other pictures as attachments. */
+/** Handles what was dropped on a question field: pictures are attached, and files of the project are tagged. */
 export function takeDropped(composer: Composer, data: DataTransfer): void {
   const fromTree = getInternalFileTreeDragData(data);
   if (fromTree) tagPaths([fromTree.path], composer);

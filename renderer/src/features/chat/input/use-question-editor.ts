@@ -14,14 +14,14 @@ interface QuestionEditorOptions {
   composer: Composer;
   id?: string;
   placeholder: string;
-  /** Answers whether the key is used up. None comes while the input method still composes. */
+  /** Returns whether it has handled the key. Not called while a syllable is being composed. */
   onKeyDown(event: KeyboardEvent): boolean;
   onPasteImages(images: File[]): void;
-  /** The text or the caret has changed. */
+  /** Called when the text or the cursor position has changed. */
   onChange(editor: Editor): void;
 }
 
-/** The field that a question is typed into, always in step with its composer. */
+/** Creates the editor for a question, which is kept in sync with the composer. */
 export function useQuestionEditor(options: QuestionEditorOptions): Editor {
   const { composer, id, placeholder } = options;
   const latest = useRef(options);
@@ -48,12 +48,13 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
           ...(id && { id }),
         }),
         handleKeyDown: (view, event) => {
-          // An Enter that ends a Korean syllable is none that sends. Some systems tell so by the code alone.
+          // While a Korean syllable is being composed, Enter only completes it. Some systems report this only by the
+          // key code 229.
           if (event.isComposing || view.composing || event.keyCode === 229) return false;
           return latest.current.onKeyDown(event);
         },
         handlePaste: (view, { clipboardData }) => {
-          // Cells and words of an office program come with a picture of themselves.
+          // Office programs copy text together with a picture of it.
           const text = clipboardData?.getData('text/plain');
           // The field has no tables; as text the cells stay apart.
           if (text && /<table/i.test(clipboardData?.getData('text/html') ?? '')) return view.pasteText(text);
@@ -62,7 +63,7 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
           if (images.length > 0) latest.current.onPasteImages(images);
           return images.length > 0;
         },
-        // Drops belong to the whole composer.
+        // The frame around the editor handles dropped files.
         handleDOMEvents: { drop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false },
       },
       onTransaction: ({ editor: changed }) => latest.current.onChange(changed),
@@ -71,12 +72,12 @@ export function useQuestionEditor(options: QuestionEditorOptions): Editor {
   );
 
   useEffect(() => keepInStep(editor, composer), [editor, composer]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the field shows a new one only when it is drawn again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the editor shows a new placeholder only after an update.
   useEffect(() => editor.setOptions(), [editor, placeholder]);
   return editor;
 }
 
-/** What others write into the composer shows in the field, and what is typed stands in the composer. */
+/** Keeps the editor and the composer in sync in both directions. */
 function keepInStep(editor: Editor, composer: Composer): () => void {
   let written = pageStore.get(composer.documentAtom);
   const write = () => {
@@ -102,8 +103,8 @@ function keepInStep(editor: Editor, composer: Composer): () => void {
     if (wish === 'fileTag') startTag(editor);
     else {
       if (wish === 'focusEnd') editor.commands.setTextSelection(editor.state.doc.content.size);
-      // The editor's command waits for a frame, and keys that come before it would be lost. A field that is about to be
-      // shown can't be focused sooner.
+      // The editor's `focus` command waits for a frame, and keys typed before that would be lost. The command is still
+      // needed for a field that isn't visible yet.
       editor.view.focus();
       editor.commands.focus();
     }

@@ -2,7 +2,7 @@ import type { UserMessage } from '../turns/message-pairs.ts';
 import styles from './message-list.module.css';
 import { UserMessageView } from './user-message-view.tsx';
 
-/** Shows what was asked until all is there that answers are drawn with, in the place that it will have then. */
+/** Shows the question while the code for the message list is still loading, in the position that it will have there. */
 export function AskedQuestion(question: UserMessage) {
   return (
     <div className={styles.frame}>

@@ -3,7 +3,7 @@ import { TorvanMarkIcon } from '#renderer/shared/components/icons/torvan-mark-ic
 import { QuickActionGrid } from '../quick-actions/quick-action-grid.tsx';
 import styles from './states.module.css';
 
-/** A conversation in which nothing was said yet. */
+/** Shown in a conversation without messages. */
 export function ChatEmptyState() {
   const { t } = useTranslation('chat');
   return (

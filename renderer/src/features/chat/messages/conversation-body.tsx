@@ -22,7 +22,7 @@ interface ConversationBodyProps {
 
 const none: readonly Message[] = [];
 
-/** Brings all that answers are drawn with. */
+/** Loaded separately, because it includes all the code for showing answers. */
 export const MessageList = loadLater(async () => (await import('./message-list.tsx')).MessageList);
 
 export function ConversationBody({

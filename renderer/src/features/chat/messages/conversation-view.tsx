@@ -28,17 +28,17 @@ export function ConversationView() {
     streamingChatId,
     chatStatus,
     data,
-    // What was read once stays on view when it can't be read again.
+    // Only an error if nothing was loaded before: a loaded conversation stays on view.
     isHistoryError: isLoadingError,
   });
 
-  // It was deleted in another window, or since it was last on view.
+  // The conversation was deleted, for instance in another window.
   const isGone = isLoadingError && error instanceof APIError && error.status === 404;
   useEffect(() => {
     if (isGone) pageStore.set(viewingChatIdAtom, null);
   }, [isGone]);
 
-  // Other windows and scheduled runs may have added to it.
+  // Other windows and scheduled runs may have added messages.
   useEffect(() => {
     if (viewingChatId !== null) void refetch();
   }, [viewingChatId, refetch]);

@@ -4,7 +4,7 @@ import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import styles from './states.module.css';
 
 interface MessageListErrorProps {
-  /** What could not be read; by default the conversation. */
+  /** Says what could not be loaded. By default the conversation. */
   title?: string;
   onRetry(): void;
   isRetrying: boolean;

@@ -19,18 +19,26 @@ const newChat = { viewingChatId: null, isEmpty: true };
 
 test.each<[string, MachineEvent[], unknown]>([
   ['a history', [resolve()], { idle: 'fromHistory' }],
-  ['an empty one', [resolve({ isEmpty: true })], { idle: 'empty' }],
-  ['a failed one', [resolve({ ...own, chatStatus: 'streaming', isError: true })], 'historyError'],
+  ['an empty conversation', [resolve({ isEmpty: true })], { idle: 'empty' }],
+  ['an error', [resolve({ ...own, chatStatus: 'streaming', isError: true })], 'historyError'],
   ['its own stream', [resolve({ ...own, chatStatus: 'streaming' })], 'streaming'],
   ['a stream that has ended', [resolve(own)], { idle: 'fromStream' }],
   [
-    'the stream of another one',
+    'stored messages while another conversation streams',
     [resolve({ streamingChatId: '2', chatStatus: 'streaming' })],
     { idle: 'fromHistory' },
   ],
-  ['a new one, whatever streams', [resolve({ ...newChat, chatStatus: 'request' })], { idle: 'empty' }],
+  [
+    'a new conversation while another streams',
+    [resolve({ ...newChat, chatStatus: 'request' })],
+    { idle: 'empty' },
+  ],
   ['a question', [resolve(newChat), { type: 'SEND_MESSAGE' }], 'streamRequesting'],
-  ['an answer to none', [resolve(), { type: 'STREAM_START' }], { idle: 'fromHistory' }],
+  [
+    'stored messages if an answer starts without a question',
+    [resolve(), { type: 'STREAM_START' }],
+    { idle: 'fromHistory' },
+  ],
   [
     'a question that fails',
     [resolve(), { type: 'SEND_MESSAGE' }, { type: 'STREAM_ERROR' }],

@@ -23,7 +23,7 @@ const isStreamed = (status: ChatStatus) => (event: Resolution) =>
   event.viewingChatId === event.streamingChatId &&
   event.chatStatus === status;
 
-/** Where a resolution leads: the first test that holds decides. */
+/** The state that follows a `RESOLVE` event: that of the first test that is true. */
 const resolutions: readonly { test: (event: Resolution) => boolean; target: string }[] = [
   { test: ({ isError }) => isError, target: '.historyError' },
   { test: isStreamed('streaming'), target: '.streaming' },
@@ -34,7 +34,7 @@ const resolutions: readonly { test: (event: Resolution) => boolean; target: stri
   { test: () => true, target: '.idle.fromHistory' },
 ];
 
-/** Which view a conversation has, and whether an answer streams into it. */
+/** Determines what the view of a conversation shows, and whether an answer is streaming. */
 export const messageListMachine = setup({ types: { events: {} as MessageListEvent } }).createMachine({
   id: 'messageList',
   initial: 'historyLoading',

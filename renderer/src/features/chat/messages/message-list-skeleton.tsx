@@ -1,6 +1,6 @@
 import styles from './states.module.css';
 
-/** The shape of a conversation that is being read, which shows when that takes a while. */
+/** The placeholder for a conversation that is being loaded. It appears after a delay. */
 export function MessageListSkeleton() {
   return (
     <div className={styles.skeleton} aria-busy="true">

@@ -20,14 +20,14 @@ import { TurnView } from './turn-view.tsx';
 interface MessageListProps {
   viewingChatId: string;
   messages: readonly Message[];
-  /** Whether an answer is awaited or comes in. */
+  /** Whether an answer is expected or being written. */
   isActive: boolean;
   aiMessageHandlers: AiMessageHandlers;
 }
 
 const unanswered: MessagePair = { userMessage: null, aiMessage: null };
 
-/** The turns of a conversation, the last of them perhaps still on its way. */
+/** The turns of a conversation. The last one may still be streaming. */
 export function MessageList({ viewingChatId, messages, isActive, aiMessageHandlers }: MessageListProps) {
   const turn = useAtomValue(streamedTurnAtom);
   const { containerRef, showJump, scrollToBottom } = useFollowBottomScroll({
@@ -49,7 +49,8 @@ export function MessageList({ viewingChatId, messages, isActive, aiMessageHandle
     <div className={styles.frame}>
       <div ref={containerRef} className={styles.list}>
         {shown.slice(first).map((pair, offset) => {
-          // Turns are only added, and a streamed one stays in its place when it is stored.
+          // The index is a stable key: turns are only added at the end, and a streamed turn keeps its position when it
+          // is stored.
           const i = first + offset;
           const answer = pairs[i]?.aiMessage;
           return (

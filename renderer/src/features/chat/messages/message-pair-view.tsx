@@ -15,7 +15,7 @@ import styles from './message-pair-view.module.css';
 import { UserMessageView } from './user-message-view.tsx';
 
 export interface AiMessageHandlers extends Omit<AnswerLinks, 'citations'> {
-  /** Replies to a question of the agent. */
+  /** Sends a reply to a question of the agent. */
   onAnswer(option: string): void;
 }
 
@@ -27,17 +27,17 @@ interface MessagePairViewProps {
   /** The citations that this answer may refer to. */
   searchResultsOverride?: readonly Citation[];
   askUserAnswer?: string;
-  /** Where the answer stands among the stored messages, as soon as it does. */
+  /** The index of the answer among the stored messages. Undefined until it is stored. */
   messagePlace?: number;
-  /** Since when the answer is under way. */
+  /** When the answer began. Undefined once it has ended. */
   runningSince?: number;
-  /** The service has not begun with the answer. */
+  /** Whether the service has not started the answer yet. */
   isQueued?: boolean;
-  /** What holds the answer up. */
+  /** What the answer is waiting for. */
   notice?: string;
-  /** What the service works on out of this page's sight. */
+  /** The kind of a running task whose answer doesn't stream to this page. */
   taskKind?: string;
-  /** Asks again; given where the conversation ends without an answer. */
+  /** Asks the question again. Only set for the last turn. */
   onRetry?(): void;
 }
 

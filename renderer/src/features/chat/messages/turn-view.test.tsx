@@ -8,7 +8,7 @@ import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { chatSubmissionService } from '../run/chat-submission-service.ts';
 import { TurnView } from './turn-view.tsx';
 
-test('a question whose answer was cut short is asked again with all that it came with', async () => {
+test('retrying an interrupted answer sends the question with all its attachments', async () => {
   await openTestPage();
   const ask = vi.spyOn(chatSubmissionService, 'ask').mockResolvedValue(true);
   const question = {

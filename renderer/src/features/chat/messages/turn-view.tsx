@@ -14,24 +14,24 @@ import { type AiMessageHandlers, MessagePairView } from './message-pair-view.tsx
 interface TurnViewProps {
   conversationId: string;
   pair: MessagePair;
-  /** It shows what this page has asked last, in place of the pair. */
+  /** Whether this is the latest question asked in this page, which is shown in place of `pair`. */
   isStreamed: boolean;
   isLast: boolean;
   aiMessageHandlers: AiMessageHandlers;
   citations: readonly Citation[] | undefined;
   askUserAnswer: string | undefined;
-  /** Where the answer stands among the stored messages. */
+  /** The index of the answer among the stored messages. */
   messagePlace?: number;
 }
 
-// What no turn but one needs to follow.
+// Empty atoms for the turns that have no run or task, so that they aren't drawn again when those change.
 const noRunAtom = atom<ChatRun | undefined>(undefined);
 const noTaskAtom = atom<ConversationTask | undefined>(undefined);
 const isDecidingAtom = atom(
   (get) => get(viewedApprovalsAtom).length > 0 || get(viewedAwaitingAtom) !== undefined,
 );
 
-/** Stays the same when a streamed turn becomes one of the history, so that nothing of it is drawn again. */
+/** Shows a turn. The same component shows it while it streams and once it is stored, so that it isn't drawn anew. */
 export const TurnView = memo(function TurnView({
   conversationId,
   pair,

@@ -9,12 +9,15 @@ interface MachineOptions {
   viewingChatId: string | null;
   streamingChatId: string | null;
   chatStatus: ChatStatus;
-  /** The conversation's history, once it is there. */
+  /** The conversation, once it has been loaded. */
   data: Conversation | undefined;
   isHistoryError: boolean;
 }
 
-/** The order of the effects counts: callbacks, then the change of the conversation, then what is known of it. */
+/**
+ * Runs the state machine of the message list. The order of the effects matters: first the callbacks, then the change of
+ * the conversation, then its state.
+ */
 export function useMessageListMachine({
   viewingChatId,
   streamingChatId,
@@ -39,7 +42,7 @@ export function useMessageListMachine({
     return unregisterCallbacks;
   }, [viewingChatId, send]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it tells of each change of the conversation.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: sent whenever the conversation changes.
   useLayoutEffect(() => send({ type: 'CHAT_CHANGED' }), [viewingChatId, send]);
 
   const isKnown = viewingChatId === null || data !== undefined || isHistoryError;

@@ -2,7 +2,7 @@ import { SentImages } from '../images/sent-images.tsx';
 import type { UserMessage } from '../turns/message-pairs.ts';
 import styles from './user-message-view.module.css';
 
-/** What the user said, with the passage and the pictures that it was about. */
+/** A question of the user, with the selected passage and the pictures. */
 export function UserMessageView({ content, selected_content: selection, images = [] }: UserMessage) {
   return (
     <div className={styles.question}>

@@ -16,7 +16,7 @@ beforeEach(() => {
   chooseModel('1', 'old');
 });
 
-test('models that are gone are no longer chosen, once it is known which there are', () => {
+test('chosen models that no longer exist are cleared, once the models and the user are known', () => {
   const stop = startModelChoiceSanitizer();
   expect(startModelChoiceSanitizer()).toBe(stop);
   list('new');

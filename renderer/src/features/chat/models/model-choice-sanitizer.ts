@@ -7,7 +7,7 @@ import { knownModels } from './use-models.ts';
 
 let stop: (() => void) | undefined;
 
-/** Lets go of chosen models that the service no longer has. A second start gives the running one's end. */
+/** Clears chosen models that the service no longer offers. Calling it again returns the same function to stop it. */
 export function startModelChoiceSanitizer(): () => void {
   if (stop) return stop;
   const ends = [

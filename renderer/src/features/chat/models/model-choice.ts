@@ -2,7 +2,7 @@ import { atom } from 'jotai';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
-/** The model of new conversations; null leaves the choice to the service. */
+/** The model for new conversations. With null the service decides. */
 export const defaultModelChoiceAtom = atom<string | null>(null);
 
 interface ConversationOptions {
@@ -25,7 +25,7 @@ export function setConversationOptions(change: {
   pageStore.set(conversationOptionsAtom, (all) => new Map(all).set(conversationId, options));
 }
 
-/** Later conversations begin with the choice, too. */
+/** Sets the model of a conversation, and of all new ones. */
 export function chooseModel(conversationId: string | null, model: string): void {
   if (conversationId !== null) setConversationOptions({ conversationId, options: { model } });
   pageStore.set(defaultModelChoiceAtom, model);

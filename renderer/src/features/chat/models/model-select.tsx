@@ -6,7 +6,7 @@ import { chooseModel, viewedModelAtom } from './model-choice.ts';
 import styles from './model-select.module.css';
 import { useModels } from './use-models.ts';
 
-/** Chooses who answers in the conversation on view, or in new ones. */
+/** Selects the model for the conversation on view, or for new ones. */
 export function ModelSelect() {
   const { t } = useTranslation('chat');
   const models = useModels();

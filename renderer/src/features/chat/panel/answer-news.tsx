@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
 
-/** Tells those who hear the page that an answer is under way, and when it is there. */
+/** Announces to screen readers when an answer starts and when it is complete. */
 export function AnswerNews() {
   return (
     <p aria-live="polite" className="visually-hidden">
@@ -18,7 +18,7 @@ function ProgressOfAnswer() {
   const run = useAtomValue(viewedRunAtom);
   const [hasBegun, setHasBegun] = useState(false);
   if (isLive(run) && !hasBegun) setHasBegun(true);
-  // What went wrong is told in its place.
+  // Errors are announced by their own notice.
   if (!hasBegun || !run || run.aiMessage.errorType) return null;
   return t(isLive(run) ? 'running' : 'completed');
 }

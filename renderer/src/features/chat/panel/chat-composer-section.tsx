@@ -8,7 +8,7 @@ import { ChatPanelComposer } from '../composer/chat-panel-composer.tsx';
 import { WaitingQuestions } from '../composer/waiting-questions.tsx';
 import { conversationStatusAtom } from './conversation-status.ts';
 
-/** Where the user has the word: to ask, or to decide what a tool waits for. */
+/** The lower part of the chat, with the question field or a request for approval. */
 export function ChatComposerSection() {
   const conversationId = useAtomValue(viewingChatIdAtom);
   const isDeciding = useAtomValue(viewedApprovalsAtom).length > 0;
@@ -20,7 +20,7 @@ export function ChatComposerSection() {
       {!isDeciding && <AwaitingNotice />}
       <WaitingQuestions />
       {conversationId !== null && isDeciding && <ApprovalPrompt conversationId={conversationId} />}
-      {/* What was typed stays there while it is out of sight. */}
+      {/* Only hidden, so that the typed text is kept. */}
       <div hidden={isDeciding}>
         <ChatPanelComposer />
       </div>

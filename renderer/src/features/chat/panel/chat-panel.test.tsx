@@ -29,9 +29,9 @@ const turn = (content: string): Message[] => [
   { role: 'assistant', content: 'An answer' },
 ];
 
-/** What the service holds, by conversation; it fails for any other. */
+/** The messages that the service returns, by conversation. It fails for any other. */
 let conversations: Record<string, Message[]>;
-/** What it works on. */
+/** The service's running task. */
 let task: Task | null;
 
 beforeEach(async () => {
@@ -67,7 +67,7 @@ const view = (id: string | null) => act(() => pageStore.set(viewingChatIdAtom, i
 const press = (button: string | HTMLElement) =>
   userEvent.click(typeof button === 'string' ? screen.getByRole('button', { name: button }) : button);
 
-test('a conversation is read again whenever it is opened', async () => {
+test('a conversation is loaded again whenever it is opened', async () => {
   view('2');
   expect(screen.queryByText('first')).toBeNull();
   expect(document.querySelector('[aria-busy]')).not.toBeNull();
@@ -77,7 +77,7 @@ test('a conversation is read again whenever it is opened', async () => {
   await screen.findByText('from another window');
 });
 
-test('one that can’t be read says so, takes no questions, and can be tried again', async () => {
+test('a conversation that can’t be loaded shows an error, accepts no questions and can be loaded again', async () => {
   view('3');
   await screen.findByText(i18next.t('chat:historyLoadFailed'));
   act(() => composers.chatWindow.reset('a question'));
@@ -89,7 +89,7 @@ test('one that can’t be read says so, takes no questions, and can be tried aga
   expect(send().disabled).toBe(false);
 });
 
-test('what was read once stays on view when it can’t be read again', async () => {
+test('a loaded conversation stays on view if loading it again fails', async () => {
   view('2');
   await screen.findByText('second');
   conversations = {};
@@ -99,7 +99,7 @@ test('what was read once stays on view when it can’t be read again', async () 
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-test('an answer that can’t be drawn takes nothing else with it', async () => {
+test('an answer that can’t be drawn shows an error, and the rest of the chat still works', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = { role: 'assistant', content: 'x', artifacts: [null] } as unknown as Message;
   conversations[2] = [...turn('before'), { role: 'user', content: 'broken' }, broken, ...turn('after')];
@@ -110,7 +110,7 @@ test('an answer that can’t be drawn takes nothing else with it', async () => {
   screen.getByRole('textbox');
 });
 
-test('a first question shows at once, however long its conversation takes to begin', async () => {
+test('a first question is shown at once, before its conversation has been created', async () => {
   const answers = [1, 2].map(() => Promise.withResolvers<Response>());
   const next = answers.values();
   const others = fetch;
@@ -138,7 +138,7 @@ test('a first question shows at once, however long its conversation takes to beg
   act(() => clearRun('4'));
 });
 
-/** As if the question had been asked in this page. */
+/** Simulates a question that was asked in this page. */
 const stream = (id: string, content: string, run: Partial<ChatRun>) =>
   act(() =>
     setRun(id, {
@@ -152,7 +152,7 @@ const stream = (id: string, content: string, run: Partial<ChatRun>) =>
     }),
   );
 
-test('an answer streams into its own conversation alone', async () => {
+test('a streaming answer is shown only in its own conversation', async () => {
   stream('2', 'asked here', {});
   expect(screen.queryByText('asked here')).toBeNull();
   expect(screen.queryByRole('button', { name: i18next.t('chat:cancel') })).toBeNull();
@@ -162,11 +162,11 @@ test('an answer streams into its own conversation alone', async () => {
   act(() => clearRun('2'));
 });
 
-test('a turn that streamed in shows once when it is stored, and in its place when others follow', async () => {
+test('a streamed turn is not shown twice once it is stored, and keeps its position when others follow', async () => {
   const store = (messages: Message[]) =>
     act(async () => {
       setKnownMessages('1', messages);
-      // The page hears of it in the next task.
+      // The component is updated in the next task.
       await new Promise((heard) => setTimeout(heard));
     });
   const questions = () =>
@@ -181,7 +181,7 @@ test('a turn that streamed in shows once when it is stored, and in its place whe
   act(() => clearRun('1'));
 });
 
-test('what the service works on out of sight is followed to its end', async () => {
+test('an answer that does not stream to this page is shown when it is complete', async () => {
   task = { task_id: 't', status: 'running', kind: 'chat', canvas_id: null, completed_at: null };
   view('2');
   await screen.findByText(i18next.t('chat:taskRunning'));
@@ -191,7 +191,7 @@ test('what the service works on out of sight is followed to its end', async () =
   expect(screen.queryByText(i18next.t('chat:taskRunning'))).toBeNull();
 });
 
-test('it can also be stopped from here', async () => {
+test('an answer that does not stream to this page can be stopped', async () => {
   vi.spyOn(toast, 'loading').mockReturnValue('');
   const success = vi.spyOn(toast, 'success').mockReturnValue('');
   task = { task_id: 't', status: 'running', kind: 'chat', canvas_id: null, completed_at: null };
@@ -201,19 +201,19 @@ test('it can also be stopped from here', async () => {
   await waitFor(() => expect(success.mock.lastCall?.[0]).toBe(i18next.t('chat:responseCanceled')));
 });
 
-test('a link of an answer opens outside of the application, and only there', async () => {
+test('a link in an answer opens in the browser, and not in this page', async () => {
   conversations[2] = [
     { role: 'user', content: 'second' },
     { role: 'assistant', content: '[Prices](https://a.kr)' },
   ];
   view('2');
   const link = await screen.findByRole('link', { name: 'Prices' });
-  // What was not prevented would also lead this page away.
+  // False means that the default action, which would open the link in this page, was prevented.
   expect(fireEvent.click(link)).toBe(false);
   expect(window.torvan.app.openExternal).toHaveBeenCalledWith('https://a.kr');
 });
 
-test('canvases hear of the runs', () => {
+test('canvases get the events of runs', () => {
   const handleStreamEvent = vi.fn(() => ({ handled: true }));
   const service = {
     recoverFromStreamAbort() {},
@@ -228,7 +228,7 @@ test('canvases hear of the runs', () => {
   withdraw();
 });
 
-test('a decision takes the place of the question field, and gives it back with its words', async () => {
+test('a request for approval replaces the question field, whose text is kept', async () => {
   act(() => composers.chatWindow.reset('half a thought'));
   const options = [{ id: 'allow', label: 'Allow', tone: 'primary' as const }];
   const request = { id: '1', source: 'test', kind: 'write', title: 'Write?', options, createdAt: 0 };
@@ -241,7 +241,7 @@ test('a decision takes the place of the question field, and gives it back with i
   await waitFor(() => expect(document.activeElement).toBe(field));
 });
 
-test('a canvas leads to the conversation that can change it, and a run to the canvas that it writes', async () => {
+test('a canvas has a link to its conversation, and a run has one to the canvas that it writes', async () => {
   const canvas = {
     id: canvasPanelId(7),
     type: 'canvas',
@@ -264,7 +264,7 @@ test('a canvas leads to the conversation that can change it, and a run to the ca
   act(() => pageStore.set(activeStreamingCanvasIdAtom, null));
 });
 
-test('a new chat begins from any conversation, and from none', async () => {
+test('a new chat can be started from a conversation, but not from an empty chat', async () => {
   await press(i18next.t('chat:newChat'));
   expect(pageStore.get(viewingChatIdAtom)).toBeNull();
   await screen.findByText(i18next.t('chat:askTorvan'));

@@ -8,7 +8,7 @@ import { ChatComposerSection } from './chat-composer-section.tsx';
 import styles from './chat-panel.module.css';
 import { ChatPanelHeader } from './chat-panel-header.tsx';
 
-/** The conversation on view, and where it goes on. */
+/** The conversation on view, with the question field. */
 export function ChatPanel() {
   const fillsWindow = useAtomValue(rightSidebarStateAtom) === 'maximized';
   return (

@@ -4,10 +4,10 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 
 type StatusLine = ComponentType<{ conversationId: string }>;
 
-/** In a record, since a component by itself would be taken for a way to compute the value. */
+/** Wrapped in an object, because an atom would call a plain component as an update function. */
 export const conversationStatusAtom = atom<{ Line: StatusLine } | null>(null);
 
-/** Puts a line above the composer, for tools that work for the conversation on view. */
+/** Shows a component above the question field, for tools that work for the conversation on view. */
 export function setConversationStatusLine(Line: StatusLine): () => void {
   pageStore.set(conversationStatusAtom, { Line });
   return () => pageStore.set(conversationStatusAtom, null);

@@ -9,10 +9,13 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { clearRun, viewedRunAtom, viewedRunIdAtom } from '../run/chat-runs.ts';
 
-/** A question that did not get through can be left behind. */
+/**
+ * Whether the chat is already new. It isn't if it shows a question that could not be sent, so that users can leave that
+ * behind.
+ */
 const isNewChatAtom = atom((get) => get(viewingChatIdAtom) === null && get(viewedRunAtom)?.status !== 'idle');
 
-/** Begins a conversation. */
+/** The button for a new conversation. */
 export function NewChatButton({ onClick }: { onClick?(): void }) {
   const { t } = useTranslation(['chat', 'project']);
   const hasProject = useAtomValue(hasActiveProjectAtom);

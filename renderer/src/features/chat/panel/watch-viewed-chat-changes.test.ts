@@ -9,7 +9,7 @@ import { watchViewedChatChanges } from './watch-viewed-chat-changes.ts';
 const { canvasContextAtom, setCanvasContext } = composers.chatWindow;
 const view = (id: string | null) => pageStore.set(viewingChatIdAtom, id);
 
-test('another conversation leaves marks and the selection of a canvas behind, and has been looked at', () => {
+test('opening a conversation clears marks, the selection of other canvases and its sign for a new answer', () => {
   const stop = watchViewedChatChanges();
   openPanel(filePanel('a.pdf'));
   const citation = { key: '1', number: '1', documentId: 1, pageNumber: 1, quotes: [], regions: [] };

@@ -6,12 +6,12 @@ import { clearActivity } from '../run/conversation-activity.ts';
 import { editedWaitingAtom, stopEditing } from '../run/waiting/edit-waiting.ts';
 import { viewedWaitingAtom } from '../run/waiting/waiting-questions.ts';
 
-/** Leaves behind what belongs to the conversation that was on view. */
+/** Clears what belongs to the previous conversation when another one is opened. */
 export function watchViewedChatChanges(): () => void {
   return pageStore.sub(viewingChatIdAtom, () => {
     const id = pageStore.get(viewingChatIdAtom);
     unhighlight();
-    // It is about the conversation that it waits in, which may have begun just now.
+    // An edited question stays if its conversation is the new one, which may just have been created.
     const { id: editedId } = pageStore.get(editedWaitingAtom) ?? {};
     if (editedId && !pageStore.get(viewedWaitingAtom).some((waiting) => waiting.id === editedId))
       stopEditing();

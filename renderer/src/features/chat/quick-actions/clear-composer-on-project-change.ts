@@ -3,7 +3,10 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { selectedQuickActionAtom } from './quick-action.ts';
 import { clearQuickAction } from './select-quick-action.ts';
 
-/** The documents in a quick action's form belong to the project. What was typed without one stays. */
+/**
+ * Clears a quick action when another project is opened, because its form contains documents of the project. Other text
+ * stays.
+ */
 export function clearComposerOnProjectChange(): () => void {
   let known = pageStore.get(projectIdAtom);
   return pageStore.sub(projectIdAtom, () => {

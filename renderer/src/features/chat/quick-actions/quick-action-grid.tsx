@@ -7,11 +7,11 @@ import { useQuickActions } from './use-quick-actions.ts';
 
 interface QuickActionGridProps {
   layout?: 'home' | 'chat';
-  /** Called when another action was chosen. */
+  /** Called when an action was chosen that was not selected before. */
   onSelect?(): void;
 }
 
-/** What people often want, to begin with. */
+/** The quick actions, with which users can begin a question. */
 export function QuickActionGrid({ layout = 'home', onSelect }: QuickActionGridProps) {
   const actions = useQuickActions();
   const selected = useAtomValue(selectedQuickActionAtom);

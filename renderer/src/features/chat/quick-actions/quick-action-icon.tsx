@@ -1,7 +1,7 @@
 import createSanitizer from 'dompurify';
 import { useMemo } from 'react';
 
-/** Draws markup of the service, but nothing in it that acts or that loads something from elsewhere. */
+/** Shows an SVG icon from the service, without scripts, links and anything that would be loaded from elsewhere. */
 export function QuickActionIcon({ markup }: { markup: string }) {
   const html = useMemo(() => ({ __html: sanitizeIcon(markup) }), [markup]);
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitised just above.

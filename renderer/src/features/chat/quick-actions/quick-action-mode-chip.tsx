@@ -5,7 +5,7 @@ import { selectedQuickActionAtom } from './quick-action.ts';
 import styles from './quick-action-grid.module.css';
 import { clearQuickAction } from './select-quick-action.ts';
 
-/** The quick action that questions are asked with, and the way out of it. */
+/** The selected quick action, with a button to clear it. */
 export function QuickActionModeChip() {
   const { t } = useTranslation('chat');
   const action = useAtomValue(selectedQuickActionAtom);

@@ -5,7 +5,7 @@ type Label =
 
 const label = (name: Label) => i18next.t(`chat:quickActionTemplate.${name}`);
 
-/** The form that a quick action begins with. The user's documents go where an "@" stands. */
+/** The text with which a quick action fills the question field. Users replace each "@" with a document. */
 const templates: Record<number, () => string> = {
   1: () => `${label('documentGenerate')}: @\n\n`,
   2: () => `${label('documentReview')}: @\n\n`,

@@ -6,11 +6,11 @@ export interface QuickAction {
   title: string;
   description: string;
   category: string;
-  /** SVG markup of the service, or nothing. */
+  /** SVG markup from the service. May be empty. */
   icon: string;
   prompt?: string;
   canvas: boolean;
 }
 
-/** What the questions of the chat are asked with, until it is cleared. */
+/** The quick action that applies to the next question. */
 export const selectedQuickActionAtom = atom<QuickAction | null>(null);

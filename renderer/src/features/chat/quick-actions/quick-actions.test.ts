@@ -15,7 +15,7 @@ const textIn = (composer: typeof home) => pageStore.get(composer.userInputAtom);
 
 beforeEach(() => clearQuickAction());
 
-test('a quick action begins a question in the chat, once', () => {
+test('a quick action fills the question field of the chat, once', () => {
   home.reset('half a thought');
   chatWindow.addFileMetas([{ path: 'a.pdf', isFolder: false }]);
   expect(selectQuickAction(action)).toBe(true);
@@ -27,7 +27,7 @@ test('a quick action begins a question in the chat, once', () => {
   expect(textIn(chatWindow)).toBe('written since');
 });
 
-test('another project leaves the form of a quick action behind, but no words of one’s own', () => {
+test('opening another project clears the form of a quick action, but no other text', () => {
   const stop = clearComposerOnProjectChange();
   const open = (projectId: number) => {
     pageStore.set(projectIdAtom, null);
@@ -45,7 +45,7 @@ test('another project leaves the form of a quick action behind, but no words of 
   stop();
 });
 
-test('texts that lack the page’s language stand in English, or not at all', () => {
+test('texts that are missing in the page’s language are shown in English, or left empty', () => {
   const sent = { ...action, title: { en: 'Draft' }, description: { ja: '下書き' }, canvas: 'yes' };
   expect(localize(sent as unknown as Parameters<typeof localize>[0], 'ko')).toMatchObject({
     title: 'Draft',
@@ -54,7 +54,7 @@ test('texts that lack the page’s language stand in English, or not at all', ()
   });
 });
 
-test('an icon keeps what draws and loses what acts or loads', () => {
+test('scripts and addresses are removed from an icon, and its shapes are kept', () => {
   const icon = sanitizeIcon(
     `<svg viewBox="0 0 2 2" onload="a()"><script>a()</script><style>@import "https://a.kr"</style>
     <foreignObject><img src="https://a.kr"></foreignObject><use href="https://a.kr/x#y"/><image href="https://a.kr"/>

@@ -3,7 +3,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { type QuickAction, selectedQuickActionAtom } from './quick-action.ts';
 import { quickActionTemplateText } from './quick-action-template-text.ts';
 
-/** Begins a question of the chat with the action's form. Answers whether it was not chosen already. */
+/** Selects an action and puts its form into the chat's question field. Returns false if it was already selected. */
 export function selectQuickAction(action: QuickAction): boolean {
   if (pageStore.get(selectedQuickActionAtom)?.id === action.id) return false;
   composers.home.reset();
@@ -13,7 +13,7 @@ export function selectQuickAction(action: QuickAction): boolean {
   return true;
 }
 
-/** Leaves the action, and what was begun with it. */
+/** Clears the action and the question field. */
 export function clearQuickAction(): void {
   composers.chatWindow.reset();
   pageStore.set(selectedQuickActionAtom, null);

@@ -8,7 +8,7 @@ import type { QuickAction } from './quick-action.ts';
 
 const fetchQuickActions = () => rendererApiClient.get<ServiceQuickAction[]>('/core/quick-actions');
 
-/** In the page's language. Read anew by everything that shows them. */
+/** The quick actions in the page's language. Each component that shows them reads them again. */
 export function useQuickActions(): readonly QuickAction[] {
   const { i18n } = useTranslation();
   const language = normalizeLanguage(i18n.language);

@@ -8,13 +8,16 @@ import { useFeedback } from './use-feedback.ts';
 
 interface AnswerRatingProps {
   conversationId: string;
-  /** The answer's place among the messages. */
+  /** The index of the answer among the messages. */
   message: number;
 }
 
 const icons = { up: ThumbsUp, down: ThumbsDown };
 
-/** Lets people say what they think of an answer. Its line is always there and shows itself only to who comes near. */
+/**
+ * The buttons to rate an answer. They always take up space, but are visible only while the pointer or the focus is
+ * near.
+ */
 export function AnswerRating({ conversationId, message }: AnswerRatingProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'feedback' });
   const { isAsked, hasFailed, feedback, isSaving, save } = useFeedback(conversationId, message);

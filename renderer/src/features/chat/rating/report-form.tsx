@@ -11,7 +11,7 @@ interface ReportFormProps {
   isSaving: boolean;
 }
 
-/** What was wrong with an answer, in one of six ways and in words. */
+/** The form to report what was wrong with an answer. */
 export function ReportForm({ onSubmit, onCancel, isSaving }: ReportFormProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'feedback' });
   const [reason, setReason] = useState<FeedbackReport['reason']>();

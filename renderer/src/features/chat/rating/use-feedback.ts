@@ -6,12 +6,12 @@ import { hasFailed, queryClient } from '#renderer/shared/account/query-client.ts
 import { APIError } from '#shared/http/api-error.ts';
 import { FeedbackListing, type FeedbackRequest } from '#shared/service-api/feedback.ts';
 
-/** What was said of one answer; `message` is its place in the conversation. */
+/** Reads and saves the rating of one answer. `message` is the index of the answer in the conversation. */
 export function useFeedback(conversationId: string, message: number) {
   const queryKey = ['feedback', conversationId];
   const query = useQuery({
     queryKey,
-    // Checked, since a service that answers otherwise must not keep anybody from the conversation.
+    // Validated, because an unexpected response would otherwise break the whole conversation view.
     queryFn: async () =>
       FeedbackListing.parse(await rendererApiClient.get(`/core/conversations/${conversationId}/feedback`)),
     staleTime: Number.POSITIVE_INFINITY,
@@ -37,7 +37,7 @@ export function useFeedback(conversationId: string, message: number) {
     },
   });
   return {
-    /** Not every service wants to know. */
+    /** False if the service doesn't support ratings. */
     isAsked: !(query.error instanceof APIError && query.error.status === 404),
     hasFailed: hasFailed(query),
     feedback: query.data?.feedback.find((each) => each.message === message),

@@ -8,7 +8,7 @@ import { clearRun, getRun } from '../run/chat-runs.ts';
 import { markCompleted } from '../run/conversation-activity.ts';
 import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from '../run/conversation-tasks.ts';
 
-/** Does something of its own when a task is complete that did not stream into this page to its end. */
+/** Called when a task has been completed whose answer didn't stream to this page. */
 export interface TaskCompletionPlugin {
   onTaskCompleted(completed: { conversationId: string; task: Task }): Promise<void>;
 }
@@ -16,10 +16,10 @@ export interface TaskCompletionPlugin {
 const POLL_INTERVAL_MS = 2000;
 const RELOAD_TRIES = 5;
 
-/** Of a task that the service does not know any more. */
+/** The result for a task that the service no longer knows. */
 const forgotten = { status: 'failed', kind: 'chat', canvas_id: null, completed_at: null } as const;
 
-/** Asks after a task until it is over, then brings the conversation up to date. */
+/** Checks a task until it has ended, then updates the conversation. */
 export async function followTask(
   conversationId: string,
   taskId: string,
@@ -32,21 +32,21 @@ export async function followTask(
       const isForgotten = error instanceof APIError && error.status === 404;
       return isForgotten ? { ...forgotten, task_id: taskId } : undefined;
     });
-    // From here on its end is seen through, also when nobody looks at the conversation any more.
+    // A task that has ended is always processed completely, even if the conversation is closed meanwhile.
     if (!signal.aborted && task && !isAtWork(task)) return finish(conversationId, task, plugins);
     if (!signal.aborted && task) updatePlace(conversationId, task);
     await pause();
   }
 }
 
-/** Those before it in the queue may have begun. */
+/** Updates the task's place in the queue, which changes as others start. */
 function updatePlace(conversationId: string, { task_id, queue }: Task): void {
   const recorded = pageStore.get(conversationTasksAtom).get(conversationId);
   if (recorded?.taskId !== task_id || recorded.queue?.position === queue?.position) return;
   recordTask(conversationId, { ...recorded, queue });
 }
 
-/** What was read again tells more than what had streamed in before the connection broke. */
+/** Reads the conversation again. If that succeeds, it replaces an answer whose connection was lost. */
 export async function reloadConversation(conversationId: string): Promise<void> {
   for (let tried = 1; tried <= RELOAD_TRIES; tried++) {
     try {
@@ -70,7 +70,7 @@ async function finish(
   recordTask(conversationId);
   const isCompleted = task.status === 'completed';
   if (isCompleted) markCompleted(conversationId);
-  // Neither waits for the other, nor fails with it.
+  // These steps are independent, and an error in one must not stop the others.
   await Promise.all([
     reloadConversation(conversationId),
     ...(isCompleted ? plugins : []).map((plugin) =>

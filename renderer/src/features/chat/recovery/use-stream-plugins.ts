@@ -8,13 +8,13 @@ import { watchTask } from './watch-task.ts';
 const canvasStreamPlugin = new CanvasStreamPlugin(isCanvasListed);
 const taskPlugins = [new CanvasTaskCompletionPlugin()];
 
-/** Lets the canvases take part in the runs of the chat, and recovers what this page has lost sight of. */
+/** Connects canvases to the runs of the chat, and follows answers that don't stream to this page. */
 export function useStreamPlugins(conversationId: string | null): void {
   useEffect(() => registerStreamPlugin(canvasStreamPlugin), []);
   useEffect(() => {
     if (conversationId === null) return;
     let stop = watchTask(conversationId, taskPlugins);
-    // Another window may have asked meanwhile.
+    // Another window may have asked a question in the meantime.
     const lookAgain = () => {
       stop();
       stop = watchTask(conversationId, taskPlugins);

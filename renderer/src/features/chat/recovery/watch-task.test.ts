@@ -15,7 +15,7 @@ const answer: Message = { role: 'assistant', content: 'A' };
 const task: Task = { task_id: 't', status: 'running', kind: 'chat', canvas_id: null, completed_at: null };
 const id = chatCancelToastId('1');
 
-/** What the service says. */
+/** The running task that the service reports. */
 let active: Task | null;
 let status: TaskStatus;
 const onTaskCompleted = vi.fn(async () => {});
@@ -48,7 +48,7 @@ test.each<[TaskStatus, number]>([
   ['completed', 1],
   ['awaiting_user', 0],
   ['failed', 0],
-])('work that went on out of sight ends as %s with its answer', async (end, calls) => {
+])('a task that did not stream to this page ends as %s, and its answer is loaded', async (end, calls) => {
   status = end;
   await untilOver();
   expect(onTaskCompleted).toHaveBeenCalledTimes(calls);
@@ -56,7 +56,7 @@ test.each<[TaskStatus, number]>([
   for (const notice of [toast.success, toast.error, toast.dismiss]) expect(notice).not.toHaveBeenCalled();
 });
 
-test('whoever comes back after its end has it seen through, however late the service tells of it', async () => {
+test('a known task is followed to its end, even if the service no longer lists it as active', async () => {
   recordTask('1', { taskId: 't', status: 'running', kind: 'chat' });
   active = null;
   const answer = fetch;
@@ -68,7 +68,7 @@ test('whoever comes back after its end has it seen through, however late the ser
   expect(onTaskCompleted).toHaveBeenCalledOnce();
 });
 
-test('work that the service no longer knows is over', async () => {
+test('a task that the service no longer knows counts as ended', async () => {
   recordTask('1', { taskId: 'forgotten', status: 'running', kind: 'chat' });
   active = null;
   const answer = fetch;
@@ -78,7 +78,7 @@ test('work that the service no longer knows is over', async () => {
   await untilOver();
 });
 
-test('work that ended before anybody asked has left its answer', async () => {
+test('the answer is loaded if its task had already ended', async () => {
   active = { ...task, status: 'failed' };
   await untilOver();
 });
@@ -87,7 +87,7 @@ test.each<[TaskStatus, 'success' | 'error' | 'dismiss']>([
   ['canceled', 'success'],
   ['failed', 'error'],
   ['completed', 'dismiss'],
-])('the notice of a stop says how it ended: %s', async (end, kind) => {
+])('the toast for stopping an answer shows the result: %s', async (end, kind) => {
   active = { ...task, status: 'canceling' };
   status = end;
   await untilOver();

@@ -4,7 +4,7 @@ import { chatRunsAtom, getRun, isLive } from '../run/chat-runs.ts';
 import { conversationTasksAtom, isAtWork, readTask, recordTask } from '../run/conversation-tasks.ts';
 import { followTask, reloadConversation, type TaskCompletionPlugin } from './follow-task.ts';
 
-/** Follows the service's work on a conversation as long as its answer does not stream into this page. */
+/** Follows the service's task for a conversation while its answer doesn't stream to this page. */
 export function watchTask(conversationId: string, plugins: readonly TaskCompletionPlugin[]): () => void {
   const left = new AbortController();
   let followedId: string | undefined;
@@ -35,7 +35,8 @@ async function findTask(conversationId: string, signal: AbortSignal): Promise<vo
     const followed = pageStore.get(conversationTasksAtom).get(conversationId);
     const isNew = task && isAtWork(task) && task.task_id !== followed?.taskId;
     if (isNew) recordTask(conversationId, readTask(task));
-    // What is followed is seen to its end; other work may have ended after the conversation was read.
+    // There is no running task, but the last question has no answer: the task may have ended after the conversation was
+    // read.
     else if (!followed && knownMessages(conversationId).at(-1)?.role === 'user')
       await reloadConversation(conversationId);
   } catch (error) {

@@ -2,10 +2,10 @@ import type { RunEvent } from '#shared/service-api/runs.ts';
 import { continueAnswer } from './answer.ts';
 import { getRun, updateRun } from './chat-runs.ts';
 
-/** Windows that nobody sees get no frames. */
+/** Used in hidden windows, which get no animation frames. */
 const LONGEST_FRAME_MS = 100;
 
-/** Writes an answer down as it comes in, once a frame however many events arrive in it. */
+/** Collects the events of an answer and applies them once per frame. */
 export class AnswerWriter {
   readonly #conversationId: string;
   #events: RunEvent[] = [];

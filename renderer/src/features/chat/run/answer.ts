@@ -2,12 +2,12 @@ import type { Activity, Citation, Message } from '#shared/service-api/conversati
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { ShownActivity } from '../activity/activity-entries.ts';
 
-/** An answer as far as it has come. */
+/** An answer that is being written. */
 export interface StreamingAnswer
   extends Pick<Message, 'content' | 'artifacts' | 'ask_user' | 'additions' | 'duration_ms'> {
   activities: readonly ShownActivity[];
   search_results: readonly Citation[];
-  /** Absent while all goes well. */
+  /** Undefined unless something went wrong. */
   errorType?: AnswerError;
 }
 
@@ -33,7 +33,7 @@ export type AnswerError =
 
 export const emptyAnswer: StreamingAnswer = { content: '', activities: [], search_results: [] };
 
-/** What an event makes of the answer. Those that say nothing about it change nothing. */
+/** Applies an event to the answer. Events that don't concern the answer leave it unchanged. */
 export function continueAnswer(answer: StreamingAnswer, event: RunEvent): StreamingAnswer {
   switch (event.type) {
     case 'delta':

@@ -37,7 +37,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.stop());
 
-/** Called when the tools on this machine have to stop. */
+/** Called when a run has ended and its tools must stop. */
 const release = vi.fn();
 registerToolExecutor('own', { capability: async () => undefined, run: async () => ({ ok: true }), release });
 
@@ -61,7 +61,7 @@ beforeEach(() => {
   pageStore.set(viewingChatIdAtom, null);
 });
 
-/** Asks in a new conversation, which is on view like in the chat. */
+/** Asks a question in the conversation on view, or in a new one. */
 async function ask(): Promise<string> {
   expect(await chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null)).toBe(true);
   const id = await viewedId();
@@ -69,7 +69,7 @@ async function ask(): Promise<string> {
   return id;
 }
 
-/** The service begins a conversation for its first question. */
+/** Waits until the service has created the conversation. */
 const viewedId = () =>
   vi.waitFor(() => {
     const id = pageStore.get(viewingChatIdAtom);
@@ -99,7 +99,7 @@ test('an answer streams in and is part of the conversation afterwards', async ()
   expect(release).toHaveBeenLastCalledWith(id, true);
 });
 
-test('a conversation that begins after its folder was left does not show in the next one', async () => {
+test('a conversation created after its project was closed is not opened in the next project', async () => {
   await chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
   const newId = pageStore.get(viewedRunIdAtom);
   expect(getRun(newId)?.status).toBe('request');
@@ -108,7 +108,7 @@ test('a conversation that begins after its folder was left does not show in the 
   expect(pageStore.get(viewingChatIdAtom)).toBeNull();
 });
 
-test('a first question that could not be sent stays, and can be sent again', async () => {
+test('a first question that could not be sent stays on view, and can be sent again', async () => {
   const effect = { kind: 'status', status: 500 };
   await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations', effect });
   vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -136,19 +136,19 @@ test.each([
   await isStreaming(id);
   await strike();
   await isComplete(id);
-  // What had streamed in gives way to the whole.
+  // The stored answer replaces the streamed one.
   await expect.poll(() => getRun(id)).toBeUndefined();
 });
 
-/** The page loses its patience sooner, for this test alone. */
-function hurry(timer: 'setInterval' | 'setTimeout'): void {
+/** Shortens the waiting times of the page for one test. */
+function shortenWaits(timer: 'setInterval' | 'setTimeout'): void {
   const start = globalThis[timer];
   const startSooner = (work: () => void, ms = 0) => start(work, ms / 50);
   vi.spyOn(globalThis, timer).mockImplementation(startSooner as never);
 }
 
-test('a connection that says nothing any more is not waited for', async () => {
-  hurry('setInterval');
+test('a connection without events is given up after a while', async () => {
+  shortenWaits('setInterval');
   await client.post('/dev/trouble', {
     method: 'POST',
     path: '/core/conversations/*/runs',
@@ -162,7 +162,7 @@ test('a question that could not be sent can be sent again', async () => {
   const id = await ask();
   await isComplete(id);
   await service.kill();
-  hurry('setTimeout');
+  shortenWaits('setTimeout');
   await chatSubmissionService.handleChatSubmit('And when is it due?', [], [], null);
   await vi.waitFor(() => expect(getRun(id)?.aiMessage.errorType).toBe('network'), { timeout: 20_000 });
   vi.mocked(setTimeout).mockRestore();
@@ -172,7 +172,7 @@ test('a question that could not be sent can be sent again', async () => {
   expect(knownMessages(id)[3]?.content).toContain('first working day');
 });
 
-test('a question that was asked before and does not arrive the second time is not taken for answered', async () => {
+test('a repeated question that could not be sent does not count as answered because of the first one', async () => {
   const id = await ask();
   await isComplete(id);
   const effect = { kind: 'status', status: 409 };
@@ -185,7 +185,7 @@ test('a question that was asked before and does not arrive the second time is no
   await vi.waitFor(() => expect(knownMessages(id)).toHaveLength(4), { timeout: 20_000 });
 });
 
-test('a tool that needs consent waits for it, and the answer goes on with what was decided', async () => {
+test('a tool waits for the user’s consent, and the answer continues with the decision', async () => {
   const unregister = registerToolExecutor('computer', {
     capability: async () => ({ mode: 'ask' }),
     async run({ call_id: id, conversation_id }, report) {
@@ -223,7 +223,7 @@ test('an answer can be stopped', async () => {
   expect(release).toHaveBeenLastCalledWith(id, false);
 });
 
-test('whoever asks twice to stop an answer does not wait for the service', async () => {
+test('stopping an answer a second time does not wait for the service', async () => {
   const id = await ask();
   await isStreaming(id);
   await client.post('/dev/trouble', { path: '/core/tasks/*/cancel', delay_ms: 600_000 });
@@ -234,7 +234,7 @@ test('whoever asks twice to stop an answer does not wait for the service', async
   expect(release).toHaveBeenLastCalledWith(id, false);
 });
 
-test('a question that is rejected because another is being answered does not stop the tools of that one', async () => {
+test('a question rejected as busy does not stop the tools of the running answer', async () => {
   const id = await ask();
   await isComplete(id);
   await expect.poll(() => release.mock.lastCall?.[0]).toBe(id);
@@ -255,7 +255,7 @@ test('a question that is rejected because another is being answered does not sto
   await elsewhere.text();
 });
 
-test('a conversation that was deleted elsewhere takes no more questions', async () => {
+test('a question in a deleted conversation fails with an error that says so', async () => {
   const id = await ask();
   await isComplete(id);
   await client.delete(`/core/conversations/${id}`);
@@ -263,14 +263,14 @@ test('a conversation that was deleted elsewhere takes no more questions', async 
   await expect.poll(() => getRun(id)?.aiMessage.errorType).toBe('gone');
 });
 
-test('a sign-in that runs out is renewed without the user', async () => {
+test('an expired sign-in is renewed automatically', async () => {
   const effect = { kind: 'status', status: 401 };
   await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });
   await isComplete(await ask());
   expect(tryReauth).toHaveBeenCalledOnce();
 });
 
-test('a question from somebody whom the service no longer knows is kept, and answered after the next sign-in', async () => {
+test('a question that failed because the user was signed out can be sent again after signing in', async () => {
   tryReauth.mockResolvedValueOnce({ ok: false });
   const effect = { kind: 'status', status: 401 };
   await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations/*/runs', effect });
@@ -285,7 +285,7 @@ const submit = (text: string) =>
 const asked = (id: string) =>
   knownMessages(id).flatMap(({ role, content }) => (role === 'user' ? content : []));
 
-test('questions that were typed meanwhile are asked in order, or go into the running answer', async () => {
+test('questions typed during an answer are asked in order, or added to the running answer', async () => {
   const stop = sendWaiting();
   const id = await ask();
   await isStreaming(id);
@@ -295,7 +295,7 @@ test('questions that were typed meanwhile are asked in order, or go into the run
   if (!first || !second) throw new Error('Nothing waits');
   await sendNow(second);
   expect(pageStore.get(viewedWaitingAtom).map(({ state }) => state)).toEqual(['queued', 'pending', 'queued']);
-  // Those behind a question that is being edited wait with it.
+  // Questions behind one that is being edited also wait.
   editWaiting(first);
   await vi.waitFor(() => expect(knownMessages(id)[1]?.additions?.[0]?.content).toBe('And the month?'), {
     timeout: 20_000,
@@ -308,7 +308,7 @@ test('questions that were typed meanwhile are asked in order, or go into the run
   stop();
 });
 
-test('a waiting question is asked once the service is back, and only once although its answer got lost', async () => {
+test('a waiting question whose connection failed is asked again, but only answered once', async () => {
   const stop = sendWaiting();
   const id = await ask();
   await isStreaming(id);

@@ -3,11 +3,11 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ToolCall } from '#shared/service-api/runs.ts';
 
-/** A tool call that goes on once the user has decided about it. */
+/** A tool call that waits for a decision of the user. */
 export interface AwaitingCall {
   readonly callId: string;
   readonly conversationId: string;
-  /** That of the tool. */
+  /** The tool's family, with which its name begins. */
   readonly family: string;
 }
 

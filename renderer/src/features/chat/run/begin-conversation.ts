@@ -3,7 +3,9 @@ import { setConversationOptions } from '../models/model-choice.ts';
 import { newChatId, type Question, requestRun, setRun, settleRun } from './chat-runs.ts';
 import { errorTypeOf } from './run-question.ts';
 
-/** Has the service begin a conversation for a question. Without an answer the question stays and says what went wrong. */
+/**
+ * Creates a conversation for a question and returns its id. If that fails, the question stays on view with the error.
+ */
 export async function beginConversation(
   projectId: number,
   question: Question,
@@ -20,7 +22,7 @@ export async function beginConversation(
   } catch (error) {
     console.error('[CHAT] 채팅 생성 실패', error);
     const errorType = signal.aborted ? 'aborted' : errorTypeOf(error);
-    // A conversation that holds nothing yet is none to look for.
+    // Without a conversation there is no answer to look for, so the question just counts as not sent.
     settleRun(newId, 'idle', errorType === 'checking' ? 'network' : errorType);
     return undefined;
   }

@@ -8,34 +8,34 @@ import type { Message } from '#shared/service-api/conversations.ts';
 import type { QueuePlace, RunRequest } from '#shared/service-api/runs.ts';
 import { type AnswerError, emptyAnswer, type StreamingAnswer } from './answer.ts';
 
-/** "request": sent, no answer yet; "syncing": the answer is complete, but not read back yet. */
+/** "request": sent, but no answer yet. "syncing": the answer is complete, but not yet read back from the service. */
 export type ChatStatus = 'request' | 'streaming' | 'syncing' | 'idle';
 
-/** What is asked. The tools that this machine offers are told when it is sent. */
+/** A question, without the tools of this machine, which are added when it is sent. */
 export type Question = Omit<RunRequest, 'client_tools'>;
 
-/** A question of this page and its answer, from the moment it is sent. */
+/** A question that was asked in this page, and its answer. */
 export interface ChatRun {
   readonly status: ChatStatus;
   readonly request: Question;
   readonly userMessage: Message;
   readonly aiMessage: StreamingAnswer;
-  /** The messages that the conversation held when the question was asked. */
+  /** The number of messages in the conversation when the question was asked. */
   readonly storedBefore: number;
-  /** Known once the service has begun. */
+  /** Undefined until the service has started the answer. */
   readonly taskId?: string;
   readonly isCanceling?: boolean;
-  /** Why the service has not begun to answer yet. */
+  /** The place in the service's queue, if the answer has not started yet. */
   readonly queue?: QueuePlace;
   readonly startedAt: number;
-  /** Where its conversation is to begin, as long as the service has not begun it. */
+  /** The project of a new conversation. Only set until the service has created it. */
   readonly projectId?: number;
 }
 
-/** Stands for the conversation that a project's next first question begins. */
+/** The id of a new conversation until the service has created it. */
 export const newChatId = (projectId: number | null) => `new:${projectId}`;
 
-/** The last run of each conversation that this page has asked in, and of those that are yet to begin. */
+/** The last run of each conversation in which this page has asked something, including new ones. */
 export const chatRunsAtom = atom<ReadonlyMap<string, ChatRun>>(new Map());
 
 export const viewedRunIdAtom = atom((get) => get(viewingChatIdAtom) ?? newChatId(get(projectIdAtom)));
@@ -43,7 +43,7 @@ export const viewedRunAtom = atom((get) => get(chatRunsAtom).get(get(viewedRunId
 
 export const streamingChatIdAtom = atom((get) => (get(viewedRunAtom) ? get(viewingChatIdAtom) : null));
 export const chatStatusAtom = atom((get) => get(viewedRunAtom)?.status ?? 'idle');
-/** The turn that was asked here last. It changes when its answer is settled, not with every word of it. */
+/** The last turn that was asked in this page. It changes when the answer has ended, not with each word. */
 export const streamedTurnAtom = selectAtom(
   viewedRunAtom,
   (run) =>
@@ -55,16 +55,16 @@ export const streamedTurnAtom = selectAtom(
   (one, other) => one?.userMessage === other?.userMessage && one?.aiMessage === other?.aiMessage,
 );
 
-/** The service may never have heard of what ended so. */
+/** Errors after which the service may not have received the question. */
 const unsentErrors: readonly (AnswerError | undefined)[] = ['network', 'signed_out'];
 
-/** The question on view that did not get through. */
+/** The last question of the conversation on view, if it could not be sent. */
 export const unsentQuestionAtom = atom((get) => {
   const run = get(viewedRunAtom);
   return unsentErrors.includes(run?.aiMessage.errorType) ? run?.userMessage.content : undefined;
 });
 
-/** A question that is on its way. */
+/** Creates the run for a question that is being sent. */
 export function requestRun(request: Question, storedBefore: number): ChatRun {
   return {
     status: 'request',
@@ -89,7 +89,7 @@ export function updateRun(conversationId: string, changes: Partial<ChatRun>): vo
   if (run) setRun(conversationId, { ...run, ...changes });
 }
 
-/** Tells how far an answer has come to its end, and what kept it from being complete. */
+/** Sets the status of a run, and the error if the answer is incomplete. */
 export function settleRun(conversationId: string, status: ChatStatus, errorType?: AnswerError): void {
   const run = getRun(conversationId);
   if (!run) return;
@@ -97,7 +97,7 @@ export function settleRun(conversationId: string, status: ChatStatus, errorType?
   updateRun(conversationId, { status, aiMessage: { ...run.aiMessage, duration_ms, errorType } });
 }
 
-/** From here on the conversation's history tells all. */
+/** Removes the run, so that the stored messages are shown instead. */
 export function clearRun(conversationId: string): void {
   pageStore.set(chatRunsAtom, (runs) => new Map([...runs].filter(([id]) => id !== conversationId)));
 }

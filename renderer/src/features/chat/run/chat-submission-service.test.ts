@@ -34,7 +34,7 @@ beforeEach(() => {
   );
 });
 
-test('a question takes along what it is about', async () => {
+test('a question is sent with its documents, pictures, selection and quick action', async () => {
   const action = { id: 2, title: 'Review', description: '', category: '', icon: '', canvas: false };
   pageStore.set(selectedQuickActionAtom, { ...action, prompt: 'Find what is missing' });
   const canvas = { conversationId: '1', title: null, selectedContent: 'x' };
@@ -54,7 +54,7 @@ test('a question takes along what it is about', async () => {
   expect(pageStore.get(selectedQuickActionAtom)).toBeNull();
 });
 
-test('a question waits for its pictures, and is about no more than its documents', async () => {
+test('a question is refused while pictures are uploading, or if its documents are missing', async () => {
   expect(await submit('q', [], [{ ...image, status: 'uploading' }], null)).toBe(false);
   expect(await submit('q', [{ path: 'gone.pdf', isFolder: false }], [], null)).toBe(false);
   expect(toast.error).toHaveBeenCalledTimes(2);

@@ -40,10 +40,10 @@ import {
 
 type OwnPart = Omit<Question, 'question_id' | 'language' | 'model' | 'shows_canvases'>;
 
-/** What makes a question one that can wait. */
+/** The typed form of a question. Only questions with one can wait. */
 interface Typed {
   document: InputDocument;
-  /** The waiting question that it replaces. */
+  /** The id of the waiting question that this one replaces. */
   editedId?: string;
 }
 
@@ -56,10 +56,10 @@ interface Followed {
 
 /** Sends questions, and stops their answers. */
 class ChatSubmissionService {
-  /** The runs that this page follows, by conversation. */
+  /** The running questions of this page, by conversation. */
   readonly #followed = new Map<string, Followed>();
 
-  /** Answers whether the question is on its way; if not, its user has been told why. */
+  /** Sends a question. Resolves to false if it is refused, after showing the reason. */
   async handleChatSubmit(
     text: string,
     fileMetas: readonly FileMeta[],
@@ -87,14 +87,14 @@ class ChatSubmissionService {
       }),
     };
     const isAccepted = this.ask(ownPart, typed);
-    // What is asked next is a question like any other.
+    // A quick action applies to one question only.
     if (isAccepted) pageStore.set(selectedQuickActionAtom, null);
     return isAccepted;
   }
 
   /**
-   * Asks in the conversation on view, or begins one. What was typed waits for the answer that is under way. Answers
-   * whether the question is accepted.
+   * Asks a question in the conversation on view, or in a new one. While an answer is running, a typed question waits
+   * and any other is refused. Returns whether the question was accepted.
    */
   ask(ownPart: OwnPart, typed?: Typed): boolean {
     const projectId = pageStore.get(projectIdAtom);
@@ -120,7 +120,7 @@ class ChatSubmissionService {
 
   send({ runId, projectId, question, document = documentOf(question.content) }: Sent): void {
     const { question_id: id = '' } = question;
-    // Until the service has it, it outlives the page.
+    // Stored until the service has received it, so that it isn't lost if the page is closed.
     if (!waitingIn(runId).some((each) => each.id === id)) {
       const sentAfter = knownMessages(runId).length;
       addWaiting({ id, projectId, runId, question, document, state: 'queued', sentAfter, isAsked: true });
@@ -129,17 +129,20 @@ class ChatSubmissionService {
     else this.#ask(runId, question);
   }
 
-  /** Whether an answer is under way, in this page's sight or not. */
+  /** Whether an answer is running, even if it doesn't stream to this page. */
   isBusy(runId: string): boolean {
     return isLive(getRun(runId)) || isAtWork(pageStore.get(conversationTasksAtom).get(runId));
   }
 
-  /** Resolves once nothing of the conversation's last run is left to be done. */
+  /** Resolves when the conversation's last run has ended, including its final steps. */
   async settled(runId: string): Promise<void> {
     await this.#followed.get(runId)?.ended;
   }
 
-  /** Nobody overtakes those who wait, unless they can't go on by themselves. */
+  /**
+   * Whether the question must wait: an answer is running, or earlier questions are waiting and will be sent without the
+   * user.
+   */
   #hasToWait(runId: string): boolean {
     if (this.isBusy(runId)) return true;
     const askedId = getRun(runId)?.request.question_id;
@@ -147,19 +150,20 @@ class ChatSubmissionService {
     return isLine && (this.#followed.has(runId) || !isLineHeld(runId));
   }
 
-  /** Sends a question once more that got no answer. */
+  /** Sends a question again that got no answer. */
   retry(runId: string): void {
     const run = getRun(runId);
     if (this.isBusy(runId)) return void refuse(i18next.t('chat:responseInProgress'));
     if (!run) return;
-    // What the service holds already is asked anew; of anything else it must not take two.
+    // The service ignores a question with a known id. One that it has stored gets a new id to be answered again. Any
+    // other keeps its id, so that it can't be stored twice.
     const isHeld = holdsQuestion(knownMessages(runId), run.request, run.storedBefore);
     const question = isHeld ? { ...run.request, question_id: crypto.randomUUID() } : run.request;
     const projectId = run.projectId ?? pageStore.get(projectIdAtom);
     if (projectId !== null) this.send({ runId, projectId, question });
   }
 
-  /** Stops the answer of the conversation on view. Whoever asks for it again waits no longer for the service. */
+  /** Stops the answer in the conversation on view. A second call no longer waits for the service to confirm. */
   abortStream(): void {
     const id = pageStore.get(viewedRunIdAtom);
     const run = getRun(id);
@@ -173,7 +177,7 @@ class ChatSubmissionService {
     this.#follow(conversationId, (signal) => runQuestion(conversationId, question, signal, startedAt));
   }
 
-  /** The question shows at once; its conversation begins meanwhile. */
+  /** Shows the question at once, and creates its conversation in the background. */
   #askFirst(projectId: number, question: Question): void {
     const newId = newChatId(projectId);
     this.#follow(newId, async (signal) => {
@@ -181,7 +185,7 @@ class ChatSubmissionService {
       if (conversationId === undefined) return;
       moveWaiting(newId, conversationId);
       this.#ask(conversationId, question, getRun(newId)?.startedAt);
-      // Whoever has opened another conversation or folder meanwhile stays there.
+      // Opens the new conversation, unless the user has opened another one or another project in the meantime.
       if (pageStore.get(viewedRunIdAtom) === newId) pageStore.set(viewingChatIdAtom, conversationId);
       clearRun(newId);
     });
@@ -190,13 +194,13 @@ class ChatSubmissionService {
   #follow(runId: string, work: (signal: AbortSignal) => Promise<void>): void {
     const stop = new AbortController();
     const ended = work(stop.signal).finally(() => {
-      // The next question may have been asked already.
+      // The next question may already have its own entry.
       if (this.#followed.get(runId)?.stop === stop) this.#followed.delete(runId);
     });
     this.#followed.set(runId, { stop, ended });
   }
 
-  /** Task recovery tells how it ends. */
+  /** Stops an answer that doesn't stream to this page. `followTask` reports the result. */
   async #cancelRecorded(id: string): Promise<void> {
     const task = pageStore.get(conversationTasksAtom).get(id);
     if (task?.status !== 'running') return;

@@ -2,7 +2,7 @@ import { atom } from 'jotai';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
-/** Conversations that were answered while another one was on view. */
+/** Conversations with a new answer that was completed while another one was on view. */
 export const conversationActivityAtom = atom<ReadonlyMap<string, 'completed'>>(new Map());
 
 export function markCompleted(conversationId: string): void {

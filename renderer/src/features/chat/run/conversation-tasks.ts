@@ -8,23 +8,23 @@ export interface ConversationTask {
   readonly status: TaskStatus;
   readonly kind: string;
   readonly error?: string;
-  /** Why it has not begun yet. */
+  /** The place in the service's queue, if the task has not started yet. */
   readonly queue?: QueuePlace;
 }
 
-/** What is known of the service's work on conversations whose answers don't stream into this page. */
+/** The service's tasks for conversations whose answers don't stream to this page. */
 export const conversationTasksAtom = atom<ReadonlyMap<string, ConversationTask>>(new Map());
 
 export const viewedTaskAtom = atom((get) => get(conversationTasksAtom).get(get(viewingChatIdAtom) ?? ''));
 
-/** The notice of a stop that was asked for, until it is known how that ended. */
+/** The id of the toast that is shown from a request to stop until its result. */
 export const chatCancelToastId = (conversationId: string) => `chat-cancel-${conversationId}`;
 
 export function isAtWork(task: { status: TaskStatus } | undefined | null): boolean {
   return task?.status === 'running' || task?.status === 'canceling';
 }
 
-/** Nothing when the service works on none, which leaves nothing to remember. */
+/** Sets the task of a conversation, or removes it. */
 export function recordTask(conversationId: string, task?: ConversationTask): void {
   pageStore.set(conversationTasksAtom, (tasks) => {
     const others = [...tasks].filter(([id]) => id !== conversationId);

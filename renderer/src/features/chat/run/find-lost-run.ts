@@ -8,8 +8,7 @@ const TRIES = 4;
 const PAUSE_MS = 2000;
 
 /**
- * Asks the service what became of a question after its connection failed. "stored": it was answered, and the
- * conversation holds the answer.
+ * Finds out what happened to a question after its connection failed. "stored": the conversation contains the answer.
  */
 export async function findLostRun(
   conversationId: string,
@@ -32,7 +31,8 @@ export async function findLostRun(
   }
   if (signal.aborted) return 'aborted';
   if (!run.taskId) return 'network';
-  // It had begun, and goes on even through a restart of the service: whoever opens the conversation follows it.
+  // The service can't be reached, but it had started the answer, which continues even after a restart. The recorded
+  // task is followed when the conversation is opened.
   recordTask(conversationId, { taskId: run.taskId, status: 'running', kind: 'chat' });
   return 'lost';
 }

@@ -2,8 +2,8 @@ import type { Message } from '#shared/service-api/conversations.ts';
 import type { Question } from './chat-runs.ts';
 
 /**
- * Whether a conversation holds a question already, by itself or as part of an answer. `storedBefore` is the number of
- * messages that it held before the question was sent.
+ * Whether a conversation already contains a question, as a message of its own or as an addition to an answer.
+ * `storedBefore` is the number of messages before the question was sent.
  */
 export function holdsQuestion(
   messages: readonly Message[],
@@ -13,7 +13,7 @@ export function holdsQuestion(
   return messages.some(
     ({ role, question_id, additions = [], content: said }, i) =>
       (id !== undefined && [question_id, ...additions.map((each) => each.question_id)].includes(id)) ||
-      // Services that don't keep the ids are asked by the words.
+      // For services that don't store the ids, the text is compared.
       (role === 'user' && question_id === undefined && i >= storedBefore && said === content),
   );
 }

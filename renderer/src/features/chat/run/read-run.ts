@@ -8,7 +8,7 @@ import { tell } from './run-callbacks.ts';
 import { runTool } from './tool-executors.ts';
 import { removeWaiting } from './waiting/waiting-questions.ts';
 
-/** After so long without a word the connection may be dead without knowing it. */
+/** After this time without an event, the connection may be broken without an error. */
 const SILENCE_MS = 30_000;
 
 type LastEvent = Extract<RunEvent, { type: 'completed' | 'error' }>;
@@ -16,12 +16,15 @@ type LastEvent = Extract<RunEvent, { type: 'completed' | 'error' }>;
 interface RunReading {
   conversationId: string;
   request: RunRequest;
-  /** Sees each event before the answer does; answers whether it was meant for nobody else. */
+  /** Gets each event first. Returns true if the answer should not get it. */
   handleEvent(event: RunEvent): boolean;
   signal: AbortSignal;
 }
 
-/** Asks, and writes the answer down as it comes in. Gives nothing when the stream ends before the answer does. */
+/**
+ * Sends a question and writes the answer as it arrives. Resolves to undefined if the stream ends before the answer is
+ * complete.
+ */
 export async function readRun(reading: RunReading): Promise<LastEvent | undefined> {
   const { conversationId, request, handleEvent } = reading;
   const silent = new AbortController();
@@ -44,7 +47,7 @@ export async function readRun(reading: RunReading): Promise<LastEvent | undefine
         updateRun(conversationId, { taskId });
         removeWaiting(request.question_id);
       } else if (event.type === 'queue') {
-        // The time that it waits is none that it is worked on.
+        // The time in the queue doesn't count as time for the answer.
         updateRun(conversationId, { queue: event.queue ?? undefined, startedAt: Date.now() });
       } else if (!hasBegun) {
         hasBegun = true;

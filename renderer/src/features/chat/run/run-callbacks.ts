@@ -9,7 +9,7 @@ export interface RunCallbacks {
 
 let registered: RunCallbacks | undefined;
 
-/** The view that follows runs. There is one at a time. */
+/** Registers the view that follows the runs. There is only one at a time. */
 export function registerCallbacks(callbacks: RunCallbacks): void {
   registered = callbacks;
 }

@@ -19,7 +19,7 @@ import { startPlugins } from './stream-plugins.ts';
 import { clientTools, releaseTools } from './tool-executors.ts';
 import { waitingStored } from './waiting/keep-waiting.ts';
 
-/** Asks in a conversation and follows the answer to its end, whatever becomes of the connection. */
+/** Asks a question in a conversation and follows the answer to its end, even if the connection fails. */
 export async function runQuestion(
   conversationId: string,
   request: Question,
@@ -33,7 +33,7 @@ export async function runQuestion(
 
   const { handleEvent } = plugins;
   const send = async () => {
-    // If the page ends before an answer comes, the next one has to know what was sent.
+    // If the page is closed before an answer arrives, the next page must know which question was sent.
     await waitingStored();
     return readRun({
       conversationId,
@@ -59,32 +59,32 @@ export async function runQuestion(
       : firstEnding;
   if (ending === 'aborted') void stopRun(conversationId);
 
-  // What was stored is shown as it was stored.
+  // The conversation now contains the answer, so the streamed one is no longer needed.
   if (ending === 'stored') clearRun(conversationId);
   else settleRun(conversationId, 'idle', ending);
   const isAnswered = ending === undefined || ending === 'stored';
   if (isAnswered) markCompleted(conversationId);
   tell(isAnswered ? 'onStreamComplete' : 'onStreamError', conversationId);
-  // `busy`: another question is being answered, and the tools work for that one.
+  // With "busy", another question is being answered, which still needs the tools.
   if (ending !== 'busy') releaseTools(conversationId, isAnswered && isWorkDone(conversationId));
   await refetchConversation(conversationId, plugins.finish()).catch((error) =>
     console.warn('[CHAT] 대화 동기화 실패', error),
   );
 }
 
-/** The conversation holds the turn from now on, also when it can't be read again. */
+/** Adds the turn to the known messages, so that it stays on view even if reading the conversation fails. */
 function keepTurn(conversationId: string, { storedBefore, userMessage }: ChatRun, answer: Message): void {
   const earlier = knownMessages(conversationId).slice(0, storedBefore);
   setKnownMessages(conversationId, [...earlier, userMessage, answer]);
 }
 
-/** An answer may also tell that the agent could not go on, or ask its user something first. */
+/** False if the agent was interrupted, has asked the user something or has failed at its last step. */
 function isWorkDone(conversationId: string): boolean {
   const { interrupted, ask_user, activities } = knownMessages(conversationId).at(-1) ?? {};
   return !interrupted && !ask_user && activities?.at(-1)?.status !== 'failed';
 }
 
-/** The service may have begun without a word of it reaching the page. */
+/** Stops an answer that the service may have started, although the page got no event. */
 async function stopRun(conversationId: string): Promise<void> {
   try {
     const task = await getActiveTask(conversationId);
@@ -94,7 +94,7 @@ async function stopRun(conversationId: string): Promise<void> {
   }
 }
 
-/** What to tell of a call that failed; "checking" where the service may have done it all the same. */
+/** The error to show for a failed call. "checking" if the service may still have received the question. */
 export function errorTypeOf(error: unknown): AnswerError {
   if (error instanceof APIError) {
     if (error.status === 413) return 'too_large';

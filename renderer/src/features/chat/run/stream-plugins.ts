@@ -4,11 +4,11 @@ interface PluginContext {
   conversationId: string;
 }
 
-/** Takes part in every run: it sees each event, and those that it handles go no further. */
+/** Gets the events of all runs. `handleEvent` returns true for an event that nothing else should get. */
 export interface StreamPlugin {
   onRunStart(context: PluginContext): void;
   handleEvent(event: RunEvent, context: PluginContext): boolean;
-  /** However the run ended; answers which lists of conversations it has changed. */
+  /** Called when the run has ended in any way. Returns which lists of conversations must be read again. */
   onRunFinally(context: PluginContext): { refetchConversationsType: 'all' | 'active' };
 }
 
@@ -19,7 +19,10 @@ export function registerStreamPlugin(plugin: StreamPlugin): () => void {
   return () => void plugins.delete(plugin);
 }
 
-/** Whoever has taken part stays to the end, and whoever comes later joins in. */
+/**
+ * Starts the plugins for a run. Plugins that are registered later join it, and those that are removed stay until it
+ * ends.
+ */
 export function startPlugins(context: PluginContext) {
   const taking = new Set(plugins);
   for (const plugin of taking) guarded(() => plugin.onRunStart(context));
@@ -35,7 +38,7 @@ export function startPlugins(context: PluginContext) {
   };
 }
 
-/** A plug-in that fails takes no answer with it. */
+/** Logs an error of a plugin, so that it doesn't break the answer. */
 function guarded<Result>(work: () => Result): Result | undefined {
   try {
     return work();

@@ -3,7 +3,7 @@ import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/doc
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { isStrictlyInside } from '#renderer/shared/paths.ts';
 
-/** The service's ids of the documents that the tags stand for, as far as questions can cover them by now. */
+/** The service's ids of the tagged documents, without those that are not processed yet. */
 export function taggedDocuments(tags: readonly FileMeta[]): number[] {
   if (tags.length === 0) return [];
   const documents = pageStore.get(md5ToDocumentAtom);

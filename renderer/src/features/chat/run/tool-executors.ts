@@ -7,18 +7,18 @@ type ReportStatus = (status: 'running' | 'awaiting_user', reason?: string) => vo
 
 /** Runs the tools of one family on the user's machine. */
 export interface ToolExecutor {
-  /** What it offers at the moment; nothing while it can't be used. */
+  /** What the tools can do at the moment. Undefined if they can't be used. */
   capability(): Promise<Record<string, unknown> | undefined>;
   run(call: ToolCall, report: ReportStatus): Promise<ToolResult>;
-  /** Brings into view what a call asks the user. The chat asks by itself where this is absent. */
+  /** Shows the question that a call asks the user. Leave it out if the chat itself shows such questions. */
   showQuestion?(callId: string): void;
-  /** The conversation's run is over; `done` when the agent has done what it was asked for. */
+  /** Called when the run has ended. `done` is true if the agent has completed its work. */
   release(conversationId: string, done: boolean): void;
 }
 
 const executors = new Map<string, ToolExecutor>();
 
-/** The name is that of the family, with which the names of its tools begin. */
+/** Registers the tools whose names begin with this family name. */
 export function registerToolExecutor(name: string, executor: ToolExecutor): () => void {
   executors.set(name, executor);
   return () => {
@@ -44,13 +44,13 @@ export function showQuestion({ family, callId }: AwaitingCall): void {
   executors.get(family)?.showQuestion?.(callId);
 }
 
-/** The run waits for the result, so there is always one. */
+/** Runs a tool and always reports a result, because the service waits for one. */
 export async function runTool(call: ToolCall): Promise<void> {
   const path = `/core/tasks/${call.task_id}/tool-calls/${call.call_id}`;
   const report = (body: ToolCallReport) => rendererApiClient.post(path, body);
   let isOver = false;
   let reported: Promise<unknown> = Promise.resolve();
-  // In order, since the time limit of the service depends on the last status.
+  // Reported one after the other, because the service's time limit depends on the last status.
   const reportStatus: ReportStatus = (status, reason) => {
     if (!isOver) setAwaiting(call, status === 'awaiting_user');
     reported = reported

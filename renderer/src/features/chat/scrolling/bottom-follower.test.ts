@@ -48,7 +48,7 @@ const scrollTo = (offset: number) => {
   list.dispatchEvent(new Event('scroll'));
 };
 
-test('it glides after what is added, and jumps when it is left far behind', () => {
+test('it scrolls smoothly to new content, and jumps if that is far away', () => {
   follower.setActive(true);
   frame();
   expect(list.scrollTop).toBeCloseTo(90);
@@ -74,7 +74,7 @@ test.each([
       touch('touchmove', 15);
     },
   ],
-])('the reader’s own way up wins, by %s, until they come back to the end', (_means, goUp) => {
+])('scrolling up with %s stops following, until the user returns to the end', (_means, goUp) => {
   follower.setActive(true);
   scrollTo(400);
   goUp();
@@ -88,7 +88,7 @@ test.each([
   expect(jump).toBe(false);
 });
 
-test('a position that others change, a wheel downwards and a finger upwards let nothing go', () => {
+test('a position changed by code, or scrolling down, does not stop following', () => {
   follower.setActive(true);
   scrollTo(400);
   scrollTo(300);
@@ -97,7 +97,7 @@ test('a position that others change, a wheel downwards and a finger upwards let 
   expect(list.scrollTop).toBeCloseTo(336);
 });
 
-test('what was added last is reached, and then nothing moves the view any more', () => {
+test('it still scrolls to the last addition, and then stops', () => {
   follower.setActive(true);
   frame();
   follower.setActive(false);
@@ -110,14 +110,14 @@ test('what was added last is reached, and then nothing moves the view any more',
   expect(jump).toBe(true);
 });
 
-test('when nothing is added any more, the way to the end is one step', () => {
+test('scrollToBottom jumps to the end if nothing is being added', () => {
   scrollTo(100);
   expect(jump).toBe(true);
   follower.scrollToBottom();
   expect([distance(), jump]).toEqual([0, false]);
 });
 
-test('no way to the end is offered while only empty room lies below the view', () => {
+test('there is no button to jump to the end if only empty space is below the view', () => {
   list.innerHTML = '<article><p></p></article>';
   list.getBoundingClientRect = () => new DOMRect(0, 0, 400, VIEW);
   const end = list.querySelector('p') as HTMLElement;

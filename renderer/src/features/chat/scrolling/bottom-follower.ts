@@ -2,17 +2,17 @@ import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
 
 const BOTTOM_THRESHOLD = 24;
 const TOUCH_THRESHOLD = 4;
-/** Of the way that is left, in each frame. */
+/** The part of the remaining distance that is scrolled in each frame. */
 const STEP_FRACTION = 0.18;
 const SMALLEST_STEP = 1;
 const SETTLE_DISTANCE = 0.5;
-/** Beyond so many visible heights it jumps. */
+/** If the end is more than this many times the visible height away, the list jumps there. */
 const JUMP_FACTOR = 3;
 const KEYS_UPWARDS = ['PageUp', 'Home', 'ArrowUp'];
 
 /**
- * Keeps the newest of a growing list in view until its reader scrolls towards older things. Only what the reader does
- * lets go: the position alone can't tell who changed it.
+ * Keeps the end of a growing list in view until the user scrolls up. It listens for the wheel, keys, touches and the
+ * scroll bar, because the position alone doesn't tell who has changed it.
  */
 export class BottomFollower {
   readonly #list: HTMLElement;
@@ -21,7 +21,7 @@ export class BottomFollower {
   readonly #sizes = new ResizeObserver(() => this.#schedule());
   readonly #children = new MutationObserver(() => this.#watchChildren());
   #isActive = false;
-  /** Nothing is added any more, but the end is not reached yet. */
+  /** Whether it still scrolls to the end after the last addition. */
   #isArriving = false;
   #isFollowing = true;
   #isJumpNeeded = false;
@@ -29,7 +29,7 @@ export class BottomFollower {
   #lastOffset = 0;
   #lastTouch: number | undefined;
 
-  /** Tells whether the list needs a way back to its end. */
+  /** `onJumpChange` is called when a button to jump to the end should appear or disappear. */
   constructor(list: HTMLElement, onJumpChange: (isNeeded: boolean) => void) {
     this.#list = list;
     this.#onJumpChange = onJumpChange;
@@ -40,7 +40,7 @@ export class BottomFollower {
     this.#listen();
   }
 
-  /** While something is added to the list. */
+  /** Call this with true while the list is growing. */
   setActive(isActive: boolean): void {
     this.#isArriving = this.#isActive && !isActive;
     this.#isActive = isActive;
@@ -50,13 +50,13 @@ export class BottomFollower {
   scrollToBottom(): void {
     this.#isFollowing = true;
     if (!this.#isActive) this.#list.scrollTop = this.#list.scrollHeight;
-    // What comes into view may turn out longer than it was taken for.
+    // Keeps scrolling for a while, because elements that come into view may be higher than estimated.
     this.#isArriving = !this.#isActive;
     this.#schedule();
     this.#setJump(false);
   }
 
-  /** Begins with the top of the last child, and follows from there. */
+  /** Scrolls to the top of the last child, and follows the list from there. */
   showLastChild(): void {
     this.#isFollowing = true;
     const last = this.#list.lastElementChild;
@@ -75,16 +75,18 @@ export class BottomFollower {
     const { signal } = this.#listeners;
     const passive = { passive: true, signal };
     const list = this.#list;
-    list.addEventListener('wheel', ({ deltaY }) => deltaY < 0 && this.#letGo(), passive);
+    list.addEventListener('wheel', ({ deltaY }) => deltaY < 0 && this.#stopFollowing(), passive);
     list.addEventListener('touchstart', (event) => this.#noteTouch(event), passive);
     list.addEventListener('touchmove', (event) => this.#handleTouchMove(event), passive);
     list.addEventListener('scroll', () => this.#handleScroll(), passive);
-    list.addEventListener('keydown', (event) => isUpwards(event) && this.#letGo(), { signal });
-    list.addEventListener('pointerdown', (event) => this.#isOnScrollBar(event) && this.#letGo(), { signal });
+    list.addEventListener('keydown', (event) => isUpwards(event) && this.#stopFollowing(), { signal });
+    list.addEventListener('pointerdown', (event) => this.#isOnScrollBar(event) && this.#stopFollowing(), {
+      signal,
+    });
   }
 
   #watchChildren(): void {
-    // A child that is watched already is not watched twice.
+    // Observing the same child again has no effect.
     for (const child of this.#list.children) this.#sizes.observe(child);
     this.#schedule();
   }
@@ -96,7 +98,7 @@ export class BottomFollower {
   #handleTouchMove(event: TouchEvent): void {
     const y = event.touches[0]?.clientY;
     if (y !== undefined && this.#lastTouch !== undefined && y - this.#lastTouch > TOUCH_THRESHOLD) {
-      this.#letGo();
+      this.#stopFollowing();
     }
     this.#noteTouch(event);
   }
@@ -118,7 +120,7 @@ export class BottomFollower {
     );
   }
 
-  #letGo(): void {
+  #stopFollowing(): void {
     this.#isFollowing = false;
     this.#updateJump();
   }
@@ -152,7 +154,7 @@ export class BottomFollower {
     return scrollHeight - scrollTop - clientHeight;
   }
 
-  /** A reader's place is kept when something above it changes; a follower decides for itself where it stands. */
+  /** Lets the browser keep the position when content above changes, except while this class scrolls. */
   #updateAnchoring(): void {
     this.#list.style.overflowAnchor = this.#isMoving ? 'none' : 'auto';
   }
@@ -163,7 +165,7 @@ export class BottomFollower {
     this.#setJump(isNeeded);
   }
 
-  /** The last child may have room left below what it holds. */
+  /** Whether the content of the last child is in view. There may be empty space below it. */
   #isAllInView(): boolean {
     const end = this.#list.lastElementChild?.lastElementChild;
     return !!end && end.getBoundingClientRect().bottom <= this.#list.getBoundingClientRect().bottom;

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import styles from './jump-to-end.module.css';
 
-/** Shown over a conversation while its end is out of view. */
+/** The button to jump to the end, shown while the end is out of view. */
 export function JumpToEnd({ onClick }: { onClick(): void }) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   return (

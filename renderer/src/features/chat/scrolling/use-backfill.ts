@@ -1,20 +1,20 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 
-/** Fills the largest window. */
+/** Enough turns to fill a large window. */
 const FIRST_TURNS = 8;
-/** Few enough that nobody notices the frame that they take. */
+/** Few enough to be drawn without a noticeable delay. */
 const STEP = 4;
 const LONGEST_WAIT_MS = 300;
 
 /**
- * The first turn to draw. A list opens with its last turns; the older ones come above them bit by bit while there is
- * nothing else to do, and what the reader looks at stays where it is.
+ * Returns the index of the first turn to draw. Only the last turns are drawn at first, and earlier ones are added while
+ * the page is idle. The scroll position is adjusted, so that the visible content doesn't move.
  */
 export function useBackfill(count: number, containerRef: RefObject<HTMLElement | null>): number {
   const [first, setFirst] = useState(() => Math.max(0, count - FIRST_TURNS));
   const heightRef = useRef(0);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: after each step.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs after each step.
   useLayoutEffect(() => {
     const container = containerRef.current;
     if (!container) return;

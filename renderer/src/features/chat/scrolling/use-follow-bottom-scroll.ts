@@ -3,13 +3,13 @@ import { BottomFollower } from './bottom-follower.ts';
 
 interface FollowOptions {
   viewingChatId: string | null;
-  /** Whether an answer is awaited or comes in. */
+  /** Whether an answer is expected or being written. */
   isActive: boolean;
-  /** The question that is being answered; another one brings the view to its turn. */
+  /** The question that is being answered. A new one scrolls to its turn. */
   streamingUserMessage: object | undefined;
 }
 
-/** Keeps the newest of the message list in view; attach `containerRef` to what scrolls. */
+/** Keeps the end of the message list in view. Attach `containerRef` to the element that scrolls. */
 export function useFollowBottomScroll({ viewingChatId, isActive, streamingUserMessage }: FollowOptions) {
   const containerRef = useRef<HTMLDivElement>(null);
   const followerRef = useRef<BottomFollower>(undefined);

@@ -10,7 +10,7 @@ const pair = (...search_results: Citation[]): MessagePair => ({
 });
 const unanswered: MessagePair = { userMessage: { content: 'q' }, aiMessage: null };
 
-test('an answer may refer to all that was cited up to it, and unchanged turns keep their lists', () => {
+test('an answer gets all citations up to its turn, and unchanged turns keep the same arrays', () => {
   const accumulate = createAccumulation();
   const [first, second, third] = [pair(cite('1'), cite('2')), unanswered, pair(cite('3'))];
   const before = accumulate([first, second]);
@@ -23,7 +23,7 @@ test('an answer may refer to all that was cited up to it, and unchanged turns ke
   expect(latestCitations(accumulate([first, second]))).toBe(later[0]);
 });
 
-test('a changed citation changes the lists from its turn on', () => {
+test('a changed citation creates new arrays from its turn on', () => {
   const accumulate = createAccumulation();
   const before = accumulate([pair(cite('1')), pair(cite('2'))]);
   const lists = accumulate([pair(cite('1', 'y')), pair(cite('2'))]);

@@ -2,14 +2,14 @@ import { useMemo, useState } from 'react';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { MessagePair } from './message-pairs.ts';
 
-/** Of each pair the citations of the conversation up to its answer; nothing for a pair without one. */
+/** For each pair, the citations of the conversation up to its answer. Undefined for a pair without an answer. */
 type PairCitations = readonly (readonly Citation[] | undefined)[];
 
 const none: readonly Citation[] = [];
 
 /**
- * Answers may refer to what earlier ones cited. Pairs whose beginning has not changed keep the very lists that
- * they had, so that they need not be drawn again.
+ * Collects the citations for each answer, which may also refer to those of earlier answers. Unchanged pairs keep the
+ * same arrays, so that they aren't drawn again.
  */
 export function useAccumulatedSearchResults(pairs: readonly MessagePair[]): PairCitations {
   const [accumulate] = useState(createAccumulation);
@@ -33,12 +33,12 @@ export function createAccumulation() {
   };
 }
 
-/** Those that the conversation's next answer may refer to. */
+/** The citations that the next answer may refer to. */
 export function latestCitations(lists: PairCitations): readonly Citation[] {
   return lists.findLast((list) => list !== undefined) ?? none;
 }
 
-/** Differs whenever a pair's citations do. */
+/** A key that changes with the citations of a pair. */
 function searchResultsPairKey({ aiMessage }: Pick<MessagePair, 'aiMessage'>): string {
   if (!aiMessage) return 'user-only';
   const { search_results: citations = none } = aiMessage;

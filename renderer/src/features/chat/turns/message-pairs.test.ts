@@ -11,7 +11,7 @@ const answer = (content: string, more: Partial<Message> = {}): Message => ({
 const contentsOf = (messages: Message[]) =>
   pairMessages(messages).map(({ userMessage, aiMessage }) => [userMessage?.content, aiMessage?.content]);
 
-test('answers stand beside their questions, and without one only when they were scheduled', () => {
+test('answers are paired with their questions, and those without one are shown only if they were scheduled', () => {
   const scheduled = answer('daily', { scheduled_run: true });
   expect(contentsOf([user('a'), user('b'), answer('B'), answer('stray'), scheduled])).toEqual([
     ['a', undefined],
@@ -32,18 +32,18 @@ test.each([
   ['another answer', [user('q'), answer('B')], streaming('A'), 1],
   ['another question', [user('p'), answer('A')], streaming('A'), 1],
   ['a question about another passage', [{ ...user('q'), selected_content: 'x' }], streaming('A'), 1],
-])('a streamed turn stands in for its stored one, not for any other: %s', (_case, messages, pair, left) => {
+])('a streamed turn replaces only the same stored turn: %s', (_case, messages, pair, left) => {
   expect(dropDuplicateStreamingPair(pairMessages(messages), pair)).toHaveLength(left);
 });
 
-test('a streamed turn gives way when the conversation has gone on without it', () => {
+test('a streamed turn is not shown if the stored conversation has later turns', () => {
   const run = { storedBefore: 2, userMessage: { content: 'q' } };
   const messages = [user('q'), answer('A'), user('q'), answer('A')];
   expect(isOvertaken(messages, run)).toBe(false);
   expect(isOvertaken([...messages, answer('daily', { scheduled_run: true })], run)).toBe(true);
 });
 
-test('a reply to a question of the agent is the next thing that the user said', () => {
+test('the reply to a question of the agent is the user’s next message', () => {
   const asking = answer('Which?', { ask_user: { options: ['x'], accepts_text: true } });
   const pairs = pairMessages([user('a'), asking, user(' x '), answer('X'), user('b'), asking]);
   expect(askUserAnswers(pairs, undefined)).toEqual(['x', undefined, undefined]);

@@ -14,7 +14,9 @@ export interface StreamingPair {
   aiMessage: StreamingAnswer | null;
 }
 
-/** An answer without a question is shown only when the agent had it on its schedule. */
+/**
+ * Combines questions with their answers. An answer without a question is shown only if it comes from a scheduled run.
+ */
 export function pairMessages(messages: readonly Message[]): MessagePair[] {
   return messages.flatMap((message, i) => {
     const [previous, next] = [messages[i - 1], messages[i + 1]];
@@ -26,7 +28,7 @@ export function pairMessages(messages: readonly Message[]): MessagePair[] {
   });
 }
 
-/** Leaves out the last pair when it is what the streaming pair shows. */
+/** Removes the last pair if the streamed turn already shows it. */
 export function dropDuplicateStreamingPair(
   pairs: MessagePair[],
   streamingPair: StreamingPair | null,
@@ -47,7 +49,7 @@ function isSameQuestion(one: UserMessage, other: UserMessage): boolean {
   return one.content === other.content && (one.selected_content ?? null) === (other.selected_content ?? null);
 }
 
-/** What the user replied to the questions of the agent, by pair. */
+/** For each pair, the user's reply to the agent's question. */
 export function askUserAnswers(
   pairs: readonly MessagePair[],
   streamingQuestion: string | undefined,
@@ -59,7 +61,7 @@ export function askUserAnswers(
   });
 }
 
-/** Whether the conversation holds a later turn than the one that was streamed, which then stands in its place. */
+/** Whether the conversation contains turns after the streamed one. The stored messages are then shown instead. */
 export function isOvertaken(
   messages: readonly Message[],
   { storedBefore, userMessage }: { storedBefore: number; userMessage: UserMessage },

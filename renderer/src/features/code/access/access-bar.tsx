@@ -13,7 +13,7 @@ interface AccessBarProps {
   onChange(access: FolderAccess): void;
 }
 
-/** Says what holds the agent in its folder, and what it may reach beyond. */
+/** Shows whether the agent runs in a sandbox, and what it may read besides its folder. */
 export function AccessBar({ session: { sandboxed, access }, isBusy, onChange }: AccessBarProps) {
   const { t } = useTranslation('code');
   const [isOpen, setIsOpen] = useState(false);

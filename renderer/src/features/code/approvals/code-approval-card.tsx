@@ -21,11 +21,11 @@ interface CodeApprovalCardProps {
   approval: ApprovalEntry;
   sandboxed: boolean;
   onDecide(requestId: string, decision: ApprovalDecision): Promise<void>;
-  /** The buttons have gone while one of them had the focus. */
+  /** Called when the buttons disappear while one of them has the focus. */
   onFocusLost(): void;
 }
 
-/** Asks whether the agent may do something; once decided, a line that tells how. */
+/** A request for approval. Once it is decided, one line shows the decision. */
 export function CodeApprovalCard({ approval, ...props }: CodeApprovalCardProps) {
   const { decision } = approval;
   return decision ? (
@@ -63,7 +63,7 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
   const { t } = useTranslation('code', { keyPrefix: 'approval' });
   const isSettled = useIsSettled();
   const cardRef = useRef<HTMLFieldSetElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the card goes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only needed when the card disappears.
   useLayoutEffect(() => {
     const card = cardRef.current;
     return () => {
@@ -73,7 +73,7 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
   const [isAnswering, setIsAnswering] = useState(false);
   const { id, approvalKind, targets, patch, folder, hosts = [], sessionPatterns } = approval;
   const Icon = icons[approvalKind];
-  // Outside a sandbox each command could reach everything that the user can.
+  // Without a sandbox, only edits can be allowed for the session: a command could do anything that the user can.
   const offersSession = sandboxed || approvalKind === 'file_write';
 
   const decide = async (decision: ApprovalDecision) => {

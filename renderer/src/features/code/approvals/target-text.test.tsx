@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { TargetText } from './target-text.tsx';
 
-test('nothing of a command can be overlooked', async () => {
+test('invisible characters of a command are shown, and so are lines after a long gap', async () => {
   await openTestPage('en');
   const { container } = render(<TargetText text={`ls \u202Etac\u200B\n${'\n'.repeat(50)}rm -rf *\n`} />);
   expect(container.querySelector('code')?.textContent).toMatch(/^ls \\u\{202e\}tac\\u\{200b\}\n/);

@@ -5,7 +5,9 @@ import styles from './code-approval-card.module.css';
 
 const FIRST_LINES = 20;
 
-/** What the agent wants to run or open, so that nothing of it can be overlooked. */
+/**
+ * Shows what the agent wants to run or open. Invisible characters are written out, so that they can't hide anything.
+ */
 export function TargetText({ text }: { text: string }) {
   const { t } = useTranslation('chat', { keyPrefix: 'approval' });
   const [showsAll, setShowsAll] = useState(false);

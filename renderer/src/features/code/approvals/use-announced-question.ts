@@ -4,14 +4,14 @@ import { toast } from 'sonner';
 import { baseName } from '#renderer/shared/paths.ts';
 
 interface AnnouncedQuestion {
-  /** Of the request that waits for an answer. */
+  /** The id of the request that waits for an answer. */
   id: string | undefined;
   projectPath: string;
   isOnView: boolean;
   onShow?(): void;
 }
 
-/** Tells of the agent's question where its session is out of sight, and leads there. */
+/** Shows a notification for a waiting request if its session is not on view. */
 export function useAnnouncedQuestion({ id, projectPath, isOnView, onShow }: AnnouncedQuestion): void {
   const { t } = useTranslation(['code', 'browser']);
   const notify = useEffectEvent((key: string) => {

@@ -9,11 +9,11 @@ import styles from './changes.module.css';
 interface CommitFormProps {
   projectPath: string;
   status: GitStatus;
-  /** The repository is another one than before. */
+  /** Called after a commit or push, to read the status again. */
   onDone(): Promise<void>;
 }
 
-/** Commits all that has changed, and takes commits to where others find them. */
+/** Commits all changes, and pushes commits. */
 export function CommitForm({ projectPath, status, onDone }: CommitFormProps) {
   const { t } = useTranslation('code', { keyPrefix: 'git' });
   const [message, setMessage] = useState('');

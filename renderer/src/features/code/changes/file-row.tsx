@@ -6,14 +6,14 @@ interface FileRowProps {
   path: string;
   isOpen: boolean;
   onToggle(): void;
-  /** How it has changed, where that is known. */
+  /** Shows how the file has changed, if that is known. */
   state?: ReactNode;
-  /** Stands under the row while it is open. */
+  /** Shown under the row while it is open. */
   children: ReactNode;
   'data-ui'?: string;
 }
 
-/** A changed file; its name first, then the folder that it lies in. */
+/** A changed file, with its name before its folder. */
 export function FileRow({ path, isOpen, onToggle, state, children, ...rest }: FileRowProps) {
   const cut = path.lastIndexOf('/');
   const Chevron = isOpen ? ChevronDown : ChevronRight;

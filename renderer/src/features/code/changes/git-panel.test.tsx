@@ -29,7 +29,7 @@ beforeEach(async () => {
   api().gitStatus.mockResolvedValue(done(changed));
 });
 
-test('all is committed with a message, which stays where that fails', async () => {
+test('all changes are committed with the message, which stays in the field if that fails', async () => {
   render(show(''));
   expect((await commitButton()).disabled).toBe(true);
   const message = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Commit message' });
@@ -47,7 +47,7 @@ test('all is committed with a message, which stays where that fails', async () =
   expect(api().gitCommit.mock.calls).toEqual(Array(2).fill(['/projects/shop', 'Greet Mina']));
 });
 
-test('an open file shows its latest patch; what is told late of an earlier state is not taken for the latest', async () => {
+test('an open file shows its latest patch, and a late answer to an earlier call is ignored', async () => {
   const patch = (text: string) => done(`--- a/x\n+++ b/x\n@@ -0,0 +1 @@\n+${text}\n`);
   api().gitDiff.mockResolvedValueOnce(patch('Hello')).mockResolvedValueOnce(patch('Good morning'));
   const { rerender } = render(show(''));
@@ -73,7 +73,7 @@ test('an error is shown if the status can’t be read, and retrying reads it', a
   await commitButton();
 });
 
-test('a folder without a repository shows what it is given, until it gets one', async () => {
+test('a folder without a repository shows the children, until a repository is created', async () => {
   api().gitStatus.mockResolvedValueOnce(done({ ...changed, isRepo: false }));
   render(show(''));
   await screen.findByText('Changed in this session');
@@ -82,7 +82,7 @@ test('a folder without a repository shows what it is given, until it gets one', 
   expect(screen.queryByText('Changed in this session')).toBeNull();
 });
 
-test('where git is missing, no repository is offered', async () => {
+test('if git is missing, there is no button to create a repository', async () => {
   api().gitStatus.mockResolvedValue(done({ ...changed, isRepo: false, files: [], isGitMissing: true }));
   render(show(''));
   expect(await screen.findByText('Git is not installed.')).toBeTruthy();

@@ -15,13 +15,13 @@ import { useGitStatus } from './use-git-status.ts';
 
 interface GitPanelProps {
   projectPath: string;
-  /** The files may have changed whenever it does. */
+  /** The status is read again when this changes. */
   refreshKey: string;
-  /** What is shown of a folder without a repository. */
+  /** Shown if the folder has no repository. */
   children: ReactNode;
 }
 
-/** The branch, what has changed since its last commit, and the way to commit it. */
+/** Shows the branch and the changes since its last commit, with a form to commit them. */
 export function GitPanel({ projectPath, refreshKey, children }: GitPanelProps) {
   const { t } = useTranslation('code');
   const { status, error, refresh } = useGitStatus(projectPath, refreshKey);
@@ -120,10 +120,10 @@ function GitFiles({ projectPath, status }: { projectPath: string; status: GitSta
   );
 }
 
-/** Read anew with each status, as the file may have changed again. */
+/** Reads the patch again with each status, because the file may have changed again. */
 function GitPatch({ projectPath, file, status }: { projectPath: string; file: string; status: GitStatus }) {
   const [patch, setPatch] = useState('');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the status says when.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reads the patch again with each status.
   useEffect(() => {
     let isShown = true;
     void window.torvan.code.gitDiff(projectPath, file).then((answer) => {

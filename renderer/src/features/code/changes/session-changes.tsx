@@ -5,7 +5,7 @@ import { PatchView } from '../patch/patch-view.tsx';
 import styles from './changes.module.css';
 import { FileRow } from './file-row.tsx';
 
-/** What the agent has changed in its session, where no repository tells more. */
+/** The files that the agent has changed in this session. Shown if the folder has no repository. */
 export function SessionChanges({ files }: { files: readonly ChangedFile[] }) {
   const { t } = useTranslation('code', { keyPrefix: 'changes' });
   const [openPath, setOpenPath] = useState<string>();

@@ -18,16 +18,16 @@ interface CodeComposerProps {
   projectPath: string;
   isReady: boolean;
   isRunning: boolean;
-  /** Somebody came to say something new. */
+  /** Whether the field gets the focus when it appears. */
   autoFocus: boolean;
-  /** Answers whether the agent has received the text. */
+  /** Resolves to whether the agent has received the text. */
   onSend(text: string): Promise<boolean>;
   onStop(): void;
-  /** Stands under the field. */
+  /** Shown under the field. */
   children: ReactNode;
 }
 
-/** Where people say what they want of the agent. What was not sent is there again when they come back. */
+/** The field for prompts. Unsent text is kept for each folder. */
 export function CodeComposer({
   fieldRef,
   projectPath,
@@ -43,7 +43,7 @@ export function CodeComposer({
   useEffect(() => {
     void restoreDraft(projectPath).then((kept) => setText((typed) => typed || kept));
   }, [projectPath]);
-  // Who comes back goes on where they stopped.
+  // Puts the cursor at the end of the kept text.
   useLayoutEffect(() => fieldRef.current?.setSelectionRange(-1, -1), [fieldRef]);
   const canSend = isReady && text.trim() !== '';
 
@@ -55,7 +55,7 @@ export function CodeComposer({
     if (!canSend) return;
     change('');
     if (await onSend(text.trim())) return;
-    // Nobody has to type it again, nor loses what came after it.
+    // Restores the text that could not be sent, unless something else was typed meanwhile.
     setText((later) => later || text);
     if (draftOf(projectPath) === '') keepDraft(projectPath, text);
   };
@@ -75,7 +75,7 @@ export function CodeComposer({
           placeholder={t('placeholder')}
           rows={2}
           spellCheck={false}
-          // biome-ignore lint/a11y/noAutofocus: whoever opens a new session wants to write.
+          // biome-ignore lint/a11y/noAutofocus: a new session is opened to write a prompt.
           autoFocus={autoFocus}
           className={styles.field}
           value={text}

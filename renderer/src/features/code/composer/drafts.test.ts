@@ -5,7 +5,7 @@ import { draftOf, keepDraft, restoreDraft } from './drafts.ts';
 
 const stored = () => Object.values({ ...sessionStorage });
 
-test('what was typed is stored encrypted only, and is there after the page was loaded again', async () => {
+test('drafts are stored encrypted, and restored after the page was reloaded', async () => {
   publishTestBridge();
   const { sealText, unsealText } = window.torvan.auth;
   vi.mocked(sealText).mockImplementation(async (text) => ({ ok: true, data: `sealed ${btoa(text)}` }));
@@ -18,7 +18,7 @@ test('what was typed is stored encrypted only, and is there after the page was l
   vi.resetModules();
   const nextPage = await import('./drafts.ts');
   expect(await nextPage.restoreDraft('/shop')).toBe('Fix it');
-  // Whatever is typed meanwhile counts.
+  // A newer draft is not replaced by the stored one.
   keepDraft('/shop', '');
   await expect.poll(stored).toEqual([]);
   expect(await restoreDraft('/shop')).toBe('');

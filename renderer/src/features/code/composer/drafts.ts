@@ -1,7 +1,7 @@
-/** What was typed about each folder and not sent yet. It belongs to the window. */
+/** The unsent text for each folder. Each window has its own. */
 const drafts = new Map<string, string>();
 
-/** Folders whose draft has yet to be stored. */
+/** Folders whose draft is being stored. */
 const unstored = new Set<string>();
 
 const keyOf = (folder: string) => `torvan.code.draft:${folder}`;
@@ -10,7 +10,7 @@ export function draftOf(folder: string): string {
   return drafts.get(folder) ?? '';
 }
 
-/** What was typed before the page was loaded again. */
+/** The draft of a folder, also from before the page was reloaded. */
 export async function restoreDraft(folder: string): Promise<string> {
   const sealed = sessionStorage.getItem(keyOf(folder));
   if (sealed !== null && !drafts.has(folder)) {
@@ -27,7 +27,7 @@ export function keepDraft(folder: string, text: string): void {
   void store(folder);
 }
 
-/** Encrypted, because the browser writes it to the disk. */
+/** Stores the latest draft. It is encrypted, because the browser writes `sessionStorage` to the disk. */
 async function store(folder: string): Promise<void> {
   let text: string;
   do {
@@ -43,6 +43,6 @@ async function storeSealed(folder: string, text: string): Promise<void> {
   try {
     if (sealed.ok) sessionStorage.setItem(keyOf(folder), sealed.data);
   } catch {
-    // Too long to be kept. It is still in the field.
+    // The text is too long to be stored. It is still in the field.
   }
 }

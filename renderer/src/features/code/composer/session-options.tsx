@@ -7,7 +7,7 @@ interface SessionOptionsProps extends Pick<CodeViewState, 'session' | 'usage'> {
   onAutoApprove(isOn: boolean): void;
 }
 
-/** Under the composer: what is allowed without asking, and what the session has used. */
+/** The line under the composer, with the switch for automatic approval and the tokens that the session has used. */
 export function SessionOptions({ session, usage, onAutoApprove }: SessionOptionsProps) {
   const { t, i18n } = useTranslation('code');
   const counts = new Intl.NumberFormat(i18n.language);

@@ -15,15 +15,15 @@ interface FolderColumnProps extends FolderActions {
   selected: string | null;
   onSelect(folder: string): void;
   onRemove(folder: string): void;
-  /** Those of the selected folder. */
+  /** The sessions of the selected folder. */
   sessions: readonly SessionSummary[];
-  /** Null while a new one is open. */
+  /** Null while a new session is open. */
   sessionId: string | null;
   onOpenSession(sessionId: string | null): void;
   onCollapse(): void;
 }
 
-/** Where people have worked with the agent: their folders, and the sessions of the one that is open. */
+/** The recent folders, with the sessions of the one that is open. */
 export function FolderColumn({
   folders,
   selected,

@@ -1,4 +1,4 @@
 import { atom } from 'jotai';
 
-/** Chosen in the application's menu while the agent is on view, which opens it as soon as it can. */
+/** A folder chosen in the application's menu, which the view of the coding agent opens as soon as it can. */
 export const codeFolderToOpenAtom = atom<string | null>(null);

@@ -10,7 +10,7 @@ interface NoFolderProps extends FolderActions {
   headerRight: ReactNode;
 }
 
-/** Stands where the agent would work, until there is a folder to work in. */
+/** Shown in place of a session until a folder is opened. */
 export function NoFolder({ headerLeft, headerRight, onOpenFolder, onNewFolder }: NoFolderProps) {
   const { t } = useTranslation('code', { keyPrefix: 'folder' });
   return (

@@ -7,20 +7,17 @@ test.each([
   ['not JSON', []],
   ['{"a":1}', []],
   ['[1, "/x"]', ['/x']],
-])(
-  'of the list that was stored for all accounts, %s, the main process is asked once',
-  async (stored, folders) => {
-    publishTestBridge();
-    const recentFolders = vi.mocked(window.torvan.code.recentFolders);
-    recentFolders.mockResolvedValue({ ok: true, data: ['/own'] });
-    localStorage.setItem('torvan.code.recentFolders', stored);
-    expect(await loadRecentCodeFolders()).toEqual(['/own']);
-    await loadRecentCodeFolders();
-    expect(recentFolders.mock.calls).toEqual([[folders], [[]]]);
-  },
-);
+])('the former list for all accounts, %s, is sent to the main process once', async (stored, folders) => {
+  publishTestBridge();
+  const recentFolders = vi.mocked(window.torvan.code.recentFolders);
+  recentFolders.mockResolvedValue({ ok: true, data: ['/own'] });
+  localStorage.setItem('torvan.code.recentFolders', stored);
+  expect(await loadRecentCodeFolders()).toEqual(['/own']);
+  await loadRecentCodeFolders();
+  expect(recentFolders.mock.calls).toEqual([[folders], [[]]]);
+});
 
-test('the eleventh folder takes the place of the oldest, one of them comes to the front', () => {
+test('an eleventh folder replaces the oldest, and a known one moves to the front', () => {
   const ten = Array.from({ length: 10 }, (_, index) => `/${index}`);
   expect(addRecentCodeFolder(ten, '/new')).toEqual(['/new', ...ten.slice(0, 9)]);
   expect(addRecentCodeFolder(ten, '/9')).toEqual(['/9', ...ten.slice(0, 9)]);

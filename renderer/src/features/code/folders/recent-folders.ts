@@ -1,10 +1,10 @@
 import { readLocally } from '#renderer/shared/keep-locally.ts';
 
-/** Where earlier versions kept the list, for all accounts. */
+/** The key under which earlier versions stored one list for all accounts. */
 const FORMER_KEY = 'torvan.code.recentFolders';
 const MOST = 10;
 
-/** The folders in which the signed-in user worked with the agent, the latest first. */
+/** The folders in which the signed-in user has used the agent, the latest first. */
 export async function loadRecentCodeFolders(): Promise<string[]> {
   const folders = await window.torvan.code.recentFolders(formerFolders());
   if (!folders.ok) return [];

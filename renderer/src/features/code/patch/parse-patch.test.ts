@@ -4,7 +4,7 @@ import { parsePatch } from './parse-patch.ts';
 const told = (patch: string) =>
   parsePatch(patch).map(({ kind, number = '', text }) => `${kind} ${number} ${text}`);
 
-test('lines have the numbers of the text that they belong to; signs in a text are no headers', () => {
+test('removed lines have old line numbers and others new ones, and lines that look like headers are kept', () => {
   const patch = [
     'diff --git a/a.sql b/a.sql',
     'index 1..2 100644',
@@ -32,7 +32,7 @@ test('lines have the numbers of the text that they belong to; signs in a text ar
   ]);
 });
 
-test('the files of a patch for several are told by name, and one without text says so', () => {
+test('a patch for several files has their names, and a binary file is mentioned', () => {
   const file = (name: string) => `--- a/${name}\n+++ b/${name}\n@@ -1 +1 @@\n-a\n+b\n`;
   expect(told(`diff --git a/x b/x\n${file('x')}diff --git a/y b/y\n${file('y')}`)).toEqual([
     'gap  x',

@@ -1,6 +1,6 @@
 export interface PatchLine {
   kind: 'same' | 'added' | 'removed' | 'gap';
-  /** Of the old text for what was removed, of the new one for everything else. */
+  /** The line number: in the old text for removed lines, in the new text for all others. */
   number?: number;
   text: string;
 }
@@ -8,12 +8,17 @@ export interface PatchLine {
 const HUNK = /^@@ -(\d+)(?:,(\d+))? \+(\d+)(?:,(\d+))? @@/;
 const FILE = /^\+\+\+ (?:b\/)?(.+?)(?:\t.*)?$/;
 
-/** The lines of a unified patch. Between two places of a file there is a gap, and over each of several files its name. */
+/**
+ * Parses a unified patch. Adds a gap between separate places in a file, and the file's name if there are several files.
+ */
 export function parsePatch(patch: string): PatchLine[] {
   const lines: PatchLine[] = [];
   const names: PatchLine[] = [];
   let [old, now] = [0, 0];
-  /** What the hunk still holds of each text: only that tells its lines from the headers after it. */
+  /**
+   * How many lines of each text are left in the hunk. Without these counts, a removed line that begins with "--" would
+   * look like a header.
+   */
   let [oldLeft, nowLeft] = [0, 0];
   for (const line of patch.split('\n')) {
     const text = line.slice(1);

@@ -3,18 +3,18 @@ import { useTranslation } from 'react-i18next';
 import { type PatchLine, parsePatch } from './parse-patch.ts';
 import styles from './patch-view.module.css';
 
-/** More are drawn only when somebody wants to see them. */
+/** Longer patches are drawn in full only on demand. */
 const FIRST_LINES = 1000;
 
 const signs: Record<PatchLine['kind'], string> = { same: '', added: '+', removed: '−', gap: '' };
 
 interface PatchViewProps {
   patch: string;
-  /** Stands over the lines. Without it they take the whole width of what they stand in. */
+  /** Shown above the lines. Without a title the patch fills the width of its container. */
   title?: string;
 }
 
-/** What a patch changes, line by line. */
+/** Shows a patch line by line. */
 export function PatchView({ patch, title }: PatchViewProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'approval' });
   const [showsAll, setShowsAll] = useState(false);

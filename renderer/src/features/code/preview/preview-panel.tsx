@@ -7,7 +7,7 @@ import { normalizePreviewUrl, splitPreviewKey, withPreviewKey } from '#shared/co
 import styles from './preview-panel.module.css';
 import { type Destination, PreviewScreen } from './preview-screen.tsx';
 
-/** What the agent wants to be seen; the number tells two requests for the same address apart. */
+/** A page that the agent asks to show. The number distinguishes two requests for the same address. */
 export interface PreviewRequest {
   url: string;
   seq: number;
@@ -15,12 +15,12 @@ export interface PreviewRequest {
 
 interface PreviewPanelProps {
   projectPath: string;
-  /** The page is loaded again whenever it changes. */
+  /** The page is reloaded when this changes. */
   reloadKey: number;
   request: PreviewRequest | undefined;
 }
 
-/** The page that comes out of the work, and a field to go to another one of this computer. */
+/** Shows a page of the folder or of a local server, with a field for its address. */
 export function PreviewPanel({ projectPath, reloadKey, request }: PreviewPanelProps) {
   const { t } = useTranslation(['code', 'viewers']);
   const [typed, setTyped] = useState('');
@@ -33,7 +33,7 @@ export function PreviewPanel({ projectPath, reloadKey, request }: PreviewPanelPr
     async (text: string) => {
       latestCall.current++;
       const call = latestCall.current;
-      // The pages of the folder itself have an address once somebody wants to see them.
+      // Starts the server for the folder's pages if it isn't running yet.
       const own = await window.torvan.code.previewStatic(projectPath);
       if (call !== latestCall.current) return;
       const { address: base, key } = splitPreviewKey(own.ok ? own.data : '');
@@ -46,7 +46,7 @@ export function PreviewPanel({ projectPath, reloadKey, request }: PreviewPanelPr
     },
     [projectPath, t],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each request; at first the folder's own page.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each request, and first for the folder's start page.
   useEffect(() => void goTo(request?.url ?? ''), [request]);
 
   const handleNavigation = useCallback((url: string) => {

@@ -3,22 +3,22 @@ import { canShowPages, isPageMissing, listenTo, type WebView } from '#renderer/s
 import { PREVIEW_PARTITION } from '#shared/code/preview-address.ts';
 import styles from './preview-panel.module.css';
 
-/** An address to go to; the same one may be asked for again. */
+/** An address to open. A new object opens it again, even if the address is the same. */
 export interface Destination {
   readonly url: string;
-  /** The same with what opens it. */
+  /** The same address with the key that the folder's server asks for. */
   readonly address: string;
 }
 
 interface PreviewScreenProps extends ComponentProps<'div'> {
   destination: Destination;
-  /** The page is loaded again whenever it changes. */
+  /** The page is reloaded when this changes. */
   reloadKey: number;
   onNavigate(url: string): void;
   onFailure(description: string): void;
 }
 
-/** A page of this computer. Windows that show no pages of others offer it to the browser. */
+/** Shows a local page. Where web views are not available, it shows a link to open the page in the browser. */
 export function PreviewScreen({ destination, reloadKey, onNavigate, onFailure }: PreviewScreenProps) {
   const viewRef = useRef<WebView>(null);
   const isReady = useRef(false);
@@ -45,7 +45,7 @@ export function PreviewScreen({ destination, reloadKey, onNavigate, onFailure }:
   useEffect(() => {
     if (viewRef.current) viewRef.current.src = destination.address;
   }, [destination]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reloads the page when the key changes.
   useEffect(() => {
     if (isReady.current) viewRef.current?.reload();
   }, [reloadKey]);
@@ -63,7 +63,7 @@ export function PreviewScreen({ destination, reloadKey, onNavigate, onFailure }:
     <webview
       ref={viewRef as never}
       partition={PREVIEW_PARTITION}
-      // Lets the main process open new windows of the page in its place. React would omit `true`.
+      // Needed so that the main process can open the page's new windows in the same view. React would omit `true`.
       allowpopups={'true' as never}
       className={styles.page}
     />

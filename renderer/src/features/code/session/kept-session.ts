@@ -1,4 +1,4 @@
-/** What was open in a folder, for a page that is loaded anew. Another window begins afresh. */
+/** Stores the open session of each folder, so that a reloaded page opens it again. Each window has its own. */
 const keyOf = (folder: string) => `torvan.code.session:${folder}`;
 
 export function keepSession(folder: string, sessionId: string | null): void {

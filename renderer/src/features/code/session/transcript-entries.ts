@@ -1,7 +1,7 @@
 import type { ApprovalDecision, ApprovalKind, TranscriptItem } from '#shared/code/events.ts';
 
 interface Entry {
-  /** Of its own within the view. */
+  /** Unique within the view. */
   readonly id: string;
 }
 
@@ -19,12 +19,12 @@ export interface ApprovalEntry extends Entry {
   readonly targets: readonly string[];
   readonly sessionPatterns: readonly string[];
   readonly patch?: string;
-  /** In which a command runs. */
+  /** The folder in which the command runs. */
   readonly folder?: string;
   readonly hosts?: readonly string[];
-  /** Absent while it waits. */
+  /** Undefined while the request waits. */
   readonly decision?: ApprovalDecision;
-  /** It was allowed without asking. */
+  /** Whether it was approved automatically. */
   readonly auto?: boolean;
 }
 
@@ -40,7 +40,7 @@ export interface TextEntry extends Entry {
   readonly text: string;
 }
 
-/** What the transcript shows, one after the other. */
+/** An entry of the transcript. */
 export type TranscriptEntry = TextEntry | ToolEntry | ApprovalEntry | NoticeEntry;
 
 export function isWaiting(entry: TranscriptEntry): entry is ApprovalEntry {

@@ -21,12 +21,12 @@ export type TurnPhase = 'waiting' | 'thinking' | 'writing' | 'tool_input' | 'too
 export interface CodeViewState {
   readonly status: 'idle' | 'starting' | 'ready' | 'running' | 'error';
   readonly phase: TurnPhase;
-  /** Since when the turn runs. */
+  /** When the turn began. */
   readonly since: number;
-  /** While the call of the model is tried again. */
+  /** Set while a failed call of the model is being repeated. */
   readonly retry: { readonly attempt: number; readonly error: string } | null;
   readonly items: readonly TranscriptEntry[];
-  /** Counts how often the items were replaced as a whole. */
+  /** Changes when all items are replaced. */
   readonly edition: number;
   readonly session: CodeSessionInfo | null;
   readonly error: string | null;
@@ -91,14 +91,17 @@ function running(state: CodeViewState, since: number): CodeViewState {
 }
 
 function start(state: CodeViewState, session: CodeSessionInfo): CodeViewState {
-  // What has come before may be the end of what the window showed until now.
+  // After a restart of the same session, its entries stay.
   const isSame = session.sessionId !== null && session.sessionId === state.session?.sessionId;
   const { items, usage, changedFiles } = isSame ? state : initialState;
   const started: CodeViewState = { ...state, status: 'ready', session, items, usage, changedFiles };
   return session.runningSince === null ? started : running(started, session.runningSince);
 }
 
-/** The history knows nothing of requests that wait, nor perhaps of a prompt that was sent while it was read. */
+/**
+ * Keeps waiting requests, which the history doesn't contain, and a running turn that this page has shown from its
+ * prompt on.
+ */
 function withHistory(state: CodeViewState, history: readonly TranscriptItem[]): TranscriptEntry[] {
   const entries = entriesOfHistory(history);
   const prompt = state.items.findLastIndex(({ id }) => id.startsWith('u-'));
@@ -114,7 +117,7 @@ function follow(state: CodeViewState, event: CodeAgentEvent, id: string, at: num
   const { items } = state;
   switch (event.type) {
     case 'step_started':
-      // What went on in the background may begin a turn by itself when it ends.
+      // When a background command ends, the agent starts a turn by itself.
       return state.status === 'ready' ? running(state, at) : { ...state, phase: 'waiting', retry: null };
     case 'message_delta':
       return write(state, { id, kind: 'assistant', text: event.text }, 'writing');
@@ -169,7 +172,7 @@ function follow(state: CodeViewState, event: CodeAgentEvent, id: string, at: num
   }
 }
 
-/** Texts come in pieces: what goes on is added to the piece before. */
+/** Appends a piece of text to the last entry if it continues that, and otherwise adds an entry. */
 function write(
   state: CodeViewState,
   piece: Extract<TranscriptEntry, { text: string }>,
@@ -205,7 +208,7 @@ function decide(
   requestId: string,
   decision: ApprovalDecision,
 ): readonly TranscriptEntry[] {
-  // The first answer counts: what the agent reports of it may be narrower.
+  // Keeps the user's own decision: the agent may report "once" where the user chose "for the session".
   return change(items, requestId, (entry) => (isWaiting(entry) ? { ...entry, decision } : entry));
 }
 
@@ -213,19 +216,19 @@ function isOpenTool(entry: TranscriptEntry): entry is ToolEntry {
   return entry.kind === 'tool' && (entry.status === 'preparing' || entry.status === 'running');
 }
 
-/** Nothing goes on, and nothing can be allowed, once the turn is over. */
+/** Marks unfinished tool calls as failed and waiting requests as refused, because the turn is over. */
 function endWithTurn(entry: TranscriptEntry): TranscriptEntry {
   if (isOpenTool(entry)) return { ...entry, status: 'failed' };
   return isWaiting(entry) ? { ...entry, decision: 'reject' } : entry;
 }
 
-/** In its place if it is there already, else at the end. */
+/** Replaces the entry with the same id, or adds it at the end. */
 function put(items: readonly TranscriptEntry[], entry: TranscriptEntry): readonly TranscriptEntry[] {
   const changed = change(items, entry.id, () => entry);
   return changed === items ? [...items, entry] : changed;
 }
 
-/** Searched from the end, where it mostly is. */
+/** Updates the entry with this id. It searches from the end, because recent entries change most. */
 function change(
   items: readonly TranscriptEntry[],
   id: string,

@@ -6,7 +6,7 @@ import type { CodeModel, FolderAccess } from '#shared/ipc/namespaces/code.ts';
 import { isWaiting } from './transcript-entries.ts';
 import { initialState, transcriptReducer } from './transcript-reducer.ts';
 
-/** The title of a session comes a while after its first turn. */
+/** The agent server needs a while to find a title after the first turn. */
 const TITLE_DELAY_MS = 4000;
 
 let lastLocalId = 0;
@@ -18,15 +18,15 @@ function nextLocalId(prefix: 'u' | 'e'): string {
 
 interface CodeSessionOptions {
   projectPath: string;
-  /** The one to go on with; none for a new one. */
+  /** The session to continue. Null for a new one. */
   sessionId: string | null;
-  /** The list of sessions may have changed. */
+  /** Called when the list of sessions may have changed. */
   onSessionsChanged(sessionId: string | null): void;
   onPreviewRequested(url: string): void;
   onTurnEnded(): void;
 }
 
-/** One session of the agent in one folder. It starts once there is a folder, and is followed until its view goes. */
+/** Starts a session of the agent in a folder, and follows it until the component is unmounted. */
 export function useCodeSession(options: CodeSessionOptions) {
   const { projectPath } = options;
   const [state, dispatch] = useReducer(transcriptReducer, initialState);
@@ -40,12 +40,12 @@ export function useCodeSession(options: CodeSessionOptions) {
     sessionId: options.sessionId,
     hasStarted: false,
     isShown: false,
-    /** The page came in the middle of a turn, whose beginning only the history knows. */
+    /** Whether the page was opened during a turn, so that the beginning of that turn must be read from the history. */
     needsHistory: false,
     titleTimer: undefined as ReturnType<typeof setTimeout> | undefined,
   }));
 
-  const tellOfSessions = useCallback(() => {
+  const reportSessions = useCallback(() => {
     if (own.isShown) latest.current.options.onSessionsChanged(own.sessionId);
   }, [own]);
   const handleEvent = useCallback(
@@ -75,9 +75,9 @@ export function useCodeSession(options: CodeSessionOptions) {
       own.sessionId = session.sessionId;
       own.needsHistory = session.runningSince !== null;
       dispatch({ type: 'started', session });
-      // A session that is at work stays with its model.
+      // While a turn runs, the session keeps its model.
       setModel(session.model);
-      tellOfSessions();
+      reportSessions();
       if (session.sessionId === null) return;
       await loadHistory();
       if (session.runningSince !== null) {
@@ -86,7 +86,7 @@ export function useCodeSession(options: CodeSessionOptions) {
       }
       await loadChangedFiles();
     },
-    [projectPath, own, tellOfSessions, handleEvent, loadHistory, loadChangedFiles],
+    [projectPath, own, reportSessions, handleEvent, loadHistory, loadChangedFiles],
   );
 
   useEffect(() => {
@@ -102,16 +102,16 @@ export function useCodeSession(options: CodeSessionOptions) {
       own.needsHistory = false;
       void loadChangedFiles();
       latest.current.options.onTurnEnded();
-      tellOfSessions();
+      reportSessions();
       clearTimeout(own.titleTimer);
-      own.titleTimer = setTimeout(tellOfSessions, TITLE_DELAY_MS);
+      own.titleTimer = setTimeout(reportSessions, TITLE_DELAY_MS);
     });
     return () => {
       own.isShown = false;
       clearTimeout(own.titleTimer);
       stop();
     };
-  }, [own, handleEvent, loadHistory, loadChangedFiles, tellOfSessions]);
+  }, [own, handleEvent, loadHistory, loadChangedFiles, reportSessions]);
 
   const loadModels = useCallback(async () => {
     dispatch({ type: 'starting' });
@@ -143,7 +143,7 @@ export function useCodeSession(options: CodeSessionOptions) {
     model,
     respond,
 
-    /** Also with another model, and after a failure. */
+    /** Starts the session again, with another model or after an error. */
     restart(wantedModel = model): void {
       setModel(wantedModel);
       void (models.length === 0 ? loadModels() : start(wantedModel, own.sessionId));
@@ -151,7 +151,7 @@ export function useCodeSession(options: CodeSessionOptions) {
 
     startAnew: () => void start(model, null),
 
-    /** Whether the agent has received it. */
+    /** Resolves to whether the agent has received the text. */
     async send(text: string): Promise<boolean> {
       dispatch({ type: 'prompt_sent', id: nextLocalId('u'), text, at: Date.now() });
       const sent = await window.torvan.code.sendPrompt(text);
@@ -162,7 +162,7 @@ export function useCodeSession(options: CodeSessionOptions) {
       if (sent.data !== own.sessionId) {
         own.sessionId = sent.data;
         dispatch({ type: 'session_assigned', sessionId: sent.data });
-        tellOfSessions();
+        reportSessions();
       }
       return true;
     },

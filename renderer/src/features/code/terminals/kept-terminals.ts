@@ -1,4 +1,7 @@
-/** The terminals of each folder outlast the view that shows them, so that the next one can take them up. */
+/**
+ * Where the ids of each folder's terminals are stored: the shells keep running when the view is closed, and the next
+ * view shows them again.
+ */
 const KEY = 'torvan.code.terminals';
 
 interface KeptTerminals {

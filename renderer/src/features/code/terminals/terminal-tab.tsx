@@ -11,15 +11,15 @@ const ESCAPE_WAITS_MS = 500;
 
 interface TerminalTabProps {
   projectPath: string;
-  /** A terminal that the view before has left. */
+  /** The id of a running terminal from an earlier view. */
   leftId?: string;
   isActive: boolean;
-  /** Asked when the tab goes: otherwise the shell goes on, for the next view of the folder. */
+  /** Called when the tab is removed. If it returns false, the shell keeps running for the next view of the folder. */
   isClosed(): boolean;
   onExit(): void;
 }
 
-/** One of the user's shells in the folder. */
+/** One of the user's terminals in the folder. */
 export function TerminalTab({ projectPath, leftId, isActive, isClosed, onExit }: TerminalTabProps) {
   const elementRef = useRef<HTMLDivElement>(null);
   const shownRef = useRef<ReturnType<typeof showTerminal>>(undefined);
@@ -28,14 +28,14 @@ export function TerminalTab({ projectPath, leftId, isActive, isClosed, onExit }:
     onExitRef.current = onExit;
   });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a terminal stays in the folder in which it began.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a terminal stays in the folder in which it was opened.
   useEffect(() => {
     if (!elementRef.current) return;
     const shown = showTerminal(elementRef.current, projectPath, leftId, () => onExitRef.current());
     shownRef.current = shown;
     return () => shown.dispose(isClosed());
   }, []);
-  // Whoever opens another session wants to write to the agent, not into a shell that was there before.
+  // A terminal from an earlier view doesn't take the focus at first: users who open a session want to write a prompt.
   const takesFocus = useRef(leftId === undefined);
   useEffect(() => {
     if (isActive) shownRef.current?.activate(takesFocus.current);
@@ -59,7 +59,7 @@ function showTerminal(
     theme: { background: '#1e1e1e', foreground: '#e5e5e5' },
     linkHandler: {
       activate: (_event, address) => void openExternalLink(address),
-      // The text of a link may name another address.
+      // Shows the real address, because the text of a link may name another one.
       hover: (_event, address) => {
         element.title = address;
       },
@@ -79,7 +79,7 @@ function showTerminal(
   const api = window.torvan.code;
 
   const adjustSize = () => {
-    // A hidden one has no size.
+    // A hidden element has no size to fit.
     if (element.clientWidth === 0 || element.clientHeight === 0) return;
     fitting.fit();
     if (id !== undefined) void api.terminalResize(id, terminal.cols, terminal.rows);
@@ -89,12 +89,12 @@ function showTerminal(
     keepTerminal(projectPath, id);
     for (const piece of early ?? []) if (piece.id === id) terminal.write(piece.data);
     early = null;
-    // Also tells that somebody shows a terminal that was left.
+    // Also tells the main process that the terminal is shown again, which sends its latest output.
     void api.terminalResize(id, terminal.cols, terminal.rows);
     adjustSize();
   };
   const open = async () => {
-    // A page under development shows and closes everything once before it stays.
+    // In development, React mounts each component twice. This keeps the first one from opening a terminal.
     await Promise.resolve();
     if (isGone) return;
     if (leftId !== undefined) {
@@ -112,7 +112,7 @@ function showTerminal(
   const stops = [
     api.setListener('terminalData', (piece) => {
       if (id === undefined) early?.push(piece);
-      // No more comes until this has been shown.
+      // The main process sends no more output until this promise resolves.
       else if (piece.id === id) return write(piece.data);
     }),
     api.setListener('terminalExit', (exit) => {
@@ -146,7 +146,10 @@ function showTerminal(
   };
 }
 
-/** Outside macOS the keys that copy and paste are those of programs in the terminal, too. */
+/**
+ * Decides which keys the terminal handles. On systems other than macOS, Ctrl+C copies if text is selected, and Ctrl+V
+ * pastes.
+ */
 function isForTerminal(terminal: Terminal) {
   const isLeaving = leavesByKeys(terminal);
   return (event: KeyboardEvent): boolean => {
@@ -159,8 +162,9 @@ function isForTerminal(terminal: Terminal) {
 }
 
 /**
- * Escape and then Tab lead out of the terminal, unless a program has the whole screen. Until it is known what follows,
- * Escape waits: a shell would take it for the beginning of another key.
+ * Lets keyboard users leave the terminal with Escape and then Tab, unless a full-screen program is running. Escape is
+ * therefore sent only after the next key or a short wait: with a Tab right after it, the shell would read both as one
+ * key.
  */
 function leavesByKeys(terminal: Terminal): (key: string) => boolean {
   let waiting: ReturnType<typeof setTimeout> | undefined;

@@ -6,7 +6,7 @@ import styles from './steps.module.css';
 
 export type Activity = Pick<CodeViewState, 'phase' | 'retry' | 'since'>;
 
-/** What the running turn is at, and for how long it has been running. */
+/** Shows what the running turn is doing, and for how long it has been running. */
 export function ActivityLine({ phase, retry, since, isWaiting }: Activity & { isWaiting: boolean }) {
   const { t } = useTranslation('code', { keyPrefix: 'activity' });
   const elapsed = useElapsedSeconds(since);

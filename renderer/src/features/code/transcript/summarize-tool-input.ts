@@ -1,4 +1,4 @@
-/** What says most about a call, the most telling first. */
+/** The properties that describe a call best, in order of preference. */
 const TELLING = [
   'command',
   'filePath',
@@ -12,7 +12,7 @@ const TELLING = [
   'prompt',
 ];
 
-/** One line on what a tool was called with; places in the folder are told from there. */
+/** Describes the input of a tool in one line. Paths are shown relative to the folder. */
 export function summarizeToolInput(input: unknown, folder: string): string {
   if (typeof input === 'string') return oneLine(input);
   if (typeof input !== 'object' || input === null) return '';
@@ -20,7 +20,7 @@ export function summarizeToolInput(input: unknown, folder: string): string {
   const said = TELLING.map((key) => values[key]).filter(
     (value): value is string => typeof value === 'string' && value !== '',
   );
-  // What is sought, and where.
+  // For a search, the pattern and the place.
   const shown =
     typeof values.pattern === 'string' ? [values.pattern, values.path ?? values.include] : said.slice(0, 1);
   const texts = shown

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import styles from './steps.module.css';
 
-/** What the agent considers: open while it does, until somebody decides otherwise. */
+/** Shows the agent's reasoning: open while it is being written, unless the user has opened or closed it. */
 export function ThinkingBlock({ text, isLive }: { text: string; isLive: boolean }) {
   const { t } = useTranslation('code', { keyPrefix: 'thinking' });
   const textRef = useRef<HTMLParagraphElement>(null);
@@ -11,7 +11,7 @@ export function ThinkingBlock({ text, isLive }: { text: string; isLive: boolean 
   const isOpen = choice ?? isLive;
   const Chevron = isOpen ? ChevronDown : ChevronRight;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each word.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls with each new word.
   useLayoutEffect(() => {
     if (isLive && textRef.current) textRef.current.scrollTop = textRef.current.scrollHeight;
   }, [text, isLive, isOpen]);

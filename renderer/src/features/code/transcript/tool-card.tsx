@@ -4,7 +4,7 @@ import type { ToolEntry } from '../session/transcript-entries.ts';
 import styles from './steps.module.css';
 import { summarizeToolInput } from './summarize-tool-input.ts';
 
-/** What the agent does with a tool, in one line, and what came of it. */
+/** Shows a tool call in one line, and its output on demand. */
 export function ToolCard({ tool, projectPath }: { tool: ToolEntry; projectPath: string }) {
   const { t } = useTranslation('code', { keyPrefix: 'tool' });
   const [isOpen, setIsOpen] = useState(false);

@@ -17,17 +17,17 @@ interface Surroundings {
   projectPath: string;
   sandboxed: boolean;
   onDecide(requestId: string, decision: ApprovalDecision): Promise<void>;
-  /** What had the focus has gone. */
+  /** Called when the element with the focus was removed. */
   onFocusLost(): void;
 }
 
 interface TranscriptProps extends Surroundings {
   items: readonly TranscriptEntry[];
-  /** What the running turn is at. */
+  /** What the running turn is doing. */
   activity: Activity | undefined;
 }
 
-/** What was said and done in a session. It opens at its end, and stays there until its reader goes elsewhere. */
+/** The messages and tool calls of a session. Scrolls along with new ones until the user scrolls up. */
 export function Transcript({ items, activity, ...surroundings }: TranscriptProps) {
   const listRef = useRef<HTMLDivElement>(null);
   const followerRef = useRef<BottomFollower>(undefined);
@@ -45,7 +45,7 @@ export function Transcript({ items, activity, ...surroundings }: TranscriptProps
   }, []);
   useLayoutEffect(() => followerRef.current?.setActive(isRunning), [isRunning]);
   const lastPrompt = items.findLast(({ kind }) => kind === 'user');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks wants to see what comes of it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new prompt scrolls to the end.
   useLayoutEffect(() => followerRef.current?.scrollToBottom(), [lastPrompt]);
 
   return (
@@ -76,7 +76,7 @@ export function Transcript({ items, activity, ...surroundings }: TranscriptProps
 
 interface EntryGroupProps extends Surroundings {
   entries: readonly TranscriptEntry[];
-  /** What the turn is at that goes on at the end of the group. */
+  /** What the running turn is doing, if its latest entry is in this group. */
   livePhase: Activity['phase'] | undefined;
 }
 

@@ -7,7 +7,7 @@ const value = {
   text: 'to the\nend',
 };
 
-test('wherever a response breaks off, what has come of it can be read', () => {
+test('a response that is cut off at any position can be parsed up to there', () => {
   const text = JSON.stringify(value).replace('é', '\\u00e9');
   expect(parseBeginning(text)).toEqual(value);
   for (let length = 1; length < text.length; length++) {

@@ -1,13 +1,13 @@
 const TOKEN = /"(?:[^"\\]|\\.)*("?)|[[\]{},:]|[^\s"[\]{},:]+/gs;
 
 /**
- * Reads JSON of which only the beginning has come: lists, objects and texts as far as they go, but no half numbers.
- * Gives nothing where it is no JSON.
+ * Parses JSON that may be cut off at the end. A text that is cut off is kept up to there, an incomplete number is left
+ * out. Returns undefined if it isn't JSON.
  */
 export function parseBeginning(text: string): unknown {
   const open: string[] = [];
   let isKeyNext = false;
-  /** Behind the last value that is there as a whole. */
+  /** The index after the last complete value. */
   let end = 0;
   let cut: string | undefined;
   for (const { 0: token, 1: quote, index } of text.matchAll(TOKEN)) {

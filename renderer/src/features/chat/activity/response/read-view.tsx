@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { ReadResponse } from '#shared/service-api/tool-responses.ts';
 import styles from './tool-response.module.css';
 
-/** The lines of a document that were read. */
+/** Shows the lines of a document that a tool has read. */
 export function ReadView({ path, start, end, more, text, isWhole }: ReadResponse & { isWhole: boolean }) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity.viewer' });
   return (

@@ -11,12 +11,12 @@ import styles from './tool-response.module.css';
 import { ValueView } from './value-view.tsx';
 
 interface ResponseTextProps extends StoredResponse {
-  /** What has come of it. */
+  /** The part that has been loaded so far. */
   text: string;
   isWhole: boolean;
 }
 
-/** A response in words, or as the service keeps it. */
+/** Shows a response in readable form or as raw text. */
 export function ResponseText({ text, isWhole, length, truncated }: ResponseTextProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity' });
   const [view, setView] = useState('readable');
@@ -62,5 +62,5 @@ export function ResponseText({ text, isWhole, length, truncated }: ResponseTextP
   );
 }
 
-/** From here on nobody reads all of it. */
+/** The length in characters from which a note says that the response is large. */
 const LARGE = 2000;

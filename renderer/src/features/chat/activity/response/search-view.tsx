@@ -4,7 +4,7 @@ import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.t
 import type { SearchResponse } from '#shared/service-api/tool-responses.ts';
 import styles from './tool-response.module.css';
 
-/** What was searched for, where and how, and what was found. */
+/** Shows what a tool has searched for, and the documents that it has found. */
 export function SearchView({ queries, target, condition, documents, matched, paths }: SearchResponse) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity.viewer' });
   return (

@@ -7,7 +7,7 @@ import { ResponseText } from './response-text.tsx';
 import styles from './tool-response.module.css';
 import { useStoredResponse } from './use-stored-response.ts';
 
-/** What a tool answered, read from the service as far as somebody wants to see it. */
+/** Shows the response of a tool, which is loaded in parts on demand. */
 export function ToolResponse(response: StoredResponse) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity.response' });
   const { text, hasMore, isLoading, hasFailed, loadMore } = useStoredResponse(response);

@@ -3,10 +3,10 @@ import { useMemo } from 'react';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import type { ResponsePiece, StoredResponse } from '#shared/service-api/conversations.ts';
 
-/** A call that goes on may answer anew. */
+/** Contains the length, because the response of a running call may still grow. */
 export const responseKey = ({ id, length }: StoredResponse) => ['tool-response', id, length] as const;
 
-/** The beginning of a stored response, which grows by a piece each time. */
+/** Loads a stored response part by part. */
 export function useStoredResponse(response: StoredResponse) {
   const { id, length } = response;
   const { data, isFetching, isError, refetch, hasNextPage, fetchNextPage } = useInfiniteQuery({
@@ -20,7 +20,7 @@ export function useStoredResponse(response: StoredResponse) {
   });
   const text = useMemo(() => data && join(data.pages), [data]);
   return {
-    /** Nothing before the first piece has come. */
+    /** Undefined until the first part has been loaded. */
     text,
     hasMore: hasNextPage,
     isLoading: isFetching,

@@ -8,7 +8,7 @@ import { ValueView } from './value-view.tsx';
 
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }));
 
-test('a response of any form is opened as far as somebody wants to see it', async () => {
+test('a response of any form is shown in parts, which open on demand', async () => {
   await openTestPage('en');
   const rows = Array.from({ length: 70 }, (_, i) => ({ part: `F-${i}`, price: i }));
   const note = `It says ${'so much '.repeat(100)}in the end.`;

@@ -4,15 +4,15 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import styles from './tool-response.module.css';
 
-/** So many members of a list or an object are shown at first, and as many more each time. */
+/** How many members of a list or object are shown at first, and added with each click. */
 const MEMBERS = 50;
-/** Tells what a closed member holds. */
+/** The length of the summary beside a closed member. */
 const SUMMARY_LENGTH = 200;
 const MAX_DEPTH = 5;
-/** Longer texts may not fit into their line, so they open. */
+/** Longer texts can be opened, because they may not fit in their line. */
 const LINE_LENGTH = 20;
 
-/** Any response, whose parts open one by one. */
+/** Shows a response of any form as a tree. */
 export function ValueView({ value, isLarge }: { value: unknown; isLarge: boolean }) {
   const { t } = useTranslation('chat', { keyPrefix: 'activity.viewer' });
   return (
@@ -81,7 +81,7 @@ function isComposite(value: unknown): value is object {
   return typeof value === 'object' && value !== null;
 }
 
-/** The beginning of what it holds, without going through all of it. */
+/** Returns the first texts in a value, without going through all of it. */
 function summarize(value: unknown): string {
   let summary = '';
   for (const text of textsIn(value)) {

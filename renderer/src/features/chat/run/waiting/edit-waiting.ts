@@ -6,10 +6,10 @@ import type { WaitingQuestion } from './waiting-questions.ts';
 
 const composer = composers.chatWindow;
 
-/** The waiting question that is in the composer, and what was being written there before. */
+/** The waiting question that is being edited, and the text that was in the field before. */
 export const editedWaitingAtom = atom<{ id: string; aside: ComposerContent } | null>(null);
 
-/** Takes a waiting question back into the composer. It keeps its place in line. */
+/** Moves a waiting question to the question field to edit it. It keeps its place in the queue. */
 export function editWaiting({ id, document, question }: WaitingQuestion): void {
   stopEditing();
   pageStore.set(editedWaitingAtom, { id, aside: composer.takeOut() });
@@ -26,7 +26,7 @@ export function editWaiting({ id, document, question }: WaitingQuestion): void {
   composer.requestFocusAtEnd();
 }
 
-/** What was being written before comes back. */
+/** Ends editing and restores the text that was in the field before. */
 export function stopEditing(): void {
   const edited = pageStore.get(editedWaitingAtom);
   if (!edited) return;

@@ -15,24 +15,24 @@ const records = {
   fromText: JSON.parse as (text: string) => Questions,
 };
 
-/** What waits in a project, as it was last written. */
+/** The waiting questions of a project, as they were last stored. */
 interface Kept {
   keeper: RecordKeeper<Questions>;
   questions: Questions;
 }
 
-/** Those of a project that was left are still sent by this page. */
+/** Includes projects that were closed, because this page still sends their questions. */
 const projects = new Map<number, Kept>();
 
-/** Whether something that waits is yet to reach the disk. */
+/** Whether a waiting question has not been stored yet. */
 export const isStoringAtom = atom(false);
 
-/** Resolves once the disk holds what waits, or it is known that it can't. */
+/** Resolves when the waiting questions have been stored, or when that has failed. */
 export async function waitingStored(): Promise<void> {
   await Promise.allSettled([...projects.values()].map(({ keeper }) => keeper.written()));
 }
 
-/** Keeps waiting questions for the account, through the end of the page, and takes over those of pages that ended. */
+/** Stores the waiting questions, so that they outlast the page, and takes over those of closed pages. */
 export function keepWaiting(): () => void {
   const write = () => {
     const byProject = Map.groupBy(pageStore.get(waitingQuestionsAtom), ({ projectId }) => projectId);
@@ -62,7 +62,7 @@ export function keepWaiting(): () => void {
   };
   takeOver();
   const stops = [pageStore.sub(waitingQuestionsAtom, write), pageStore.sub(projectIdAtom, takeOver)];
-  // Another window of the project may have been closed.
+  // Another window may have been closed, whose questions this page takes over.
   window.addEventListener('focus', takeOver);
   return () => {
     window.removeEventListener('focus', takeOver);

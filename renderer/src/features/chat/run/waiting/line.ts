@@ -4,8 +4,8 @@ import { holdsQuestion } from '../holds-question.ts';
 import { waitingIn } from './waiting-questions.ts';
 
 /**
- * Whether waiting questions have to go on waiting although nothing is being answered: the agent has asked something
- * back, to which the next message is the reply, or a question before them did not get through.
+ * Whether waiting questions must keep waiting although no answer is running. This is so if the agent has asked the user
+ * something, because the next message counts as the reply, or if an earlier question could not be sent.
  */
 export function isLineHeld(runId: string): boolean {
   const run = getRun(runId);

@@ -5,13 +5,13 @@ import { chatSubmissionService } from '../chat-submission-service.ts';
 import { conversationTasksAtom } from '../conversation-tasks.ts';
 import { updateWaiting, type WaitingQuestion } from './waiting-questions.ts';
 
-/** Only words and documents can be added to a question that is being answered. */
+/** A running answer can take only text and documents, so other questions must wait until it has ended. */
 export function canSendNow({ runId, question }: WaitingQuestion): boolean {
   const hasMore = question.images.length > 0 || question.selected_content !== undefined;
   return !hasMore || !chatSubmissionService.isBusy(runId);
 }
 
-/** Puts a waiting question into the running answer; where there is none it is asked at once. */
+/** Adds a waiting question to the running answer, or asks it at once if there is none. */
 export async function sendNow(waiting: WaitingQuestion): Promise<void> {
   const { id, runId, question } = waiting;
   if (!chatSubmissionService.isBusy(runId)) {

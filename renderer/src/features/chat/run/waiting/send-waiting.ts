@@ -13,10 +13,10 @@ import { removeWaiting, updateWaiting, waitingIn, waitingQuestionsAtom } from '.
 
 const TRY_AGAIN_MS = 5000;
 
-/** A question that ended so is sent again by itself. */
+/** After these errors a waiting question is sent again automatically. */
 const passingErrors: readonly AnswerError[] = ['network', 'signed_out', 'busy'];
 
-/** Sends waiting questions, one after the other in each conversation, also in those that nobody looks at. */
+/** Sends the waiting questions of all conversations, one at a time in each. */
 export function sendWaiting(): () => void {
   const left = new AbortController();
   const atWork = new Set<string>();
@@ -46,7 +46,7 @@ export function sendWaiting(): () => void {
   };
 }
 
-/** What the service works on, or has taken into an answer, waits no longer. */
+/** Removes questions that the service has started to answer or has added to an answer. */
 function forgetAnswered(runId: string): void {
   const { taskId, request, aiMessage } = getRun(runId) ?? {};
   const additions = aiMessage?.additions ?? [];
@@ -72,13 +72,13 @@ async function sendNext(runId: string, signal: AbortSignal): Promise<void> {
   if (run && sent) {
     const { errorType } = run.aiMessage;
     if (!sent.isAsked && errorType && passingErrors.includes(errorType)) {
-      // It shows among the waiting ones again.
+      // Shows it in the list of waiting questions again.
       clearRun(runId);
       throw new Error(`The question was not sent: ${errorType}`);
     }
     removeWaiting(sent.id);
   }
-  // This page knows only what it has seen to its end.
+  // If this page has not followed the last answer to its end, it must read the conversation first.
   const isFollowed = run && !run.aiMessage.errorType && !chatSubmissionService.isBusy(runId);
   if (isBegun && !isFollowed) await catchUp(runId, signal);
   const messages = knownMessages(runId);
@@ -92,7 +92,7 @@ async function sendNext(runId: string, signal: AbortSignal): Promise<void> {
   chatSubmissionService.send(next);
 }
 
-/** Waits for what the service still answers, and reads what it has answered. */
+/** Waits for a running answer, then reads the conversation. */
 async function catchUp(conversationId: string, signal: AbortSignal): Promise<void> {
   try {
     const task = await getActiveTask(conversationId);
@@ -102,7 +102,7 @@ async function catchUp(conversationId: string, signal: AbortSignal): Promise<voi
     }
     await refetchConversation(conversationId);
   } catch (error) {
-    // Whoever deletes a conversation deletes what waits for it.
+    // The conversation was deleted, so its waiting questions are deleted too.
     if (!(error instanceof APIError) || error.status !== 404) throw error;
     removeWaiting(...waitingIn(conversationId).map(({ id }) => id));
   }

@@ -3,33 +3,33 @@ import type { InputDocument } from '#renderer/features/composer/composer.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { type Question, viewedRunAtom, viewedRunIdAtom } from '../chat-runs.ts';
 
-/** A question that the service does not have yet, most often because it answers another one. */
+/** A question that has not reached the service yet, usually because another one is being answered. */
 export interface WaitingQuestion {
-  /** Also its id at the service, which takes each question only once. */
+  /** Also the question's id at the service, which accepts each id only once. */
   readonly id: string;
   readonly projectId: number;
-  /** Of the run that it waits for: a conversation, or one that is yet to begin. */
+  /** The id of its conversation, or of a new one that has not been created yet. */
   readonly runId: string;
   readonly question: Question;
-  /** As it was typed. */
+  /** The question as it was typed, to edit it. */
   readonly document: InputDocument;
-  /** "pending": on its way into the running answer; "failed": it could not go there. */
+  /** "pending": being added to the running answer. "failed": it could not be added. */
   readonly state: 'queued' | 'pending' | 'failed';
   /**
-   * The number of messages that its conversation held when it was sent. Until the service has answered, it may be
-   * among those that came later.
+   * The number of messages in the conversation when the question was sent. If there was no confirmation, it may be
+   * among the later messages.
    */
   readonly sentAfter?: number;
-  /** It went out at once. The conversation shows what becomes of it. */
+  /** Whether it was sent without waiting. The conversation then shows its status. */
   readonly isAsked?: boolean;
 }
 
-/** In the order in which they are sent. */
+/** All waiting questions, in the order in which they are sent. */
 export const waitingQuestionsAtom = atom<readonly WaitingQuestion[]>([]);
 
 const askedIdAtom = atom((get) => get(viewedRunAtom)?.request.question_id);
 
-/** Those on view. The one that is being asked shows in the conversation. */
+/** The waiting questions of the conversation on view, without the one being asked, which the conversation shows. */
 export const viewedWaitingAtom = atom((get) => {
   const runId = get(viewedRunIdAtom);
   const askedId = get(askedIdAtom);
@@ -56,7 +56,7 @@ export function removeWaiting(...ids: readonly (string | undefined)[]): void {
   pageStore.set(waitingQuestionsAtom, (questions) => questions.filter((each) => !isRemoved(each)));
 }
 
-/** What waited for a conversation to begin is a part of it from now on. */
+/** Moves the questions of a new conversation to its final id. */
 export function moveWaiting(fromRunId: string, runId: string): void {
   for (const { id } of waitingIn(fromRunId)) updateWaiting(id, { runId });
 }
