@@ -1,6 +1,6 @@
 import { Parser } from 'htmlparser2';
 
-/** The elements that get ids, by which revisions and comparisons find them. */
+/** The elements that get ids. Revisions and comparisons find them by these. */
 const stamped = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'li', 'pre', 'hr', 'table']);
 const attribute = /\sdata-nid(\s*=\s*("[^"]*"|'[^']*'|[^\s>]*))?/i;
 

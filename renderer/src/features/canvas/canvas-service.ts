@@ -8,8 +8,9 @@ export interface CanvasEventResult {
   canvasId?: number;
   /** The text to revise is no longer in the canvas. */
   outOfRange?: boolean;
-  /** Set while the revised canvas is loaded from the service. `syncPromise` rejects if that fails. */
+  /** Set if the agent has replaced the text and the canvas has to be loaded from the service. */
   serverSyncRevisionMode?: string;
+  /** Resolves when the revised canvas is loaded from the service, and rejects if that fails. */
   syncPromise?: Promise<unknown>;
 }
 

@@ -3,13 +3,13 @@ import { draftTitle } from './draft-title.ts';
 import { type Letter, readLetter } from './letter.ts';
 
 /** Requests for a text to work on in a canvas, rather than for a file. */
-const drafting =
+const draftRequest =
   /(초안(을|도)?( ?잡아| ?작성해| ?써)?|작성해|써) ?(줘|주세요|줄래요?|주실래요)?[.!?\s]*$|(작성해|써) ?(줘|주세요)(?=[,.!] )|^((can|could) you |please )*(write|draft|compose)( me| up)?\b/i;
 const namesFile =
   /엑셀|스프레드시트|워드|pdf|csv|파일|(?<!\p{L})표[로를]|차트|그래프|\b(excel|spreadsheet|table|file|chart)\b/iu;
 
 /** Names of kinds of text, which say nothing about the subject. */
-const genres =
+const textKinds =
   /(안내문|공지문?|보고서|이?메일|편지|제안서|요약문|설명문|문서|글)(으로|로|을|를|의)?(?!\p{L})|\b(an? |the )?(new )?(letter|e-?mail|notice|memo|report|summary|proposal|document|article|text|draft|page)s?\b/giu;
 
 export interface AskedDraft {
@@ -24,12 +24,12 @@ export interface AskedDraft {
 /** Returns the draft that a question asks for, or undefined if it asks for none. */
 export function askedDraft(question: string): AskedDraft | undefined {
   const text = question.trim();
-  if (!drafting.test(text) || namesFile.test(text)) return undefined;
-  const subject = text.replace(drafting, '').trim();
+  if (!draftRequest.test(text) || namesFile.test(text)) return undefined;
+  const subject = text.replace(draftRequest, '').trim();
   const letter = readLetter(subject);
   return {
     title: draftTitle(subject),
-    about: subject.replace(genres, ' ').trim(),
+    about: subject.replace(textKinds, ' ').trim(),
     letter,
     opening: letter ? undefined : orderedStatement(subject),
   };

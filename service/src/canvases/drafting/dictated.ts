@@ -1,14 +1,14 @@
 /** Before these words, "that" points at a part of a text and begins no statement: "add that clause about pets". */
-const part =
+const textPart =
   /^(clause|rule|section|part|one|bit|line|paragraph|sentence|passage|table|list|heading|text|information|stuff)\b(?! (is|are|was|were|will|can|must|may|has|have)\b)/i;
 
 /** How a statement begins. A verb right after "that" describes the text instead: "a letter that ends the lease". */
-const subject =
+const statementStart =
   /^(the|an?|our|my|your|their|his|her|its|we|I|you|they|he|she|it|there|this|these|all|every\w*|each|no|nobody|nothing|any\w*|on|in|at|from|as|if|because|\p{Lu}[\p{L}\d]+|\d+|[\p{L}-]+( [\p{L}-]+){0,3} (is|are|was|were|will|can|cannot|must|may|should|has|have|had|does|do|needs?|costs?))\b/u;
 
 const writing = '(?:추가|넣|덧붙|적|써|쓰|명시|밝혀|언급|남겨)';
 /** The endings of reported statements in Korean, and those of the same statements on their own. */
-const handedOn = [
+const reportedEndings = [
   [/다(?:고|는)$/, '다'],
   [/이라(?:고|는)$/, '이다'],
   [/라(?:고|는)$/, '다'],
@@ -24,7 +24,7 @@ export function dictatedStatement(order: string): string | undefined {
   if (quoted) return quoted;
   const [, said = ''] =
     /^(?:add|include|insert|append|mention|write|note|say|state)(?: \w+)? that (.+)$/i.exec(text) ?? [];
-  if (said) return part.test(said) ? undefined : asSentence(said);
+  if (said) return textPart.test(said) ? undefined : asSentence(said);
   const [, statement = ''] =
     new RegExp(`^(.+(?:다|라)고) ?(?:좀 |도 )?${writing}\\S*( ?(?:줘|주세요|주십시오|줄래요?))?$`).exec(
       text,
@@ -33,7 +33,7 @@ export function dictatedStatement(order: string): string | undefined {
       `^(.+(?:다|라)는) (?:내용|점|것|사실|문장|말|문구)(?:을|를|도)? ?${writing}\\S*( ?(?:줘|주세요|주십시오|줄래요?))?$`,
     ).exec(text) ??
     [];
-  // An order that names a sentence or a part to write differently dictates no new statement.
+  // An order to rewrite a certain sentence or part dictates no new statement.
   return /[은는이가에도] /.test(statement) && !/(문장|문단|부분|제목|이걸|이거|이것)[을를]? /.test(statement)
     ? koreanStatement(statement)
     : undefined;
@@ -45,7 +45,7 @@ export function orderedStatement(order: string): string | undefined {
   const [, said = ''] =
     /\b(?:that|saying(?: that)?|to say(?: that)?|(?:telling|informing) [\p{L} ]+? that) (.+)$/iu.exec(text) ??
     [];
-  if (said) return subject.test(said) ? asSentence(said) : undefined;
+  if (said) return statementStart.test(said) ? asSentence(said) : undefined;
   const [, statement = ''] =
     /^(.+(?:다|라)는)(?: 내용의?| 것을 알리는)? [^\s]+$/.exec(text) ??
     /^(.+(?:다|라)고) (?:알리는|알려 주는|하는|말하는|전하는)(?: 내용의?)? [^\s]+$/.exec(text) ??
@@ -54,7 +54,7 @@ export function orderedStatement(order: string): string | undefined {
 }
 
 function koreanStatement(handed: string): string | undefined {
-  const [pattern, ending = ''] = handedOn.find(([pattern]) => pattern.test(handed)) ?? [];
+  const [pattern, ending = ''] = reportedEndings.find(([pattern]) => pattern.test(handed)) ?? [];
   return pattern && asSentence(handed.replace(pattern, ending));
 }
 

@@ -28,7 +28,8 @@ test.each([
   ['write customer instead of client', { kind: 'replace', from: 'client', to: 'customer' }],
   ['Change this to "The meeting is off."', { kind: 'replace', to: 'The meeting is off.' }],
   ['Delete this paragraph', { kind: 'delete' }],
-  // If the text doesn't contain these words, nothing is deleted. Otherwise the whole place would be.
+  // "The last sentence" is taken as a wording in the text. It must not count as the whole place, which would be
+  // deleted.
   ['take out the last sentence', { kind: 'replace', from: 'the last sentence', to: '' }],
   ['remove the word basically', { kind: 'replace', from: 'basically', to: '' }],
   ['Can you make it shorter?', { kind: 'shorten' }],

@@ -17,9 +17,10 @@ export type Revision =
   | { kind: 'write'; text: string };
 
 /** Requests for information, which change nothing. */
-const telling = /(알려|설명|보여|찾아|말해|가르쳐|답해)\S* ?(줘|주세요|주실래요|줄래요?)?[.!?\s]*$/;
+const informationRequest =
+  /(알려|설명|보여|찾아|말해|가르쳐|답해)\S* ?(줘|주세요|주실래요|줄래요?)?[.!?\s]*$/;
 /** Orders in the form of a question. */
-const asking = /줄래|줄 수|주실|될까|^(can|could|would|will) you\b/i;
+const orderAsQuestion = /줄래|줄 수|주실|될까|^(can|could|would|will) you\b/i;
 const koreanOrder = /(줘|주세요|주십시오|줄래요?|주실래요|해라|하자|바꿔|고쳐|지워|빼|줄여)[.!~\s]*$/;
 const englishOrder =
   /^(add|append|bold|capitali[sz]e|change|condense|convert|correct|cut|delete|drop|edit|erase|expand|extend|fix|format|give|improve|insert|make|merge|move|polish|put|remove|rename|reorder|rephrase|replace|revise|reword|rewrite|shorten|simplify|sort|split|summari[sz]e|swap|translate|trim|turn|use|write)\b/i;
@@ -46,8 +47,8 @@ export function readRevision(request: string): Revision | 'unknown' | undefined 
     .trim()
     .replace(/^((can|could|would) you |please )+/i, '')
     .replace(/[\s.!?~]+$/, '');
-  const isQuestion = /\?\s*$/.test(request) && !asking.test(request);
-  if (isQuestion || telling.test(text)) return undefined;
+  const isQuestion = /\?\s*$/.test(request) && !orderAsQuestion.test(request);
+  if (isQuestion || informationRequest.test(text)) return undefined;
   const dictated = dictatedStatement(text);
   if (dictated) return { kind: 'write', text: dictated };
   const isKorean = /\p{Script=Hangul}/u.test(text.replace(/['"‘“「『].*?['"’”」』]/g, ''));
@@ -92,12 +93,12 @@ function readKorean(text: string): Revision | undefined {
   if (deleted) return deletion(deleted[1], place.ko);
 
   const [, added = ''] = /^(.+?) ?(?:추가|덧붙|보태|넣어|더해)\S*$/.exec(said) ?? [];
-  const words = added.split(' ').filter((word) => !beside.test(word));
+  const words = added.split(' ').filter((word) => !locationWords.test(word));
   return addition(words.join(' ').replace(/([을를도]|까지)$/, ''));
 }
 
 /** Words that say where to add something or where to find it, and are no part of the subject. */
-const beside =
+const locationWords =
   /^((여기|아래|뒤|끝|이 부분|문서|자료)(에|에서|에는|의)?|있는|나오는|나온|찾아서?|(내용|설명|정보)(을|를|도)?|대해서?|대한|관해서?|관한)$/;
 
 function readEnglish(text: string): Revision | undefined {

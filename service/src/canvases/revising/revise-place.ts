@@ -140,7 +140,7 @@ function makeHeading(canvas: CanvasDocument, place: Place, text?: string): Hindr
   return undefined;
 }
 
-/** The level of the nearest heading above, but below that of the title. */
+/** The level of the nearest heading above, or one level lower if that is the title. */
 function levelAt(canvas: CanvasDocument, block: ChildNode): string {
   const name = canvas.headingAbove(block)?.name ?? 'h2';
   return name === 'h1' ? 'h2' : name;

@@ -124,7 +124,7 @@ function flatten(doc: Node) {
   return { text: parts.join(''), positionAt };
 }
 
-/** If the length changes, converts each character alone, as `positionAt` does: neighbours can change the result. */
+/** If lower case changes the length, each character is converted by itself, so that `positionAt` can count them. */
 function toLowerCase(text: string): string {
   const lower = text.toLowerCase();
   return lower.length === text.length ? lower : Array.from(text, (each) => each.toLowerCase()).join('');

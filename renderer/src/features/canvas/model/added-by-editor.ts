@@ -11,7 +11,7 @@ export function fixedTables(doc: Node): Node {
   return fix ? fix.doc : doc;
 }
 
-/** Leaves out the empty paragraphs that editors add at the end. Those with an id from the service stay. */
+/** Leaves out the empty paragraphs that editors add at the end, but not those with an id from the service. */
 export function withoutTrailingParagraphs(doc: Node): readonly Node[] {
   const { children } = doc;
   const last = children.findLastIndex(

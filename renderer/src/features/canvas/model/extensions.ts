@@ -13,10 +13,7 @@ import { pastedContent } from './pasted-content.ts';
 import { tableClipboardStyle } from './table-clipboard.ts';
 import { canvasTable, canvasTableCell, canvasTableHeader, canvasTableRow } from './table-nodes.ts';
 
-/**
- * Everything that a canvas can contain. If several extensions handle the same key, the first one in this list is asked
- * first.
- */
+/** Everything that a canvas can contain. The order matters: the first extension that handles a key gets it. */
 export const canvasExtensions: Extensions = [
   StarterKit.configure({
     codeBlock: { enableTabIndentation: true, tabSize: 2 },

@@ -174,7 +174,7 @@ function inlineStyle(cell: HTMLElement): string {
   return cell.getAttribute(HIDDEN_STYLE) ?? cell.getAttribute('style') ?? '';
 }
 
-/** In small letters, the editor would set the style through the browser, which rewrites borders and colours. */
+/** An attribute called "style" would be set through the browser, which rewrites borders and colours. */
 function asWritten(style: string): Record<string, string> {
   return { STYLE: style };
 }

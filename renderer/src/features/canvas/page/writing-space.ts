@@ -5,10 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 /** The distance between the caret and the lower edge of the view, where a panel may cover the text. */
 const ROOM_BELOW_CARET = { top: 0, right: 0, bottom: 160, left: 0 };
 
-/**
- * Scrolls before the caret reaches the lower edge, moves it to the end on a click below the text, and leaves the text
- * on Escape.
- */
+/** Keeps room below the caret, moves it to the end of the text on a click below that, and leaves the text on Escape. */
 export const writingSpace = Extension.create({
   name: 'writingSpace',
   addProseMirrorPlugins: () => [
@@ -25,10 +22,10 @@ export const writingSpace = Extension.create({
     }),
   ],
   addKeyboardShortcuts: () => ({
-    // Tab does something else within the text. After Escape, it moves to the controls around the text.
+    // Tab indents text, so Escape leaves the text first. After that, Tab moves to the controls around it.
     Escape({ editor: { view } }) {
       view.dom.blur();
-      // Tab starts from the element that was clicked or focused last, so that has to be the text.
+      // Tab starts from the element that was clicked or focused last. Focusing the text again makes it that element.
       view.dom.focus({ preventScroll: true });
       view.dom.blur();
       return true;

@@ -19,7 +19,7 @@ export type SelectionTargetResult = ({ status: 'ok' } & RevisionSelection) | { s
 
 type TableStep = CanvasSelectionTarget | Exclude<Failure, 'empty_selection'> | 'not_table';
 
-/** Describes the selection by the ids of its blocks, by which the service finds it in its own copy. */
+/** Describes the selection by block ids, with which the service finds it in its own copy. */
 export function resolveSelectionTargets({ state: { doc, selection } }: Editor): SelectionTargetResult {
   if (selection.empty) return { status: 'empty_selection' };
   const { from, to } = selection;

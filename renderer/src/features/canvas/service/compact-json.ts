@@ -1,7 +1,7 @@
 /** Splits HTML into its pictures and blocks. */
 const PARTS = /(<img [^>]*>)|(?=<(?:p|h[1-6]|li|pre|tr)[ >])/;
 
-/** JSON for records that hold similar HTML texts: what these have in common is written once. */
+/** JSON for records that contain similar HTML texts. Parts that occur several times are stored once. */
 export function toCompactJson(record: unknown): string {
   const parts = new Map<string, number>();
   const numberOf = (part: string) => {

@@ -81,6 +81,8 @@ export interface CanvasService extends CanvasEvents {
   /** Stores a version. Resolves to false if that failed. */
   snapshotCanvasVersion(canvas: Canvas): Promise<boolean>;
   restoreVersion(restore: OwnCanvas & { version: number; expectedVersion: number }): Promise<void>;
-  /** Ends the editor of the canvas, or of the active one if there is no id. */
+  /**
+   * Ends the editor of a canvas and deletes its unsaved text. Without an id, ends the active one and keeps its text.
+   */
   clearCanvas(canvas?: Canvas): void;
 }

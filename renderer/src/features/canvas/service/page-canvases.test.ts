@@ -22,12 +22,12 @@ let gate: Promise<void>;
 /** Resolves when unsaved text is stored on the disk. */
 let disk: Promise<void>;
 /** The unsaved text of the last page. */
-let leftBehind: UnsavedText | null;
+let unsavedText: UnsavedText | null;
 /** The unsaved text of another window that was closed at the same time. */
-let alsoLeftBehind: UnsavedText | null;
+let otherUnsavedText: UnsavedText | null;
 let agentsVersions: Set<number>;
 /** The canvas belongs to another account than the one that is signed in. */
-let isOthers: boolean;
+let isOfOtherAccount: boolean;
 let isDiskSilent: boolean;
 
 const html = () => htmlOf(stored.content);
@@ -53,10 +53,10 @@ beforeEach(async () => {
   stored = new StoredCanvas(readDocument(canvasSchema, '<p>one</p><p>two</p>'));
   gate = Promise.resolve();
   disk = Promise.resolve();
-  leftBehind = null;
-  alsoLeftBehind = null;
+  unsavedText = null;
+  otherUnsavedText = null;
   agentsVersions = new Set();
-  isOthers = false;
+  isOfOtherAccount = false;
   isDiskSilent = false;
   canvases = openPage();
   await canvases.loadCanvas(canvas);
@@ -65,7 +65,7 @@ beforeEach(async () => {
 function openPage(): PageCanvases {
   const api: CanvasApi = {
     async load() {
-      if (isOthers) throw new APIError(404, 'Not found');
+      if (isOfOtherAccount) throw new APIError(404, 'Not found');
       return { ...state(), canvas_id: 7, conversation_id: 1, title: 'Letter', updated_at: '' };
     },
     async save(_canvas, content, revision, id) {
@@ -97,12 +97,12 @@ function openPage(): PageCanvases {
   };
   return new PageCanvases(api, () => ({
     async write(text) {
-      leftBehind = text;
+      unsavedText = text;
     },
     written: () => disk,
     async takeOver(take) {
       if (isDiskSilent) await new Promise(() => {});
-      for (const text of [leftBehind, alsoLeftBehind]) if (text) take(text);
+      for (const text of [unsavedText, otherUnsavedText]) if (text) take(text);
     },
     async release() {},
   }));
@@ -110,9 +110,9 @@ function openPage(): PageCanvases {
 
 /** Opens the canvas in a new page, as after a crash of the previous one. */
 async function openNextPage(): Promise<void> {
-  const text = leftBehind;
+  const text = unsavedText;
   canvases.clearCanvas(canvas);
-  leftBehind = text;
+  unsavedText = text;
   canvases = openPage();
   await canvases.loadCanvas(canvas);
 }
@@ -159,8 +159,8 @@ test.each([
     gate.catch(() => {});
     editor().commands.insertContentAt(4, '!');
     for (let attempt = 0; attempt < 3; attempt += 1) expect(await canvases.saveCanvas(canvas)).toBe(false);
-    expect(leftBehind).toMatchObject({ draft: expect.stringContaining('one!') });
-    expect(leftBehind?.unanswered).toHaveLength(copies);
+    expect(unsavedText).toMatchObject({ draft: expect.stringContaining('one!') });
+    expect(unsavedText?.unanswered).toHaveLength(copies);
   },
 );
 
@@ -289,27 +289,27 @@ test('text typed while the service was away is merged with that of others in the
   expect(view()).toMatchObject({ isDirty: true, conflict: false });
   await vi.advanceTimersByTimeAsync(3000);
   expect(html()).toMatch(/one!.*three/);
-  expect([view()?.isDirty, leftBehind]).toEqual([false, null]);
+  expect([view()?.isDirty, unsavedText]).toEqual([false, null]);
 });
 
 test('unsaved text of two closed windows is merged without duplicates, even if part of it was saved', async () => {
   const base = state();
   editor().commands.insertContentAt(4, ' saved');
   await canvases.saveCanvas(canvas);
-  alsoLeftBehind = { draft: html().replace('two', 'two more'), base: state(), unanswered: [] };
+  otherUnsavedText = { draft: html().replace('two', 'two more'), base: state(), unanswered: [] };
   const sent = html().replace('one saved', 'one unheard saved');
   const id = { editor: 'former', number: 3 };
   stored.save(readDocument(canvasSchema, sent), id);
-  leftBehind = {
+  unsavedText = {
     draft: sent.replace('unheard', 'unheard typed'),
-    base: { ...base, revision: stored.revision - 1, content: alsoLeftBehind.base.content },
+    base: { ...base, revision: stored.revision - 1, content: otherUnsavedText.base.content },
     unanswered: [{ id, content: sent }],
   };
   await openNextPage();
   expect(editor().getText()).toBe('one unheard typed saved\n\ntwo more');
-  alsoLeftBehind = null;
+  otherUnsavedText = null;
   await vi.advanceTimersByTimeAsync(3000);
-  expect([view()?.isDirty, leftBehind]).toEqual([false, null]);
+  expect([view()?.isDirty, unsavedText]).toEqual([false, null]);
 });
 
 test('a save is sent after its text is stored on the disk, or when that takes too long', async () => {
@@ -329,11 +329,11 @@ test('a save whose answer was lost causes no conflict in the next page', async (
   void canvases.saveCanvas(canvas);
   editor().commands.insertContentAt(5, '?');
   await vi.advanceTimersByTimeAsync(1000);
-  const text = leftBehind;
+  const text = unsavedText;
   resolve();
   await vi.advanceTimersByTimeAsync(0);
   expect(html()).toMatch(/one!</);
-  leftBehind = text;
+  unsavedText = text;
   await openNextPage();
   expect([editor().getText(), view()?.conflict]).toEqual(['one!?\n\ntwo', false]);
 });
@@ -352,11 +352,11 @@ test('text that the service has lost by restoring a backup is saved again', asyn
 test('unsaved text is not shown to users who can’t load the canvas', async () => {
   editor().commands.insertContentAt(4, '!');
   await vi.advanceTimersByTimeAsync(1000);
-  const text = leftBehind;
-  isOthers = true;
+  const text = unsavedText;
+  isOfOtherAccount = true;
   await openNextPage();
   expect(text).not.toBe(null);
-  expect([view()?.isLoaded, view()?.loadStatus, leftBehind]).toEqual([false, 'error', text]);
+  expect([view()?.isLoaded, view()?.loadStatus, unsavedText]).toEqual([false, 'error', text]);
 });
 
 test('a canvas opens even if its unsaved text can’t be read from the disk', async () => {
@@ -377,10 +377,10 @@ test('a canvas opens even if its unsaved text can’t be read from the disk', as
 test('closing a tab without saving deletes its unsaved text', async () => {
   editor().commands.insertContentAt(4, '!');
   await vi.advanceTimersByTimeAsync(1000);
-  expect(leftBehind).not.toBe(null);
+  expect(unsavedText).not.toBe(null);
   canvases.clearCanvas(canvas);
   await canvases.loadCanvas(canvas);
-  expect([leftBehind, editor().getText()]).toEqual([null, 'one\n\ntwo']);
+  expect([unsavedText, editor().getText()]).toEqual([null, 'one\n\ntwo']);
 });
 
 test('unsaved text that the user discards is deleted, until they go on typing', async () => {
@@ -390,10 +390,10 @@ test('unsaved text that the user discards is deleted, until they go on typing', 
   gate.catch(() => {});
   await canvases.discardUnsavedTexts();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect([leftBehind, editor().getText()]).toEqual([null, 'one!\n\ntwo']);
+  expect([unsavedText, editor().getText()]).toEqual([null, 'one!\n\ntwo']);
   editor().commands.insertContentAt(5, '?');
   await vi.advanceTimersByTimeAsync(1000);
-  expect(leftBehind?.draft).toContain('one!?');
+  expect(unsavedText?.draft).toContain('one!?');
 });
 
 test('deleting a conversation closes its canvases, and no others', async () => {
@@ -404,5 +404,5 @@ test('deleting a conversation closes its canvases, and no others', async () => {
   canvases.forgetConversation('2');
   expect([isOpen(), view()?.isDirty]).toEqual([true, true]);
   canvases.forgetConversation('1');
-  expect([isOpen(), view(), leftBehind]).toEqual([false, undefined, null]);
+  expect([isOpen(), view(), unsavedText]).toEqual([false, undefined, null]);
 });

@@ -80,7 +80,7 @@ function linesOf(pieces: readonly MergedPiece[]): MergedLine[] {
   return lines;
 }
 
-/** Whether two words need a space, because they are adjacent only in the merged text. */
+/** Whether two words were not adjacent on any side, so that the merged text needs a space between them. */
 function lacksSpace(before: MergedPiece, after: MergedPiece): boolean {
   const [one, other] = [ownOf(before), ownOf(after)];
   if (!needsBlank(one) || !needsBlank(other)) return false;
@@ -141,7 +141,7 @@ function sharedDepth(previous: MergedLine, line: MergedLine): number {
   return commonContainers(own.previous, own);
 }
 
-/** Mine if I have changed it, else theirs. */
+/** My value if I have changed it, else theirs. */
 function changed<Value>(
   base: Value | undefined,
   mine: Value | undefined,

@@ -2,8 +2,8 @@ import type { Node } from '@tiptap/pm/model';
 import { readNodeId } from '../model/node-ids.ts';
 
 /**
- * A block that holds other blocks, such as a list or a cell. Wrapped in an object of its own, by which equal ones are
- * told apart.
+ * A block that holds other blocks, such as a list or a cell. Containers are compared by identity, since equal blocks
+ * can share one `node`.
  */
 export interface Container {
   node: Node;
@@ -54,7 +54,7 @@ export function hasContent({ node, isBeginning }: Piece): boolean {
       : node.type.name !== 'hardBreak';
 }
 
-/** Whether the piece is a word that needs a space between itself and the next one. */
+/** Whether the piece is a word that has to be separated from other words by a space. */
 export function needsBlank({ node, isBeginning }: Piece): boolean {
   return !isBeginning && WORD.test(node.text ?? '') && !BEGINS_ALONE.test(node.text ?? '');
 }

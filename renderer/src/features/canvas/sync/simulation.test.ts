@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { randomFrom } from '#shared/testing/random-from.ts';
 import { isDirty } from './canvas-sync.ts';
-import { check, Fault, type PersonAtWindow, rest, World } from './testing/simulated-people.ts';
+import { check, Fault, type PersonAtWindow, settle, World } from './testing/simulated-people.ts';
 import { redo, undo } from './undo.ts';
 
 /** `CANVAS_SEEDS=5000 npm run unit -- simulation` tries more random sequences. */
@@ -29,11 +29,11 @@ const people: Record<string, [weight: number, act: Act]> = {
 const others: Record<string, [weight: number, act: Act]> = {
   autosave: [5, (window) => window.fireAutosave()],
   arrive: [9, (window) => window.sent && window.world.arrive(window.sent)],
-  answer: [9, (window) => window.hear(window.sent?.answer)],
-  'no answer': [2, (window) => window.giveUp()],
+  answer: [9, (window) => window.receiveAnswer(window.sent?.answer)],
+  'no answer': [2, (window) => window.timeOut()],
   'arrive late': [2, ({ world }, choice) => world.arriveLate(choice % (world.late.length || 1))],
-  agent: [5, (window, choice) => window.world.work(window, choice)],
-  event: [5, (window) => window.listen()],
+  agent: [5, (window, choice) => window.world.runAgent(window, choice)],
+  event: [5, (window) => window.receiveRunEvent()],
   load: [1, (window) => window.call({ to: 'load' })],
   snapshot: [1, (window) => window.call({ to: 'snapshot' })],
   export: [1, (window) => window.call({ to: 'snapshot', isOfSaved: true })],
@@ -74,7 +74,7 @@ function faultOf(size: number, steps: readonly Step[]): string | undefined {
       if (people[name]) window.compose(false);
       (people[name] ?? others[name])?.[1](window, choice);
     }
-    rest(world);
+    settle(world);
     check(world);
   } catch (error) {
     return error instanceof Fault ? error.message : `${(error as Error).stack}`;

@@ -64,7 +64,7 @@ function goBack(
     const doc = merge(before, after, state.doc, 'theirs') as Node;
     const selection = hasSameContent(state.doc, before) ? state.selection.getBookmark() : null;
     to.push({ ...step, selection });
-    // Somebody else has already reverted this step, so the next one is undone as well.
+    // If somebody else has already undone this step, nothing would change, so the next one is undone instead.
     if (hasSameContent(doc, state.doc) && from.length > 0) continue;
     const transaction = changeDocument(state, doc, false);
     transaction.setSelection(selectionAfter(transaction, hasSameContent(doc, after) ? step.selection : null));

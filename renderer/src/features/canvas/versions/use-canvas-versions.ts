@@ -49,7 +49,7 @@ async function loadPreview(
 ): Promise<VersionPreview> {
   const preview = await canvasApi.getVersion(canvas, version);
   const previous =
-    // Null means that there is none. Without the field, the list of versions tells.
+    // Null means that there is none. If the service omits the field, the previous version is looked up in the list.
     preview.previous_version === undefined
       ? (previousListedVersion(version, versions) ?? (await findPreviousVersion(canvas, version)))
       : preview.previous_version;

@@ -121,7 +121,7 @@ export class World {
    * First the agent chooses a paragraph to revise or begins a new text. The next calls revise the paragraph, if nobody
    * has changed it, or stream the text.
    */
-  work(run: PersonAtWindow, choice: number): void {
+  runAgent(run: PersonAtWindow, choice: number): void {
     const { canvas } = this;
     const places: Node[] = [];
     canvas.content.descendants((node) => {
@@ -396,19 +396,19 @@ export class PersonAtWindow {
     this.tell({ type: 'autosaveDue' });
   }
 
-  hear(answer: CanvasEvent | undefined): void {
+  receiveAnswer(answer: CanvasEvent | undefined): void {
     if (!answer) return;
     this.sent = null;
     this.tell(answer);
   }
 
-  giveUp(): void {
+  timeOut(): void {
     if (!this.sent) return;
     this.world.late.push(this.sent);
-    this.hear({ type: 'failed', request: this.sent.request, message: 'No answer' });
+    this.receiveAnswer({ type: 'failed', request: this.sent.request, message: 'No answer' });
   }
 
-  listen(): void {
+  receiveRunEvent(): void {
     const event = this.posted.shift();
     if (event) this.tell(event);
   }
@@ -438,15 +438,15 @@ function holdsBlock(content: Node, block: Node): boolean {
 }
 
 /** Lets all work end: nobody types, every request is answered, and all windows load the canvas again. */
-export function rest(world: World): void {
+export function settle(world: World): void {
   for (const window of world.windows) window.compose(false);
   for (let looks = 0, rounds = 0; looks < 3; rounds += 1) {
     assert(rounds < 300, 'never comes to rest');
-    while (world.agent) world.work(world.agent.run, 3);
+    while (world.agent) world.runAgent(world.agent.run, 3);
     while (world.late.length) world.arriveLate(0);
     const busy = world.windows.filter((window) => {
-      if (window.posted.length) window.listen();
-      else if (window.sent) window.hear(world.arrive(window.sent));
+      if (window.posted.length) window.receiveRunEvent();
+      else if (window.sent) window.receiveAnswer(world.arrive(window.sent));
       else if (window.state.isInConflict) window.resolve(rounds % 2 === 0);
       else if (window.isAutosaveSet) window.fireAutosave();
       else return false;
@@ -467,7 +467,7 @@ export function check({ canvas, typed, removed, windows, isReloaded }: World): v
       areAlike(editor.doc, canvas.content),
       `editor and service differ: ${editor.doc} ${canvas.content}`,
     );
-    assert(!calls.size, 'somebody waits for ever');
+    assert(!calls.size, 'a call never ends');
   }
   const there = charactersOf(canvas.content);
   for (const character of typed) {

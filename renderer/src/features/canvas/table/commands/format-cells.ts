@@ -42,7 +42,9 @@ export const borderKinds = [
 
 export type BorderKind = (typeof borderKinds)[number];
 
-/** The borders of a cell that belong to a kind. A line between two cells is set on the left or upper one. */
+/**
+ * The borders of a cell that belong to a kind. Apart from "all", lines between cells belong to the left or upper cell.
+ */
 function sidesOf(kind: BorderKind, { rect }: SelectedCell, selectionRect: Rect): Side[] {
   const outer: Record<Side, boolean> = {
     top: rect.top <= selectionRect.top,
@@ -59,7 +61,7 @@ function sidesOf(kind: BorderKind, { rect }: SelectedCell, selectionRect: Rect):
   return outer[kind] ? [kind] : [];
 }
 
-/** The cells with borders that belong to a kind, and these borders. */
+/** The selected cells that have borders of a kind, with these borders. */
 function concerned(kind: BorderKind, cells: readonly SelectedCell[], { selectionRect }: TableContext) {
   return cells
     .map((cell) => ({ cell, keys: sidesOf(kind, cell, selectionRect).map((side) => borderSides[side]) }))

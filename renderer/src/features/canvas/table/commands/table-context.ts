@@ -50,8 +50,8 @@ export function selectedCells({ table, tablePos, map, selectionRect }: TableCont
 export function cellBeginningAt({ map, width }: TableMap, row: number, column: number): number | null {
   const slot = row * width + column;
   const offset = map[slot] as number;
-  const isGoneOn = (column > 0 && map[slot - 1] === offset) || (row > 0 && map[slot - width] === offset);
-  return isGoneOn ? null : offset;
+  const isContinued = (column > 0 && map[slot - 1] === offset) || (row > 0 && map[slot - width] === offset);
+  return isContinued ? null : offset;
 }
 
 /** The value that all cells have in common, or null. */

@@ -5,7 +5,7 @@ export interface Size {
   height: number;
 }
 
-/** The size of an element, which is updated when it changes. */
+/** Measures an element, and again whenever its size changes. */
 export function useMeasuredSize(): { ref: RefCallback<HTMLElement>; size: Size } {
   const [size, setSize] = useState<Size>({ width: 0, height: 0 });
   const ref = useCallback((element: HTMLElement | null) => {

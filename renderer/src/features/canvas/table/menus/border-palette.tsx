@@ -4,7 +4,7 @@ import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx
 import { type BorderKind, borderKinds, toggleCellBorder } from '../commands/format-cells.ts';
 import styles from './table-menus.module.css';
 
-/** For each kind, the end of its text's key, and its lines in an icon of four cells. */
+/** The end of each kind's text key, and the lines that its icon highlights. */
 const borderLines = {
   all: ['All', 'M3 3h18v18H3zM3 12h18M12 3v18'],
   inner: ['Inner', 'M3 12h18M12 3v18'],
