@@ -78,7 +78,7 @@ export class CanvasStore {
     });
   }
 
-  /** The answer of a run about its revision, if it had made that before it was interrupted and started again. */
+  /** The answer that a run has given about its revision, if it got that far before it was interrupted. */
   revisionOf(taskId: string): string | undefined {
     const row = this.#database.sql.get`select answer from canvas_revisions where task_id = ${taskId}`;
     return row?.answer as string | undefined;

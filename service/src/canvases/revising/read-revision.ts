@@ -25,7 +25,7 @@ const koreanOrder = /(줘|주세요|주십시오|줄래요?|주실래요|해라|
 const englishOrder =
   /^(add|append|bold|capitali[sz]e|change|condense|convert|correct|cut|delete|drop|edit|erase|expand|extend|fix|format|give|improve|insert|make|merge|move|polish|put|remove|rename|reorder|rephrase|replace|revise|reword|rewrite|shorten|simplify|sort|split|summari[sz]e|swap|translate|trim|turn|use|write)\b/i;
 
-/** Words for the whole selection, rather than for a wording in it. */
+/** Words for the selection itself, such as "this paragraph", rather than for words in it. */
 const place = {
   ko: /^(이|그|저|여기|선택한|표시한|고른)? ?(부분|문단|단락|문장|글|내용|항목|칸|셀|줄|행|표|목록|거|것|걸|건)?(을|를|은|는|이|의)?$/,
   en: /^(all of )?(this|that|it|these|them|the selection|the selected \w+|((the|this|that|these) )((whole|entire|selected|marked) )?(part|paragraphs?|sentences?|text|words?|lines?|items?|cells?|rows?|table|list|passage|section))$/i,

@@ -133,7 +133,7 @@ function DiffRow({ row, side }: { row: CanvasDiffRow; side: Side }) {
 type Line = { kind: 'equal' | 'insert' | 'delete'; content: string | DiffTextPart[] };
 
 /**
- * The lines in which a page shows a text. If too much of it has changed, these are the old text and the new one below.
+ * The lines in which a page shows a text. If too much of it has changed, a single page has the old text above the new.
  */
 function linesOf(
   {

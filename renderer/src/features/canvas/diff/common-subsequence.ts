@@ -41,9 +41,9 @@ export function* alignStepwise(
 }
 
 /**
- * Returns a function for the length of the longest common subsequence of what follows two indices. Only the part
- * between the common beginning and the common end needs a table: no lengths are needed in the beginning, and from an
- * index in the common end, all of the shorter rest matches.
+ * Returns a function that gives the length of the longest common subsequence after two indices. Only the part between
+ * the common beginning and the common end needs a table: the beginning is matched without lengths, and after an index
+ * in the common end, all of the shorter rest matches.
  */
 function* commonLengths(before: number, after: number, isEqual: IsEqual): Generator<void, LengthFrom> {
   const shorter = Math.min(before, after);

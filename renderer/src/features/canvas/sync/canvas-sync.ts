@@ -372,7 +372,7 @@ function show(state: Changing, content: Node, effects: Effect[], isUndoStep = fa
   else if (!before.eq(content)) effects.push({ type: 'replaceDocumentSilently', content });
 }
 
-/** Goes on with the first call that is waiting, and sets a timer to save edits that have none. */
+/** Continues the first waiting call, and makes sure that there is a timer to save unsaved edits. */
 function continueCalls(state: Changing, effects: Effect[]): void {
   const isKept = !isDirty(state) && !state.hasUserEditSinceSnapshot;
   for (const call of state.calls) if (waitsForAllEdits(call) && isKept) finish(state, call, true, effects);

@@ -34,8 +34,7 @@ export function hunksBetween(
 }
 
 /**
- * For each number of differences, how far every diagonal of the comparison gets. Null if there are too many
- * differences.
+ * For each number of differences, how far the comparison gets on every diagonal. Null if there are too many of them.
  */
 function findPath(
   rows: number,

@@ -25,7 +25,7 @@ const people: Record<string, [weight: number, act: Act]> = {
   reload: [1, (window, choice) => (!isDirty(window.state) || choice % 9 === 0) && window.reload()],
 };
 
-/** What happens without the users. */
+/** What happens without users, and how often. */
 const others: Record<string, [weight: number, act: Act]> = {
   autosave: [5, (window) => window.fireAutosave()],
   arrive: [9, (window) => window.sent && window.world.arrive(window.sent)],

@@ -5,8 +5,8 @@ import { nodeIdTypes } from '../model/node-ids.ts';
 const ID = / data-nid="(\d+)"/g;
 
 /**
- * Adds the ids that the service gave the blocks. Usually the two texts differ in nothing else, which saves parsing the
- * second one. If they do, returns null.
+ * Adds the ids from `stampedHtml` to the blocks without parsing it, which is quicker. Returns null if the two texts
+ * differ in anything else, since it has to be parsed then.
  */
 export function withStampedIds(doc: Node, html: string, stampedHtml: string): Node | null {
   if (html.replace(ID, '') !== stampedHtml.replace(ID, '')) return null;

@@ -5,9 +5,9 @@ import type { TableContext } from '../commands/table-context.ts';
 
 interface TableDrag {
   move(event: PointerEvent): void;
-  /** Gets the current position of the table, since the text before it may have changed. */
+  /** Called with the current position of the table, since the text before it may have changed. */
   release(tablePos: number): void;
-  /** The drag has ended without effect. */
+  /** Called when the drag ends without effect. */
   cancel(): void;
 }
 
