@@ -13,7 +13,10 @@ import { pastedContent } from './pasted-content.ts';
 import { tableClipboardStyle } from './table-clipboard.ts';
 import { canvasTable, canvasTableCell, canvasTableHeader, canvasTableRow } from './table-nodes.ts';
 
-/** Everything that a canvas can contain. The order matters: the first extension that handles a key gets it. */
+/**
+ * Everything that a canvas can contain. If several extensions of the same priority handle a key, the last one in this
+ * list is asked first.
+ */
 export const canvasExtensions: Extensions = [
   StarterKit.configure({
     codeBlock: { enableTabIndentation: true, tabSize: 2 },
