@@ -75,10 +75,10 @@ export function buildSandboxProfile(writablePaths: readonly string[], options: S
     join(home, name),
   );
   // Folders around protected paths can't be renamed: the rules name the old path, and would no longer apply.
-  const around = unique(kept.flatMap(foldersAbove)).filter((folder) =>
+  const aroundProtected = unique(kept.flatMap(foldersAbove)).filter((folder) =>
     writable.some((path) => isWithin(path, folder)),
   );
-  const onTheWay = unique(open.flatMap(foldersAbove)).filter((folder) =>
+  const aroundReadable = unique(open.flatMap(foldersAbove)).filter((folder) =>
     closed.some((path) => isWithin(path, folder)),
   );
   return [
@@ -87,10 +87,14 @@ export function buildSandboxProfile(writablePaths: readonly string[], options: S
     '(deny file-write*)',
     `(allow file-write* ${[...writable.map(subpath), DEVICES].join(' ')})`,
     ...kept.map((path) => `(deny file-write* ${literal(path)} ${subpath(path)})`),
-    ...(around.length > 0 ? [`(deny file-write-unlink ${around.map(literal).join(' ')})`] : []),
+    ...(aroundProtected.length > 0
+      ? [`(deny file-write-unlink ${aroundProtected.map(literal).join(' ')})`]
+      : []),
     `(deny file-read* ${closed.map(subpath).join(' ')})`,
     `(allow file-read* ${open.map(subpath).join(' ')})`,
-    ...(onTheWay.length > 0 ? [`(allow file-read-metadata ${onTheWay.map(literal).join(' ')})`] : []),
+    ...(aroundReadable.length > 0
+      ? [`(allow file-read-metadata ${aroundReadable.map(literal).join(' ')})`]
+      : []),
     `(deny file-read* ${[...credentials.map(subpath), ...(allowEnvFiles ? [] : [ENV_FILES])].join(' ')})`,
     // Renaming such a file would make it readable.
     ...(allowEnvFiles ? [] : [`(deny file-write* ${ENV_FILES})`]),

@@ -15,7 +15,6 @@ interface ActivityFeedProps {
   runningSince?: number;
   /** The number of characters of the answer so far. */
   writtenLength: number;
-  /** How long the answer took. */
   durationMs?: number;
   /** Replaces the heading while the answer waits for something, such as an approval. */
   notice?: string;

@@ -14,7 +14,7 @@ import {
   Wrench,
 } from 'lucide-react';
 
-/** The keys of those tools' texts that can't be derived from the tool's name. */
+/** The keys of texts that can't be derived from the tool's name. */
 const otherNames: Record<string, string> = {
   search_documents: 'searchContent',
   exec_command: 'executeCommand',
@@ -50,7 +50,6 @@ const icons: readonly [words: RegExp, icon: LucideIcon][] = [
   [/time/, Clock],
 ];
 
-/** The readable name of a tool. */
 export function toolLabel(tool: string): string {
   const name = otherNames[tool] ?? tool.replace(/_(\w)/g, (_match, letter: string) => letter.toUpperCase());
   const key = `chat:activity.tools.${name}`;

@@ -10,7 +10,6 @@ const LONG = 10_000;
 const components: Components = { a: AnswerLink };
 const remarkPlugins = [bindReferences];
 
-/** The text of an answer. */
 export function AnswerText({ content, isGrowing }: { content: string; isGrowing: boolean }) {
   return (
     <MarkdownRenderer

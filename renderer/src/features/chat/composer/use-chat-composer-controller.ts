@@ -25,7 +25,6 @@ const isStoppingAtom = atom(
   (get) => get(viewedRunAtom)?.isCanceling === true || get(viewedTaskAtom)?.status === 'canceling',
 );
 
-/** The state and functions of a question field. */
 export function useChatComposerController({
   contextKey,
   includeHistoryLoading = false,

@@ -12,7 +12,6 @@ import {
   useUpdateConversationTitle,
 } from '../conversations/conversation-api.ts';
 
-/** The state and functions of the list of conversations. */
 export function useChatHistoryPanel({ onClose }: { onClose(): void }) {
   const list = useGetConversations({ projectId: useAtomValue(projectIdAtom) });
   const [renamingChatId, setRenamingChatId] = useState<string | null>(null);

@@ -3,7 +3,6 @@ import { TorvanMarkIcon } from '#renderer/shared/components/icons/torvan-mark-ic
 import { QuickActionGrid } from '../quick-actions/quick-action-grid.tsx';
 import styles from './states.module.css';
 
-/** Shown in a conversation without messages. */
 export function ChatEmptyState() {
   const { t } = useTranslation('chat');
   return (

@@ -15,7 +15,6 @@ import { ConversationBody } from './conversation-body.tsx';
 import type { AiMessageHandlers } from './message-pair-view.tsx';
 import { useMessageListMachine } from './use-message-list-machine.ts';
 
-/** The conversation on view. */
 export function ConversationView() {
   const viewingChatId = useAtomValue(viewingChatIdAtom);
   const streamingChatId = useAtomValue(streamingChatIdAtom);

@@ -43,7 +43,6 @@ interface MessagePairViewProps {
 
 const none: readonly Citation[] = [];
 
-/** A question and its answer. */
 export const MessagePairView = memo(function MessagePairView({
   userMessage,
   aiMessage,

@@ -15,7 +15,6 @@ import { clearRun, viewedRunAtom, viewedRunIdAtom } from '../run/chat-runs.ts';
  */
 const isNewChatAtom = atom((get) => get(viewingChatIdAtom) === null && get(viewedRunAtom)?.status !== 'idle');
 
-/** The button for a new conversation. */
 export function NewChatButton({ onClick }: { onClick?(): void }) {
   const { t } = useTranslation(['chat', 'project']);
   const hasProject = useAtomValue(hasActiveProjectAtom);

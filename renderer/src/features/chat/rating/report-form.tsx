@@ -11,7 +11,6 @@ interface ReportFormProps {
   isSaving: boolean;
 }
 
-/** The form to report what was wrong with an answer. */
 export function ReportForm({ onSubmit, onCancel, isSaving }: ReportFormProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'feedback' });
   const [reason, setReason] = useState<FeedbackReport['reason']>();

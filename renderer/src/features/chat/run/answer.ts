@@ -2,7 +2,6 @@ import type { Activity, Citation, Message } from '#shared/service-api/conversati
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { ShownActivity } from '../activity/activity-entries.ts';
 
-/** An answer that is being written. */
 export interface StreamingAnswer
   extends Pick<Message, 'content' | 'artifacts' | 'ask_user' | 'additions' | 'duration_ms'> {
   activities: readonly ShownActivity[];

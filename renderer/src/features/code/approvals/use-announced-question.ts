@@ -11,7 +11,10 @@ interface AnnouncedQuestion {
   onShow?(): void;
 }
 
-/** Shows a notification for a waiting request if its session is not on view. */
+/**
+ * Tells users of a waiting request: with a notification if the window isn't focused, and with a toast if the session
+ * isn't on view.
+ */
 export function useAnnouncedQuestion({ id, projectPath, isOnView, onShow }: AnnouncedQuestion): void {
   const { t } = useTranslation(['code', 'browser']);
   const notify = useEffectEvent((key: string) => {

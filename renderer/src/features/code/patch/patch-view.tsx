@@ -14,7 +14,6 @@ interface PatchViewProps {
   title?: string;
 }
 
-/** Shows a patch line by line. */
 export function PatchView({ patch, title }: PatchViewProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'approval' });
   const [showsAll, setShowsAll] = useState(false);

@@ -40,7 +40,6 @@ export interface TextEntry extends Entry {
   readonly text: string;
 }
 
-/** An entry of the transcript. */
 export type TranscriptEntry = TextEntry | ToolEntry | ApprovalEntry | NoticeEntry;
 
 export function isWaiting(entry: TranscriptEntry): entry is ApprovalEntry {

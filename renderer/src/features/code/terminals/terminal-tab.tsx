@@ -19,7 +19,6 @@ interface TerminalTabProps {
   onExit(): void;
 }
 
-/** One of the user's terminals in the folder. */
 export function TerminalTab({ projectPath, leftId, isActive, isClosed, onExit }: TerminalTabProps) {
   const elementRef = useRef<HTMLDivElement>(null);
   const shownRef = useRef<ReturnType<typeof showTerminal>>(undefined);

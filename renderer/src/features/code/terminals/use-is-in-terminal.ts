@@ -1,6 +1,5 @@
 import { useSyncExternalStore } from 'react';
 
-/** Whether the user types in a terminal. */
 export function useIsInTerminal(): boolean {
   return useSyncExternalStore(watchFocus, () => document.activeElement?.closest('.xterm') != null);
 }

@@ -1,9 +1,8 @@
 import type { ApprovalKind, CodeAgentEvent, TurnEnd } from '#shared/code/events.ts';
 
-/** An event of the agent server. */
 export interface ServerEvent {
   type: string;
-  // biome-ignore lint/suspicious/noExplicitAny: What it holds differs from type to type, and is checked where it is read.
+  // biome-ignore lint/suspicious/noExplicitAny: The data depends on the type, and is checked where it is read.
   data: Record<string, any>;
 }
 

@@ -11,7 +11,7 @@ export interface HarnessBinaries {
 
 const ending = process.platform === 'win32' ? '.exe' : '';
 
-/** The first of the folders that has the agent server; undefined where none does. */
+/** Finds the agent's programs in the first folder that has the agent server. */
 export function lookForHarness(folders: readonly string[]): HarnessBinaries | undefined {
   const folder = folders.find((each) => existsSync(join(each, `opencode${ending}`)));
   if (folder === undefined) return undefined;

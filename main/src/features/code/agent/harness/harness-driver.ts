@@ -282,8 +282,8 @@ export class HarnessDriver {
   }
 
   /**
-   * Gives the session the text of `AGENTS.md` whenever it has changed. The server may not read the file by itself,
-   * because it would follow a link out of the folder.
+   * Gives the session the text of `AGENTS.md` whenever it has changed. The server isn't allowed to read the file by
+   * itself, because it would follow a link out of the folder.
    */
   async #updateInstructions(sessionId: string): Promise<void> {
     const text = await this.#guard.readInstructions().catch(() => undefined);

@@ -221,7 +221,7 @@ test('a command allowed for the session allows no command hidden in its argument
   expect((await takeTurn(driver, session, shell('echo b'))).approvals).toHaveLength(1);
 });
 
-test('leave to edit files for the session covers neither other folders nor hooks of git', async () => {
+test('permission to edit files for the session covers neither other folders nor hooks of git', async () => {
   const put = (path: string) => `tool write ${JSON.stringify({ path, content: '' })}`;
   await takeTurn(driver, session, put('one.txt'), 'session');
   expect((await takeTurn(driver, session, put('two.txt'))).approvals).toEqual([]);

@@ -59,7 +59,6 @@ export class StoredSessions {
     return changesInMessages(await this.messages(sessionId));
   }
 
-  /** The input of a tool call. */
   async inputOf(
     sessionId: string,
     messageId: string,

@@ -130,21 +130,24 @@ test('returning to a folder just as its turn ends starts a new server', async ()
   expect([info.sessionId, latest().hasExited]).toEqual(['ses_new', false]);
 });
 
-test.each([120_000, 120_001])('a retry in %i ms', async (waitMs) => {
-  const manager = createManager();
-  await manager.start(OWNER, { projectPath: home, model });
-  await manager.sendPrompt(OWNER, 'Hello');
-  const retry: CodeAgentEvent = { type: 'retrying', attempt: 1, error: 'busy', waitMs };
-  await latest().emit('ses_new', retry);
-  await latest().emit('ses_new', { type: 'turn_ended', reason: 'interrupted' });
-  const isTooLong = waitMs > 120_000;
-  expect(latest().interrupt).toHaveBeenCalledTimes(isTooLong ? 1 : 0);
-  expect(published).toEqual(
-    isTooLong
-      ? [{ type: 'turn_ended', reason: 'failed', error: 'busy' }]
-      : [retry, { type: 'turn_ended', reason: 'interrupted' }],
-  );
-});
+test.each([120_000, 120_001])(
+  'a turn is ended if its next attempt is more than two minutes away: %i ms',
+  async (waitMs) => {
+    const manager = createManager();
+    await manager.start(OWNER, { projectPath: home, model });
+    await manager.sendPrompt(OWNER, 'Hello');
+    const retry: CodeAgentEvent = { type: 'retrying', attempt: 1, error: 'busy', waitMs };
+    await latest().emit('ses_new', retry);
+    await latest().emit('ses_new', { type: 'turn_ended', reason: 'interrupted' });
+    const isTooLong = waitMs > 120_000;
+    expect(latest().interrupt).toHaveBeenCalledTimes(isTooLong ? 1 : 0);
+    expect(published).toEqual(
+      isTooLong
+        ? [{ type: 'turn_ended', reason: 'failed', error: 'busy' }]
+        : [retry, { type: 'turn_ended', reason: 'interrupted' }],
+    );
+  },
+);
 
 test('a turn that could not be interrupted reports its retry and its own result', async () => {
   const manager = createManager();
