@@ -1,9 +1,11 @@
 import type { Page } from '@playwright/test';
 import { Display } from '#chromium-shell/testing/display.ts';
 import { hasDisplayPrograms } from '#scripts/lib/test-programs.ts';
+import { TestClient } from '#service/testing/test-client.ts';
 import { test as base, expect } from './fixtures.ts';
-import { questionField } from './steps/ask.ts';
+import { ask, questionField } from './steps/ask.ts';
 import { openProject } from './steps/open-project.ts';
+import { enterCredentials } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 
 const t = textsIn('en');
@@ -66,4 +68,37 @@ test('questions that wait for an answer are asked one after the other, each once
   await next.getByRole('button', { name: questions[0] }).click();
   for (const texts of [questions, answers]) await expect(next.locator('article')).toContainText(texts);
   await expect(waiting(next)).toHaveCount(0);
+});
+
+test('questions go on waiting through a reload, and until their user signs in again', async ({
+  application,
+  service,
+  folder,
+}) => {
+  let page = await openProject({ application, service, folder }, { 'Lease.txt': lease });
+  const client = await TestClient.signedIn(service);
+  const path = '/core/conversations/*/runs';
+  await client.post('/dev/trouble', { path, delay_ms: 600_000, effect: { kind: 'run', fails: false } });
+  const [first = '', ...others] = questions;
+  for (const question of questions) await ask(page, question);
+  await expect(waiting(page)).toContainText(others);
+  await page.reload();
+  await expect(waiting(page)).toContainText(others);
+
+  await page.locator('[data-ui="user-menu.button"]').click();
+  await page.getByRole('menuitem', { name: t('common:logout') }).click();
+  await application.attach();
+  page = await application.window('auth');
+  await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+  await enterCredentials(page, service.account);
+  await (await application.window('project-launcher')).getByText(folder).click();
+  page = await application.window('workspace');
+  await expect(waiting(page)).toContainText(others);
+  await page
+    .getByRole('button', { name: t('chat:cancel'), exact: true })
+    .last()
+    .click();
+  await expect(page.locator('article')).toContainText([first, ...answers.slice(1)]);
+  // Signing out has restarted the application, so the fixture would not stop it.
+  await application.quit();
 });

@@ -7,10 +7,9 @@ import {
   setActivePanel,
   visiblePanelIdsAtom,
 } from '#renderer/features/panels/panels.ts';
-import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { Banner } from '#renderer/shared/components/feedback/banner.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { afterChatSwitch } from './after-chat-switch.ts';
-import styles from './canvas-banners.module.css';
 import { activeStreamingCanvasIdAtom, canvasPanelId } from './canvases.ts';
 
 /** Leads to the canvas that the agent is writing while it is not visible. */
@@ -20,12 +19,9 @@ export function CanvasStreamingBanner() {
   const visible = useAtomValue(visiblePanelIdsAtom);
   if (canvasId === null || visible.includes(canvasPanelId(canvasId))) return null;
   return (
-    <div role="status" className={styles.banner}>
-      <p>{t('canvas.streamingNotification')}</p>
-      <Button size="small" onClick={() => setActivePanel(canvasPanelId(canvasId))}>
-        {t('canvas.open')}
-      </Button>
-    </div>
+    <Banner action={t('canvas.open')} onAction={() => setActivePanel(canvasPanelId(canvasId))}>
+      {t('canvas.streamingNotification')}
+    </Banner>
   );
 }
 
@@ -41,14 +37,9 @@ export function CanvasOwnerMismatchBanner() {
     afterChatSwitch();
   };
   return (
-    <div role="status" className={styles.banner}>
-      <p>
-        <strong>{t('canvas.ownerMismatchTitle')}</strong>
-        {t('canvas.ownerMismatchDescription')}
-      </p>
-      <Button size="small" onClick={open}>
-        {t('canvas.openOwnerConversation')}
-      </Button>
-    </div>
+    <Banner action={t('canvas.openOwnerConversation')} onAction={open}>
+      <strong>{t('canvas.ownerMismatchTitle')}</strong>
+      {t('canvas.ownerMismatchDescription')}
+    </Banner>
   );
 }
