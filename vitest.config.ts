@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
-import { hasCodingPrograms } from './scripts/lib/test-programs.ts';
+import { canListProcesses, hasCodingPrograms } from './scripts/lib/test-programs.ts';
 
 const electronStandIn = fileURLToPath(new URL('./chromium-shell/electron.ts', import.meta.url));
 
@@ -37,7 +37,8 @@ export default defineConfig({
           exclude: [
             '**/node_modules/**',
             '**/dist/**',
-            ...(hasCodingPrograms() ? [] : ['main/src/{core/processes,features/code}/**']),
+            ...(canListProcesses() ? [] : ['main/src/core/processes/**']),
+            ...(hasCodingPrograms() ? [] : ['main/src/features/code/**']),
           ],
           sequence: { groupOrder: 1 },
           maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),

@@ -38,11 +38,12 @@ export function ensureTestPrograms(): void {
 }
 
 export function hasCodingPrograms(): boolean {
-  const needed = Object.keys(CODING_PROGRAMS);
-  // Windows has other means.
-  return needed.every(
-    (program) => (program === 'ps' && process.platform === 'win32') || isInstalled(program),
-  );
+  return canListProcesses() && isInstalled('git') && isInstalled('curl');
+}
+
+/** Windows has other means than `ps`. */
+export function canListProcesses(): boolean {
+  return process.platform === 'win32' || isInstalled('ps');
 }
 
 export function hasDisplayPrograms(): boolean {

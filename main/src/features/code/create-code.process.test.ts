@@ -12,6 +12,7 @@ import type { LocalDatabase } from '../../core/db/local-database.ts';
 import { IpcRegistrar } from '../../core/ipc/registrar.ts';
 import { ProxiedConnections } from '../../core/net/proxied-connections.ts';
 import { Processes } from '../../core/processes/processes.ts';
+import { isRunning } from '../../core/processes/testing/is-running.ts';
 import { createRealWindows } from '../../core/windows/testing/real-windows.ts';
 import { createCode } from './create-code.ts';
 
@@ -19,14 +20,6 @@ withBrowser();
 
 const folder = mkdtempSync(join(tmpdir(), 'torvan-code-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-}
 
 // The test uses `$$`, the process id of a POSIX shell.
 test.skipIf(process.platform === 'win32')(
