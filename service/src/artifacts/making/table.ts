@@ -5,7 +5,10 @@ const columnNames = { ko: ['항목', '내용'], en: ['Subject', 'Text'] };
 /** The content as one table: the tables in it or else, row by row, its paragraphs with the heading above. */
 export function toTable(blocks: readonly Block[]): string[][] {
   const rows = blocks.flatMap((block) => (block.kind === 'table' ? block.rows : []));
-  if (rows.length > 0) return rows;
+  if (rows.length > 0) {
+    const width = rows.reduce((most, { length }) => Math.max(most, length), 0);
+    return rows.map((cells) => Array.from({ length: width }, (_, column) => cells[column] ?? ''));
+  }
   let heading = '';
   const texts = blocks.flatMap((block) => {
     if (block.kind === 'heading') heading = block.text;
