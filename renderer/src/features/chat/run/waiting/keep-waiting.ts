@@ -5,7 +5,10 @@ import { toast } from 'sonner';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { type RecordKeeper, StoredRecordKeeper } from '#renderer/shared/account/page-records.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { addWaiting, type WaitingQuestion, waitingQuestionsAtom } from './waiting-questions.ts';
+
+const STORED_WITHIN_MS = 2_000;
 
 type Questions = readonly WaitingQuestion[];
 
@@ -27,8 +30,19 @@ const projects = new Map<number, Kept>();
 /** Whether a waiting question has not been stored yet. */
 export const isStoringAtom = atom(false);
 
-/** Resolves when the waiting questions have been stored, or when that has failed. */
+/**
+ * Resolves when the waiting questions have been stored, or when that has failed. A key ring or a disk that doesn't
+ * respond must not hold up new questions, so there is a time limit.
+ */
 export async function waitingStored(): Promise<void> {
+  try {
+    await withinTimeLimit(allWritten(), STORED_WITHIN_MS);
+  } catch (error) {
+    console.warn('[CHAT] 대기 질문 저장 지연', error);
+  }
+}
+
+async function allWritten(): Promise<void> {
   await Promise.allSettled([...projects.values()].map(({ keeper }) => keeper.written()));
 }
 
@@ -47,7 +61,7 @@ export function keepWaiting(): () => void {
         toast.error(i18next.t('chat:draftSaveFailed'));
       });
     }
-    if (pageStore.get(isStoringAtom)) void waitingStored().then(() => pageStore.set(isStoringAtom, false));
+    if (pageStore.get(isStoringAtom)) void allWritten().then(() => pageStore.set(isStoringAtom, false));
   };
   const takeOver = () => {
     const projectId = pageStore.get(projectIdAtom);
