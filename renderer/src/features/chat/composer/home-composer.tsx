@@ -2,6 +2,7 @@ import { type FocusEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { composers, type InputDocument } from '#renderer/features/composer/composer.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import styles from './composer.module.css';
 import { ComposerView } from './composer-view.tsx';
 
 const { home, chatWindow } = composers;
@@ -22,7 +23,7 @@ export function HomeComposer({ onShowChat }: { onShowChat(): void }) {
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only observes the focus.
-    <div onBlur={takeAlong}>
+    <div className={styles.homePlace} onBlur={takeAlong}>
       <ComposerView
         contextKey="home"
         id="home-input-textarea"
