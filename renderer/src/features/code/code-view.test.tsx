@@ -148,6 +148,25 @@ test('a request for approval refreshes the list of changes', async () => {
   await screen.findByRole('button', { name: /index\.html/ });
 });
 
+test('changes are read only once the user has let the agent into the folder', async () => {
+  const consent = Promise.withResolvers<void>();
+  api().start.mockImplementation(async () => {
+    await consent.promise;
+    return done(session);
+  });
+  render(<CodeView projectPath="/projects/shop" />);
+  await waitFor(() => expect(api().start).toHaveBeenCalled());
+  expect(api().gitStatus).not.toHaveBeenCalled();
+  consent.resolve();
+  await waitFor(() => expect(api().gitStatus).toHaveBeenCalledOnce());
+});
+
+test('a question about a file says that "for the session" means all edits', async () => {
+  await show();
+  happen({ ...request('a1', 'file_write'), sessionPatterns: ['*'] });
+  expect(screen.getByText('Session allow scope: all edits in this folder')).toBeTruthy();
+});
+
 test.each([
   [true, ['a-command', 'a-file_write', 'a-other']],
   [false, ['a-file_write']],

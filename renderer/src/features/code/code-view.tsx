@@ -84,6 +84,8 @@ export function CodeView({
   const isBusy = status === 'starting' || status === 'running';
   const isRunning = status === 'running';
   const hasFolder = projectPath !== '';
+  // Starting may ask whether the agent may work in the folder, and until then nothing there can be read.
+  const hasAnswered = state.session !== null || status === 'error';
 
   return (
     <div data-ui="code.root" data-status={status} data-tab={tab} className={styles.view}>
@@ -203,7 +205,7 @@ export function CodeView({
           onTabChange={setTab}
           turnKey={turnKey}
           // Also changes with each request for approval, so that users decide with the current changes on view.
-          changesKey={`${turnKey} ${items.findLast(isWaiting)?.id}`}
+          changesKey={hasAnswered ? `${turnKey} ${items.findLast(isWaiting)?.id}` : null}
           previewRequest={request}
           changedFiles={state.changedFiles}
         />

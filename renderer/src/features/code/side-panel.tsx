@@ -15,8 +15,8 @@ interface SidePanelProps {
   onTabChange(tab: SideTab): void;
   /** Changes after each turn. */
   turnKey: number;
-  /** The list of changes is read again when this changes. */
-  changesKey: string;
+  /** The list of changes is read again when this changes. Null until the user has let the agent into the folder. */
+  changesKey: string | null;
   previewRequest: PreviewRequest | undefined;
   changedFiles: readonly ChangedFile[];
 }
@@ -46,9 +46,11 @@ export function SidePanel({
           ))}
         </Tabs.List>
         <Tabs.Content value="changes" tabIndex={-1} className={styles.content}>
-          <GitPanel projectPath={projectPath} refreshKey={changesKey}>
-            <SessionChanges files={changedFiles} />
-          </GitPanel>
+          {changesKey !== null && (
+            <GitPanel projectPath={projectPath} refreshKey={changesKey}>
+              <SessionChanges files={changedFiles} />
+            </GitPanel>
+          )}
         </Tabs.Content>
         <Tabs.Content
           value="preview"

@@ -75,6 +75,9 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
   const Icon = icons[approvalKind];
   // Without a sandbox, only edits can be allowed for the session: a command could do anything that the user can.
   const offersSession = sandboxed || approvalKind === 'file_write';
+  const scope = sessionPatterns.map((pattern) =>
+    approvalKind === 'file_write' && pattern === '*' ? t('allEdits') : pattern,
+  );
 
   const decide = async (decision: ApprovalDecision) => {
     if (isAnswering || !isSettled()) return;
@@ -110,7 +113,7 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
         </p>
       )}
       {offersSession && sessionPatterns.length > 0 && (
-        <p className={styles.scope}>{t('sessionPatterns', { patterns: sessionPatterns.join(', ') })}</p>
+        <p className={styles.scope}>{t('sessionPatterns', { patterns: scope.join(', ') })}</p>
       )}
       <div className={styles.options}>
         {(['once', 'session', 'reject'] as const)
