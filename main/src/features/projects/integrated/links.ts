@@ -64,9 +64,11 @@ export async function redirectLink(
   platform: NodeJS.Platform,
 ): Promise<void> {
   const nextPath = `${linkPath}.next`;
+  // An interrupted attempt may have left the new link, and on Windows already removed the old one.
+  await removeLink(nextPath).catch(() => {});
   await createDirectoryLink(targetPath, nextPath, platform);
   // Only Windows lets no link take the place of another.
-  if (platform === 'win32') await removeLink(linkPath);
+  if (platform === 'win32') await removeLink(linkPath).catch(() => {});
   await rename(nextPath, linkPath);
 }
 

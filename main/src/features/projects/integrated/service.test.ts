@@ -80,6 +80,8 @@ withLinks(
     const projectPath = created.ok ? created.projectPath : '';
     const renamed = path.join(root, 'Plans 2026');
     renameSync(plans, renamed);
+    // As an attempt that was interrupted leaves it on Windows.
+    renameSync(path.join(projectPath, 'Plans'), path.join(projectPath, 'Plans.next'));
     const sources = [renamed, papers].map((source) => ({ path: source, isAvailable: true }));
     expect(await service.list()).toMatchObject([{ sources }]);
     expect(realpathSync(path.join(projectPath, 'Plans'))).toBe(realpathSync(renamed));
