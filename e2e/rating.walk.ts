@@ -27,10 +27,13 @@ test('an answer is disliked and reported, which shows again after a reload', asy
   await dislike.click();
   await expect(dislike).toHaveAttribute('aria-pressed', 'true');
   await answer.getByRole('button', { name: t('chat:feedback.report'), exact: true }).click();
+  await expect(answer.getByRole('radio').first()).toBeFocused();
+  await expect(answer.getByRole('form')).toBeInViewport({ ratio: 1 });
   await answer.getByRole('radio', { name: t('chat:feedback.reasons.wrong_answer') }).click();
   await answer.getByRole('textbox').fill('It is 14 days now.');
   await answer.getByRole('button', { name: t('chat:feedback.submitReport'), exact: true }).click();
   await expect(answer.getByText(t('chat:feedback.reported'))).toBeVisible();
+  await expect(dislike).toBeFocused();
 
   await page.reload();
   await expect(dislike).toHaveAttribute('aria-pressed', 'true');

@@ -1,5 +1,5 @@
 import { Check, ThumbsDown, ThumbsUp } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import styles from './answer-rating.module.css';
@@ -22,9 +22,15 @@ export function AnswerRating({ conversationId, message }: AnswerRatingProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'feedback' });
   const { isAsked, hasFailed, feedback, isSaving, save } = useFeedback(conversationId, message);
   const [isReporting, setIsReporting] = useState(false);
+  const dislike = useRef<HTMLButtonElement>(null);
   if (!isAsked) return null;
   const rating = feedback?.rating ?? null;
   const isDisliked = rating === 'down';
+  /** The focus returns to the rating, because the focused button disappears with the form. */
+  const closeReport = () => {
+    setIsReporting(false);
+    dislike.current?.focus();
+  };
   return (
     <>
       <div className={styles.rating} data-ui="chat.rating">
@@ -36,12 +42,15 @@ export function AnswerRating({ conversationId, message }: AnswerRatingProps) {
             return (
               <IconButton
                 key={value}
+                ref={value === 'down' ? dislike : undefined}
                 label={t(value)}
                 icon={<Icon size={14} aria-hidden="true" />}
                 aria-pressed={rating === value}
-                disabled={isSaving}
+                // A disabled button would lose the focus.
+                aria-disabled={isSaving || undefined}
                 className={styles.button}
                 onClick={() => {
+                  if (isSaving) return;
                   setIsReporting(false);
                   save({ rating: rating === value ? null : value });
                 }}
@@ -63,9 +72,9 @@ export function AnswerRating({ conversationId, message }: AnswerRatingProps) {
       </div>
       {isDisliked && isReporting && (
         <ReportForm
-          onCancel={() => setIsReporting(false)}
+          onCancel={closeReport}
           onSubmit={(report) => {
-            save({ rating: 'down', report }, { onSuccess: () => setIsReporting(false) });
+            save({ rating: 'down', report }, { onSuccess: closeReport });
           }}
           isSaving={isSaving}
         />

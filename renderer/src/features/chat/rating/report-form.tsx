@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextArea } from '#renderer/shared/components/controls/text-area.tsx';
@@ -16,8 +16,15 @@ export function ReportForm({ onSubmit, onCancel, isSaving }: ReportFormProps) {
   const [reason, setReason] = useState<FeedbackReport['reason']>();
   const [comment, setComment] = useState('');
   const name = useId();
+  const form = useRef<HTMLFormElement>(null);
+  // The form opens below the answer, where it may be out of view.
+  useEffect(() => {
+    form.current?.querySelector('input')?.focus({ preventScroll: true });
+    form.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
   return (
     <form
+      ref={form}
       aria-label={t('reportTitle')}
       className={styles.form}
       onSubmit={(event) => {
