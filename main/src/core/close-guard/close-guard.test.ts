@@ -241,14 +241,17 @@ describe('quitting', () => {
 describe('while the coding agent works', () => {
   const question = (type: 'app' | 'window') => expect.objectContaining({ type, isAgentWorking: true });
 
-  test('quitting asks where it does, and goes on once the turn has ended', async () => {
-    const [first, second] = [openWorkspace('/a'), openWorkspace('/b')];
-    pageAtWork = first.webContents.id;
-    expect(await quit()).toBe(false);
-    expect([questionsOf(first), questionsOf(second)]).toEqual([[question('app')], []]);
-    await endTurn();
-    expect(app.quit).toHaveBeenCalled();
-  });
+  test.each(['/a', null])(
+    'quitting asks where it does, and goes on once the turn has ended, with the folder %o',
+    async (folderPath) => {
+      const [first, second] = [openWorkspace(folderPath), openWorkspace('/b')];
+      pageAtWork = first.webContents.id;
+      expect(await quit()).toBe(false);
+      expect([questionsOf(first), questionsOf(second)]).toEqual([[question('app')], []]);
+      await endTurn();
+      expect(app.quit).toHaveBeenCalled();
+    },
+  );
 
   test.each(['/a', null])('closing its window asks, with the folder %o', async (folderPath) => {
     const [other, window] = [openWorkspace('/a'), openWorkspace(folderPath)];

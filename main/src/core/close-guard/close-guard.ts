@@ -31,7 +31,7 @@ interface AgentTurns {
 export interface CloseGuardOptions extends ProjectWindowsOptions {
   windowManager: Pick<
     WindowManager,
-    'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'closeAllWindows'
+    'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'getAllWindows' | 'closeAllWindows'
   >;
   translate: Translate;
   /** Without it nothing counts as busy. */
@@ -286,11 +286,12 @@ export class CloseGuard {
     return hasLivePage(window) && (this.#options.agentTurns?.isWorking(window.webContents.id) ?? false);
   }
 
-  /** Where the agent works, or else in the latest window. */
+  /** Where the agent works, which takes no project folder, or else in the latest window that shows one. */
   #windowToAskIn({ isAgentWorking }: Work): BrowserWindow | undefined {
-    const windows = this.#options.windowManager.getWorkspaceWindows().filter(hasLivePage);
-    const isMeant = (window: BrowserWindow) => !isAgentWorking || this.#isAgentWorkingIn(window);
-    return windows.findLast(isMeant) ?? windows.at(-1);
+    const { windowManager } = this.#options;
+    const all = windowManager.getAllWindows('workspace').filter(hasLivePage);
+    const atWork = isAgentWorking ? all.findLast((window) => this.#isAgentWorkingIn(window)) : undefined;
+    return atWork ?? windowManager.getWorkspaceWindows().filter(hasLivePage).at(-1);
   }
 
   /** The documents under way of which closing this window would cut off: none if another one shows the same project. */
