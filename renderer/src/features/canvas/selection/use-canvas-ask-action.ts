@@ -19,7 +19,8 @@ export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasV
       return;
     }
     // The focus moves at once, so that the user doesn't type the question into the canvas.
-    editor.commands.blur();
+    // The editor's own `blur` command would clear the selection one frame later, when it is that of the question field.
+    editor.view.dom.blur();
     afterChatSwitch();
     await composers.chatWindow.awaitCanvasContext(takeSelectionAlong());
   };
