@@ -12,8 +12,10 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 
 const LOCK_FILE = 'package-lock.json';
+const SCANNED_WITHIN_MS = 60_000;
 
 /** Whatever the user's own settings leave out. */
 const INSTALL =
@@ -46,7 +48,7 @@ export async function installPackages(root, stopping) {
     for (const name of ['package.json', '.npmrc']) copyFileSync(join(root, name), join(fresh, name));
     writeFileSync(join(fresh, LOCK_FILE), JSON.stringify(lockForAnyNpm(root)));
     await runNpm(fresh, stopping);
-    putInPlace(fresh, root);
+    await putInPlace(fresh, root, stopping);
   } finally {
     removeMeanwhile(fresh);
   }
@@ -80,15 +82,17 @@ async function runNpm(folder, stopping) {
     // With a group of its own, npm ends together with its shell.
     detached: !isWindows,
   });
-  stopping.addEventListener('abort', () => {
+  const endNpm = () => {
     if (isWindows) spawnSync('taskkill', ['/pid', `${npm.pid}`, '/t', '/f']);
     else process.kill(-npm.pid, 'SIGKILL');
-  });
+  };
+  stopping.addEventListener('abort', endNpm);
   let complaints = '';
   npm.stderr.setEncoding('utf8').on('data', (text) => {
     complaints += text;
   });
   const [status] = await once(npm, 'close');
+  stopping.removeEventListener('abort', endNpm);
   // Of files that did not fit, npm only warns.
   if (complaints.includes('ENOSPC')) throw new Error('The disk is full. The packages take 1.5 GB.');
   if (status === 0) return;
@@ -96,18 +100,33 @@ async function runNpm(folder, stopping) {
   throw new Error(`${errors}The packages could not be installed (npm ci).`);
 }
 
-function putInPlace(fresh, root) {
+async function putInPlace(fresh, root, stopping) {
   const place = join(root, 'node_modules');
   // Another start was faster.
   if (findNode(root)) return;
   try {
     if (existsSync(place)) renameSync(place, join(fresh, 'replaced'));
-    renameSync(join(fresh, 'node_modules'), place);
+    await renameFresh(join(fresh, 'node_modules'), place, stopping);
   } catch (error) {
-    if (findNode(root)) return;
+    if (stopping.aborted || findNode(root)) return;
     throw new Error(
       `${place} can't be replaced (${error.code}): end what uses it, and keep it on the project's disk.`,
     );
+  }
+}
+
+/** On Windows a folder can't be renamed while a virus scanner reads one of its new files. */
+async function renameFresh(from, to, stopping) {
+  const end = performance.now() + SCANNED_WITHIN_MS;
+  for (;;) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      const isHeld = process.platform === 'win32' && /EPERM|EBUSY|EACCES/.test(error.code);
+      // Another start may have been faster.
+      if (!isHeld || existsSync(to) || performance.now() > end) throw error;
+    }
+    await wait(300, undefined, { signal: stopping });
   }
 }
 

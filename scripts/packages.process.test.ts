@@ -1,4 +1,4 @@
-import {
+import fs, {
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -7,6 +7,7 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -80,6 +81,21 @@ test('an old npm installs all packages for this machine, and deleted ones are mi
     expect(findNode(root)).toBeDefined();
   }
   await expect.poll(() => readdirSync(join(root, 'out/installations'))).toEqual([]);
+});
+
+test.runIf(platform === 'win32')('new packages wait for a virus scanner that reads them', async () => {
+  npmIs(INSTALL_AS_OLD_NPM);
+  const rename = vi.spyOn(fs, 'renameSync').mockImplementationOnce(() => {
+    throw Object.assign(new Error('in use'), { code: 'EPERM' });
+  });
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    rename.mockRestore();
+    syncBuiltinESMExports();
+  });
+  await installPackages(root, new AbortController().signal);
+  expect(rename).toHaveBeenCalledTimes(2);
+  expect(findNode(root)).toBeDefined();
 });
 
 test('an interrupted installation ends at once and leaves nothing half done', async () => {
