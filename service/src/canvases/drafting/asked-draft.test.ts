@@ -15,6 +15,12 @@ test.each([
     'Letter to the landlord about the deposit',
     /about the deposit/,
   ],
+  [
+    'Write a letter to the council about the lamp as a canvas',
+    'Letter to the council about the lamp',
+    /the lamp$/,
+  ],
+  ['캔버스에 출장비 한도 안내문을 써 줘', '출장비 한도 안내문', /^출장비 한도$/],
   ['Write a reply to the landlord saying that we agree', 'Reply to the landlord', /we agree/],
   [
     'Please write a two-page notice for all staff about the summer party, based on the rules, and mention the dress code.',

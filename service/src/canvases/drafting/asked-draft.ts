@@ -8,6 +8,9 @@ const draftRequest =
 const namesFile =
   /엑셀|스프레드시트|워드|pdf|csv|파일|(?<!\p{L})표[로를]|차트|그래프|\b(excel|spreadsheet|table|file|chart)\b/iu;
 
+/** Where to write the text, which is no part of its subject. */
+const inCanvas = / (as|in|on|into) (a|the) (new )?canvas\b|캔버스(로|에) ?/i;
+
 /** Names of kinds of text, which say nothing about the subject. */
 const textKinds =
   /(안내문|공지문?|보고서|이?메일|편지|제안서|요약문|설명문|문서|글)(으로|로|을|를|의)?(?!\p{L})|\b(an? |the )?(new )?(letter|e-?mail|notice|memo|report|summary|proposal|document|article|text|draft|page)s?\b/giu;
@@ -25,7 +28,7 @@ export interface AskedDraft {
 export function askedDraft(question: string): AskedDraft | undefined {
   const text = question.trim();
   if (!draftRequest.test(text) || namesFile.test(text)) return undefined;
-  const subject = text.replace(draftRequest, '').trim();
+  const subject = text.replace(draftRequest, '').replace(inCanvas, '').trim();
   const letter = readLetter(subject);
   return {
     title: draftTitle(subject),
