@@ -24,8 +24,15 @@ test('a text is written before its reader, corrected by hand, revised on request
   await expect(unsaved).toBeVisible();
   await expect(unsaved).toBeHidden();
 
-  await canvas.getByText('The web shop').click({ clickCount: 3 });
-  await page.getByRole('button', { name: t('common:canvas.askTorvan') }).click();
+  const askAboutShop = async () => {
+    await canvas.getByText('The web shop').click({ clickCount: 3 });
+    await page.getByRole('button', { name: t('common:canvas.askTorvan') }).click();
+  };
+  await askAboutShop();
+  await expect(page.getByText('“The web shop opens on 8 September.”')).toBeVisible();
+  // Without a selection the field has the focus, but real keys write nothing.
+  expect(await page.evaluate(() => getSelection()?.rangeCount)).toBe(1);
+  await askAboutShop();
   await page.keyboard.type('Replace 8 September with 1 October');
   await expect(page.getByText('“The web shop opens on 8 September.”')).toBeVisible();
   await page.keyboard.press('Enter');
