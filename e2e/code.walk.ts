@@ -63,6 +63,12 @@ test('a page is made in a new folder, seen, committed and changed, also when the
   await part(page, 'side.tab.changes').click();
   await side.getByRole('button', { name: /index\.html/ }).click();
   await expect(side.getByRole('figure')).toContainText('Mina');
+  // A new machine knows no author of commits.
+  for (const setting of [
+    ['user.name', 'Mina'],
+    ['user.email', 'mina@example.com'],
+  ])
+    execFileSync('git', ['config', ...setting], { cwd: place });
   await side.getByRole('textbox').fill('Greet Mina');
   await side.getByRole('button', { name: t('code:git.commit', { count: 1 }) }).click();
   await expect(side.getByText(t('code:git.clean'))).toBeVisible();

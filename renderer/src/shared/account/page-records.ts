@@ -131,7 +131,8 @@ async function lock(name: string): Promise<(() => void) | null> {
     answer(unlock);
     return held;
   };
-  navigator.locks.request(name, { ifAvailable: true }, hold).catch(reject);
+  const request = async () => navigator.locks.request(name, { ifAvailable: true }, hold);
+  request().catch(reject);
   try {
     return await withinTimeLimit(taken, LOCK_WITHIN_MS);
   } catch (error) {
