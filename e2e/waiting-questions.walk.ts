@@ -60,7 +60,6 @@ test('questions that wait for an answer are asked one after the other, each once
   await application.start(`--open-project=${folder}`);
   const next = await application.window('workspace');
   await expect(next.getByRole('treeitem').first()).toBeVisible();
-  await expect(questionField(next)).toHaveText('');
   await next
     .getByRole('navigation')
     .getByRole('button', { name: t('common:navigation.chat') })

@@ -2,7 +2,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { emptyAnswer } from '#renderer/features/chat/run/answer.ts';
 import { newChatId, requestRun, setRun } from '#renderer/features/chat/run/chat-runs.ts';
-import { composers } from '#renderer/features/composer/composer.ts';
+import {
+  type WaitingQuestion,
+  waitingQuestionsAtom,
+} from '#renderer/features/chat/run/waiting/waiting-questions.ts';
+import { composers, documentOf } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
@@ -55,6 +59,26 @@ test('a question that was typed, its documents included, is there again after a 
   home.reset();
   (await restart(endPage, 1))();
   expect(textIn(home)).toBe('');
+});
+
+test('a draft that a crash brought back is gone once its question is found waiting', async () => {
+  const firstPage = keepDrafts();
+  await restored();
+  home.setDocument([['Whose is the piano?']]);
+  chatWindow.setDocument([['Something else']]);
+  const endPage = await restart(firstPage, 1);
+  expect(textIn(home)).toBe('Whose is the piano?');
+  const question = { id: 'q', projectId: 1, document: documentOf('Whose is the piano?') };
+  pageStore.set(waitingQuestionsAtom, [question as WaitingQuestion]);
+  expect([textIn(home), textIn(chatWindow)]).toEqual(['', 'Something else']);
+
+  // What is typed later stays, whatever waits.
+  home.setDocument(question.document);
+  pageStore.set(waitingQuestionsAtom, []);
+  pageStore.set(waitingQuestionsAtom, [question as WaitingQuestion]);
+  expect(textIn(home)).toBe('Whose is the piano?');
+  pageStore.set(waitingQuestionsAtom, []);
+  endPage();
 });
 
 test('nobody reads on the disk what was typed, also by an earlier version', async () => {

@@ -3,6 +3,7 @@ import { selectedQuickActionAtom } from '#renderer/features/chat/quick-actions/q
 import { quickActionTemplateText } from '#renderer/features/chat/quick-actions/quick-action-template-text.ts';
 import { unsentQuestionAtom } from '#renderer/features/chat/run/chat-runs.ts';
 import { editedWaitingAtom } from '#renderer/features/chat/run/waiting/edit-waiting.ts';
+import { waitingQuestionsAtom } from '#renderer/features/chat/run/waiting/waiting-questions.ts';
 import {
   type Composer,
   composers,
@@ -61,6 +62,16 @@ export function keepDrafts(): () => void {
   const writeSoon = () => {
     timer ??= setTimeout(writeNow, PAUSE_MS);
   };
+  let restored = new Set<string>();
+  /** After a crash the browser may still hold the draft of a question that was sent, and now waits to be asked. */
+  const clearSentDrafts = () => {
+    if (pageStore.get(editedWaitingAtom)) return;
+    const sent = new Set(pageStore.get(waitingQuestionsAtom).map(({ document }) => textOf(document)));
+    for (const { documentAtom, reset } of Object.values(composers)) {
+      const text = textOf(pageStore.get(documentAtom));
+      if (text !== '' && sent.has(text) && restored.delete(text)) reset();
+    }
+  };
   const changeProject = async () => {
     const projectId = pageStore.get(projectIdAtom);
     if (projectId === null || projectId === keptId) return;
@@ -71,6 +82,8 @@ export function keepDrafts(): () => void {
     const drafts = await read(projectId);
     if (projectId !== pageStore.get(projectIdAtom)) return;
     restore(drafts);
+    restored = new Set(Object.values(drafts).map(textOf));
+    clearSentDrafts();
     keptId = projectId;
     kept = draftsRecord.toText(drafts);
     writeSoon();
@@ -82,6 +95,7 @@ export function keepDrafts(): () => void {
     pageStore.sub(composers.chatWindow.documentAtom, writeSoon),
     pageStore.sub(composers.home.documentAtom, writeSoon),
     pageStore.sub(unsentQuestionAtom, writeSoon),
+    pageStore.sub(waitingQuestionsAtom, clearSentDrafts),
   ];
   window.addEventListener('pagehide', writeNow);
   return () => {
