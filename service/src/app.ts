@@ -23,6 +23,8 @@ import type { ConversationStore } from './conversations/conversation-store.ts';
 import { feedbackRoutes } from './conversations/feedback-routes.ts';
 import type { FeedbackStore } from './conversations/feedback-store.ts';
 import type { ImageStore } from './conversations/image-store.ts';
+import type { BusinessDatabases } from './databases/business-databases.ts';
+import { databaseRoutes } from './databases/database-routes.ts';
 import { devRoutes } from './dev/dev-routes.ts';
 import { withDeveloperCode } from './dev/developer-code.ts';
 import { ErrorReports, errorReportRoutes } from './dev/error-reports.ts';
@@ -95,6 +97,7 @@ export interface AppParts {
   scheduledRuns: RunStore;
   scheduler: Scheduler;
   integrations: IntegrationStore;
+  databases: BusinessDatabases;
   troubles: TroubleList;
 }
 
@@ -153,5 +156,6 @@ export function createApp(parts: AppParts): Hono {
     .route('/', canvasRoutes(parts))
     .route('/', scheduledJobRoutes(parts))
     .route('/', integrationRoutes(parts))
+    .route('/', databaseRoutes(parts))
     .route('/', codeRoutes(parts));
 }

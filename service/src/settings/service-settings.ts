@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { availableParallelism } from 'node:os';
 import { z } from 'zod';
+import { DatabaseSettings } from './database-settings.ts';
 
 /** What TORVAN_SERVICE_SETTINGS, a JSON record, may set; tests turn cost and pace down with it. */
 export const ServiceSettings = z.strictObject({
@@ -57,6 +58,7 @@ export const ServiceSettings = z.strictObject({
   wordDelayMs: z.number().int().default(20),
   /** The pause before a page that may still be loading is read again. */
   lookAgainMs: z.number().int().default(1000),
+  databases: DatabaseSettings.prefault({}),
 });
 export type ServiceSettings = z.infer<typeof ServiceSettings>;
 

@@ -194,6 +194,20 @@ export const schema = `
     workspace_name text
   ) strict;
 
+  /* People's own accounts on database servers. */
+  create table if not exists database_accounts (
+    account_id integer not null references accounts (id) on delete cascade,
+    server_id text not null,
+    server_name text not null,
+    username text not null,
+    password blob not null,
+    initial_database text,
+    state text not null,
+    verified_at text,
+    databases text not null,
+    primary key (account_id, server_id)
+  ) strict, without rowid;
+
   /* What tools answered, as JSON. */
   create table if not exists tool_responses (
     call_id text not null,

@@ -27,6 +27,7 @@ export class TestClient {
 
   get = (path: string) => this.#json('GET', path);
   post = (path: string, body: unknown = {}) => this.#json('POST', path, body);
+  put = (path: string, body: unknown) => this.#json('PUT', path, body);
   patch = (path: string, body: unknown) => this.#json('PATCH', path, body);
   delete = (path: string) => this.#json('DELETE', path);
 

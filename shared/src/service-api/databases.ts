@@ -39,3 +39,15 @@ export const DatabaseSignIn = z.object({
   initial_database: z.string().max(200).optional(),
 });
 export type DatabaseSignIn = z.infer<typeof DatabaseSignIn>;
+
+/** Why business databases can't be used, or a server not be signed in to. */
+export const DatabaseFailure = z.object({
+  detail: z.string(),
+  error_code: z.enum([
+    'databases_disabled',
+    'databases_not_allowed',
+    'database_sign_in_refused',
+    'database_unreachable',
+  ]),
+});
+export type DatabaseFailure = z.infer<typeof DatabaseFailure>;

@@ -1,0 +1,128 @@
+import { Socket } from 'node:net';
+import { Client, type QueryResultRow } from 'pg';
+import type { OfferedServer } from '../settings/database-settings.ts';
+
+export interface Login {
+  username: string;
+  password: string;
+}
+
+/** Why a server gave no answer: it knows no such account, the account may not, or there was no answer at all. */
+export type Refusal = 'login' | 'permission' | 'unavailable';
+
+export class DatabaseRefusal extends Error {
+  readonly reason: Refusal;
+
+  constructor(reason: Refusal, options?: ErrorOptions) {
+    super(`The database refused: ${reason}`, options);
+    this.reason = reason;
+  }
+}
+
+/** How much longer than the server itself a client waits for it to give up. */
+const GRACE_MS = 1000;
+
+/**
+ * A connection that only reads: all its queries run in one transaction, which sees the database as it was at the
+ * beginning and can't write. Whatever hangs is cut off.
+ */
+export class DatabaseSession implements AsyncDisposable {
+  readonly #client: Client;
+  readonly #socket: Socket;
+  readonly #timeoutMs: number;
+
+  private constructor(client: Client, socket: Socket, timeoutMs: number) {
+    this.#client = client;
+    this.#socket = socket;
+    this.#timeoutMs = timeoutMs;
+  }
+
+  /** Rejects with a `DatabaseRefusal`. */
+  static async open(server: OfferedServer, login: Login, database: string): Promise<DatabaseSession> {
+    const { host, port, timeoutMs } = server;
+    const socket = new Socket();
+    const client = new Client({
+      host,
+      port,
+      database,
+      user: login.username,
+      // An empty one would be replaced by one of the environment.
+      password: () => login.password,
+      ssl: tlsOf(server),
+      stream: () => socket,
+      application_name: 'Torvan',
+    });
+    // A connection that breaks while nothing is asked is noticed by the next query.
+    client.on('error', () => {});
+    const session = new DatabaseSession(client, socket, timeoutMs);
+    try {
+      await session.#inTime(client.connect());
+      await session.#inTime(client.query('begin transaction isolation level repeatable read, read only'));
+      // Names of functions and operators mean those of the system, whatever else a database defines.
+      await session.query(
+        `select set_config('search_path', 'pg_catalog, pg_temp', true),
+          set_config('statement_timeout', $1, true),
+          set_config('lock_timeout', $1, true),
+          set_config('idle_in_transaction_session_timeout', $2, true)`,
+        [`${timeoutMs}`, `${6 * timeoutMs}`],
+      );
+      return session;
+    } catch (error) {
+      socket.destroy();
+      throw asRefusal(error);
+    }
+  }
+
+  /** One statement. Rejects with a `DatabaseRefusal`. */
+  async query<Row extends QueryResultRow>(text: string, values: readonly unknown[] = []): Promise<Row[]> {
+    // So the server takes no second statement behind the first, with or without values.
+    const query = { text, values: [...values], queryMode: 'extended' };
+    try {
+      const { rows } = await this.#inTime(this.#client.query<Row>(query));
+      return rows;
+    } catch (error) {
+      throw asRefusal(error);
+    }
+  }
+
+  async [Symbol.asyncDispose](): Promise<void> {
+    await this.#inTime(this.#client.end()).catch(() => {});
+    this.#socket.destroy();
+  }
+
+  async #inTime<Result>(work: Promise<Result>): Promise<Result> {
+    const late = Promise.withResolvers<never>();
+    const timer = setTimeout(() => {
+      this.#socket.destroy();
+      late.reject(new Error('No answer in time'));
+    }, this.#timeoutMs + GRACE_MS);
+    try {
+      return await Promise.race([work, late.promise]);
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+}
+
+function tlsOf({ tls, host }: OfferedServer): false | { rejectUnauthorized: boolean } {
+  const isLocal = host === 'localhost' || host === '::1' || host.startsWith('127.') || host.startsWith('/');
+  const kind = tls ?? (isLocal ? 'off' : 'verified');
+  return kind !== 'off' && { rejectUnauthorized: kind === 'verified' };
+}
+
+const reasons: Record<string, Refusal> = {
+  // Wrong password; unknown or locked account.
+  '28P01': 'login',
+  '28000': 'login',
+  // No right to it; no such database.
+  '42501': 'permission',
+  '3D000': 'permission',
+};
+
+function asRefusal(error: unknown): DatabaseRefusal {
+  if (error instanceof DatabaseRefusal) return error;
+  const { code = '', message = '' } = error as { code?: string; message?: string };
+  // What the client itself finds wrong with a password, such as that there is none.
+  const reason = message.startsWith('SASL') ? 'login' : reasons[code];
+  return new DatabaseRefusal(reason ?? 'unavailable', { cause: error });
+}

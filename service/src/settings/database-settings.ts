@@ -1,0 +1,28 @@
+import { z } from 'zod';
+
+/** A database server that the company offers, as the settings of the service name it. */
+export const OfferedServer = z.strictObject({
+  id: z.string().min(1),
+  name: z.string().min(1),
+  host: z.string().min(1),
+  port: z.number().int().default(5432),
+  /** Where accounts sign in that name no other. */
+  database: z.string().default('postgres'),
+  /** "unverified" takes any certificate. Without a word it is "verified", and "off" on this machine. */
+  tls: z.enum(['verified', 'unverified', 'off']).optional(),
+  /** Nobody can use it for now. */
+  isStopped: z.boolean().default(false),
+  /** A query that takes longer is given up. */
+  timeoutMs: z.number().int().min(1).default(10_000),
+});
+export type OfferedServer = z.infer<typeof OfferedServer>;
+
+export const DatabaseSettings = z.strictObject({
+  isEnabled: z.boolean().default(true),
+  /** The email addresses of those who may use business databases; everybody without it. */
+  onlyFor: z.array(z.email()).optional(),
+  /** Whether to offer a server of the service's own, to try it. */
+  hasSampleServer: z.boolean().default(true),
+  servers: z.array(OfferedServer).default([]),
+});
+export type DatabaseSettings = z.infer<typeof DatabaseSettings>;
