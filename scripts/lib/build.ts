@@ -1,7 +1,10 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
-import type { InlineConfig } from 'vite';
-import { developmentPagesFolder, projectRoot } from './project.ts';
+import type { builders } from './builders.ts';
+import { Obstacle } from './obstacle.ts';
+import { projectRoot } from './project.ts';
 import { takeTurn } from './turn.ts';
 
 /** Files, or folders with all that lies in them. */
@@ -9,35 +12,31 @@ const preloadSources = [
   'main/src/preload.ts',
   'main/src/core/ipc/page-bridge.ts',
   'shared/src',
-  'scripts/lib/build.ts',
+  'scripts/lib/builders.ts',
 ];
 const pageSources = ['renderer', 'shared/src', 'package-lock.json'];
 const mainSources = ['main/src', 'shared/src', 'scripts/lib/build-main.ts'];
-const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/lib/build.ts'];
+const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/lib/builders.ts'];
 
 const NO_SOURCES = /(^|[\\/])dist[\\/]|\.test\./;
 
 interface Part {
+  name: keyof typeof builders;
   /** Keeps the state of the sources from which it was built last. */
   stamp: string;
   sources: string[];
-  run(): Promise<void>;
 }
 
 const parts: Part[] = [
-  { stamp: 'main/dist/preload.stamp', sources: preloadSources, run: () => buildPreload() },
-  { stamp: 'renderer/dist/pages.stamp', sources: pageSources, run: buildPages },
-  {
-    stamp: 'main/dist/main.stamp',
-    sources: mainSources,
-    run: async () => (await import('./build-main.ts')).buildMain(),
-  },
-  { stamp: 'e2e/dist/control.stamp', sources: controlSources, run: buildControl },
+  { name: 'preload', stamp: 'main/dist/preload.stamp', sources: preloadSources },
+  { name: 'pages', stamp: 'renderer/dist/pages.stamp', sources: pageSources },
+  { name: 'main', stamp: 'main/dist/main.stamp', sources: mainSources },
+  { name: 'control', stamp: 'e2e/dist/control.stamp', sources: controlSources },
 ];
 const developmentPages: Part = {
+  name: 'developmentPages',
   stamp: 'out/development-pages/pages.stamp',
   sources: [...pageSources, 'service/samples'],
-  run: buildDevelopmentPages,
 };
 
 /**
@@ -49,76 +48,30 @@ export async function build({ withDevelopmentPages = false } = {}): Promise<void
   if (outdatedAmong(wanted).length === 0) return;
   using _turn = takeTurn(join(projectRoot, 'out/build.lock'));
   const outdated = outdatedAmong(wanted);
-  if (outdated.length > 0) console.error('Building…');
-  const { NODE_ENV } = process.env;
-  await Promise.all(
-    outdated.map(async ({ stamp, state, run }) => {
-      await run();
-      mkdirSync(dirname(stamp), { recursive: true });
-      writeFileSync(stamp, state);
-    }),
-  );
-  // Vite leaves "production" there, and tests that are started from here would load the pages' libraries without
-  // their test helpers.
-  if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+  if (outdated.length === 0) return;
+  console.error('Building…');
+  await buildApart(outdated);
+  for (const { stamp, state } of outdated) {
+    mkdirSync(dirname(stamp), { recursive: true });
+    writeFileSync(stamp, state);
+  }
+}
+
+/** In a process of its own: the bundler would leave a gigabyte of memory taken for as long as the application runs. */
+async function buildApart(outdated: Part[]): Promise<void> {
+  const args = ['scripts/command.ts', 'build-parts', ...outdated.map(({ name }) => name)];
+  const child = spawn(process.execPath, args, {
+    cwd: projectRoot,
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  });
+  const [code] = await once(child, 'exit');
+  if (code !== 0) throw new Obstacle('Torvan could not be built.');
 }
 
 function outdatedAmong(wanted: Part[]) {
   return wanted
     .map((part) => ({ ...part, stamp: join(projectRoot, part.stamp), state: stateOf(part.sources) }))
     .filter(({ stamp, state }) => readIfThere(stamp) !== state);
-}
-
-/** Most starts build nothing, and then do without the bundler, which takes a while to load. */
-async function viteBuild(config: InlineConfig): Promise<void> {
-  const { build: runBundler } = await import('vite');
-  await runBundler(config);
-}
-
-async function buildPages(): Promise<void> {
-  await viteBuild({ configFile: join(projectRoot, 'renderer/vite.config.ts'), logLevel: 'warn' });
-}
-
-async function buildDevelopmentPages(): Promise<void> {
-  await viteBuild({
-    configFile: join(projectRoot, 'renderer/vite.config.ts'),
-    mode: 'development',
-    logLevel: 'error',
-    build: { outDir: developmentPagesFolder, emptyOutDir: true },
-  });
-}
-
-/** One file in the old module form: the only one that runs in a sandboxed page. */
-export async function buildPreload(outDir = 'main/dist'): Promise<void> {
-  await viteBuild({
-    configFile: false,
-    root: projectRoot,
-    logLevel: 'warn',
-    build: {
-      outDir,
-      emptyOutDir: false,
-      target: 'esnext',
-      minify: false,
-      lib: { entry: 'main/src/preload.ts', formats: ['cjs'], fileName: () => 'preload.cjs' },
-      rolldownOptions: { external: ['electron'] },
-    },
-  });
-}
-
-/** One file in the old module form: the only one that Electron loads before the application. */
-async function buildControl(): Promise<void> {
-  await viteBuild({
-    configFile: false,
-    root: projectRoot,
-    logLevel: 'warn',
-    build: {
-      ssr: 'e2e/shell/control-server.ts',
-      outDir: 'e2e/dist',
-      target: 'esnext',
-      minify: false,
-      rolldownOptions: { external: ['electron'], output: { format: 'cjs', entryFileNames: '[name].cjs' } },
-    },
-  });
 }
 
 function stateOf(sources: string[]): string {
