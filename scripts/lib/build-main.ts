@@ -10,6 +10,8 @@ export async function buildMain(): Promise<void> {
     root: projectRoot,
     logLevel: 'warn',
     plugins: [threadsAsJavaScript()],
+    // Taken in, because its own packages are large and only its types need them.
+    ssr: { noExternal: ['@opencode/client'] },
     build: {
       ssr: true,
       outDir: 'main/dist',

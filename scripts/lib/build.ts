@@ -15,7 +15,7 @@ const preloadSources = [
   'scripts/lib/builders.ts',
 ];
 const pageSources = ['renderer', 'shared/src', 'package-lock.json'];
-const mainSources = ['main/src', 'shared/src', 'scripts/lib/build-main.ts'];
+const mainSources = ['main/src', 'shared/src', 'package-lock.json', 'scripts/lib/build-main.ts'];
 const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/lib/builders.ts'];
 
 const NO_SOURCES = /(^|[\\/])dist[\\/]|\.test\./;

@@ -11,8 +11,14 @@ interface LockedPackage {
   peer?: boolean;
 }
 
-/** What the pages bring along beside their own code, whose licences the build collects. */
-const filesOfPages = ['pretendard', 'tesseract.js-core', '@tesseract.js-data/eng', '@tesseract.js-data/kor'];
+/** What is taken in at build time, beside the code of the pages, whose licences the build collects. */
+const builtIn = [
+  '@opencode/client',
+  'pretendard',
+  'tesseract.js-core',
+  '@tesseract.js-data/eng',
+  '@tesseract.js-data/kor',
+];
 
 /** The licences of everything that the packaged application brings along, as one text. */
 export function writeThirdPartyNotices(file: string): void {
@@ -20,7 +26,7 @@ export function writeThirdPartyNotices(file: string): void {
   const packages = Object.entries<LockedPackage>(lock.packages).filter(
     ([path, { dev, devOptional, optional, peer }]) => path && !(dev || devOptional || optional || peer),
   );
-  const besideCode = filesOfPages.map((name): [string, LockedPackage] => {
+  const besideCode = builtIn.map((name): [string, LockedPackage] => {
     const path = `node_modules/${name}`;
     return [path, lock.packages[path]];
   });

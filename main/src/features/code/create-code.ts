@@ -14,7 +14,6 @@ import { createLoginPath } from '../../core/processes/login-path.ts';
 import type { Processes } from '../../core/processes/processes.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { codeFolderOf } from './account-folder.ts';
-import { HarnessDriver } from './agent/harness/harness-driver.ts';
 import { Gateway } from './agent/service/gateway.ts';
 import { CodeSessionManager } from './agent/sessions/session-manager.ts';
 import { ChosenFolders } from './chosen-folders.ts';
@@ -104,12 +103,15 @@ export function createCode(options: CodeOptions) {
     gateway,
     surroundings,
     publish: (owner, event) => owners.codeSender(owner)?.event(event),
-    createDriver: (driver) =>
-      new HarnessDriver({
+    async createDriver(driver) {
+      // Loaded with the client of the agent server, which only this feature needs.
+      const { HarnessDriver } = await import('./agent/harness/harness-driver.ts');
+      return new HarnessDriver({
         ...driver,
         processes,
         textOf: (error) => textOfError(error, i18nService.translate),
-      }),
+      });
+    },
   });
 
   if (settings.codeEnabled) {

@@ -1,10 +1,5 @@
-import type { ApprovalKind, CodeAgentEvent, TurnEnd } from '#shared/code/events.ts';
-
-export interface ServerEvent {
-  type: string;
-  // biome-ignore lint/suspicious/noExplicitAny: The data depends on the type, and is checked where it is read.
-  data: Record<string, any>;
-}
+import type { OpenCodeEvent, PermissionRequest, SessionStructuredError, ToolContent } from '@opencode/client';
+import type { ApprovalKind, ApprovalRequested, CodeAgentEvent } from '#shared/code/events.ts';
 
 const SUMMARY_LENGTH = 4000;
 const ERROR_LENGTH = 500;
@@ -15,12 +10,6 @@ const approvalKinds: Record<string, ApprovalKind> = {
   webfetch: 'network',
   websearch: 'network',
   external_directory: 'outside_workspace',
-};
-
-const turnEnds: Record<string, TurnEnd> = {
-  'session.execution.succeeded': 'completed',
-  'session.execution.interrupted': 'interrupted',
-  'session.execution.failed': 'failed',
 };
 
 /**
@@ -35,33 +24,26 @@ export class AgentEvents {
     this.#hostsForApproval = hostsForApproval;
   }
 
-  of({ type, data }: ServerEvent): CodeAgentEvent[] {
+  of({ type, data }: OpenCodeEvent): CodeAgentEvent[] {
     switch (type) {
       case 'session.text.delta':
-        return [{ type: 'message_delta', text: data.delta ?? '' }];
+        return [{ type: 'message_delta', text: data.delta }];
       case 'session.reasoning.delta':
-        return [{ type: 'thinking_delta', text: data.delta ?? '' }];
+        return [{ type: 'thinking_delta', text: data.delta }];
       case 'session.step.started':
         return [{ type: 'step_started' }];
-      case 'session.retry.scheduled':
-        return [
-          {
-            type: 'retrying',
-            attempt: data.attempt ?? 1,
-            error: errorText(data.error),
-            ...(typeof data.at === 'number' && { waitMs: Math.max(0, data.at - Date.now()) }),
-          },
-        ];
-      case 'session.tool.input.started': {
-        const name = data.name ?? '';
-        this.#toolNames.set(data.id, name);
-        return [{ type: 'tool_preparing', toolCallId: data.id, name }];
+      case 'session.retry.scheduled': {
+        const waitMs = Math.max(0, data.at - Date.now());
+        return [{ type: 'retrying', attempt: data.attempt, error: errorText(data.error), waitMs }];
       }
+      case 'session.tool.input.started':
+        this.#toolNames.set(data.id, data.name);
+        return [{ type: 'tool_preparing', toolCallId: data.id, name: data.name }];
       case 'session.tool.called': {
         const name = this.#toolNames.get(data.id) ?? '';
         const started = { type: 'tool_started', toolCallId: data.id, name, input: data.input } as const;
         if (name !== 'todowrite') return [started];
-        const todos = data.input?.todos;
+        const { todos } = data.input;
         return [started, { type: 'plan_updated', items: Array.isArray(todos) ? todos : [] }];
       }
       case 'session.tool.success':
@@ -74,55 +56,55 @@ export class AgentEvents {
             summary: summaryOf(data),
           },
         ];
-      case 'permission.asked':
-        return [this.#approvalOf(data)];
-      case 'permission.replied':
-        return [{ type: 'approval_resolved', requestId: data.requestID, decision: decisionOf(data.reply) }];
+      case 'permission.replied': {
+        const decision = data.reply === 'always' ? 'session' : data.reply;
+        return [{ type: 'approval_resolved', requestId: data.requestID, decision }];
+      }
       case 'session.usage.updated': {
-        const { input = 0, output = 0, cache } = data.tokens ?? {};
-        const tokens = { input, output, cacheRead: cache?.read ?? 0, cacheWrite: cache?.write ?? 0 };
-        return [{ type: 'usage', tokens, costUsd: data.cost ?? 0 }];
+        const { input, output, cache } = data.tokens;
+        const tokens = { input, output, cacheRead: cache.read, cacheWrite: cache.write };
+        return [{ type: 'usage', tokens, costUsd: data.cost }];
       }
-      default: {
-        const reason = turnEnds[type];
-        if (!reason) return [];
-        const error = reason === 'failed' && (data.error?.message || JSON.stringify(data));
-        return [{ type: 'turn_ended', reason, ...(error && { error: error.slice(0, ERROR_LENGTH) }) }];
-      }
+      case 'session.execution.succeeded':
+        return [{ type: 'turn_ended', reason: 'completed' }];
+      case 'session.execution.interrupted':
+        return [{ type: 'turn_ended', reason: 'interrupted' }];
+      case 'session.execution.failed':
+        return [
+          { type: 'turn_ended', reason: 'failed', error: errorText(data.error).slice(0, ERROR_LENGTH) },
+        ];
+      default:
+        return [];
     }
   }
 
-  #approvalOf(data: ServerEvent['data']): CodeAgentEvent {
-    const targets: string[] = data.resources ?? [];
-    const files: { patch?: string }[] = data.metadata?.files ?? [];
+  approvalOf({ id, action, resources, save = [], metadata }: PermissionRequest): ApprovalRequested {
+    const files = (metadata?.files ?? []) as { patch?: string }[];
     const patch = files.map((file) => file.patch ?? '').join('\n');
-    const hosts = this.#hostsForApproval(data.action, targets);
+    const hosts = this.#hostsForApproval(action, resources);
     return {
       type: 'approval_requested',
-      requestId: data.id,
-      kind: approvalKinds[data.action] ?? 'other',
-      targets,
-      sessionPatterns: data.save ?? [],
+      requestId: id,
+      kind: approvalKinds[action] ?? 'other',
+      targets: resources,
+      sessionPatterns: save,
       ...(patch && { patch }),
       ...(hosts.length > 0 && { hosts }),
     };
   }
 }
 
+interface ToolResult {
+  content?: readonly ToolContent[];
+  error?: SessionStructuredError;
+}
+
 /** What a tool printed, or why it failed. */
-export function summaryOf({ content, error }: ServerEvent['data']): string {
-  const texts = (content ?? []).flatMap(({ text }: { text?: string }) => text ?? []);
-  return (texts.join('\n') || errorText(error)).slice(0, SUMMARY_LENGTH);
+export function summaryOf({ content = [], error }: ToolResult): string {
+  const texts = content.flatMap((part) => (part.type === 'text' ? part.text : []));
+  return (texts.join('\n') || (error ? errorText(error) : '')).slice(0, SUMMARY_LENGTH);
 }
 
-export function errorText(value: unknown): string {
-  if (value === undefined || value === null) return '';
-  if (typeof value !== 'object') return String(value);
-  const { message } = value as { message?: unknown };
-  return typeof message === 'string' && message ? message : JSON.stringify(value);
-}
-
-function decisionOf(reply: unknown): 'once' | 'session' | 'reject' {
-  if (reply === 'always') return 'session';
-  return reply === 'reject' ? 'reject' : 'once';
+function errorText({ message, type }: SessionStructuredError): string {
+  return message || type;
 }

@@ -1,11 +1,11 @@
 import { basename, dirname, join, relative, resolve } from 'node:path';
+import type { PermissionRequest } from '@opencode/client';
 import type { ApprovalRequested } from '#shared/code/events.ts';
 import { isWithin } from '../../../../core/paths/is-within.ts';
 import type { Processes } from '../../../../core/processes/processes.ts';
 import { realPlace } from '../../../../core/user-files/real-place.ts';
 import { userFiles } from '../../../../core/user-files/user-files.ts';
 import { openThere } from '../../open-there.ts';
-import type { ServerEvent } from './agent-events.ts';
 
 /** Files in which projects keep passwords. */
 const SECRET_FILE = /^\.env(?!\.example$)(\..*)?$/i;
@@ -25,6 +25,15 @@ interface GuardOptions {
   processes: Pick<Processes, 'run'>;
 }
 
+export type ToolInput = Record<string, unknown>;
+
+/** A request for approval, with the tool's input where the request alone says too little. */
+export interface AskedStep extends PermissionRequest {
+  input?: ToolInput;
+}
+
+type Step = Pick<AskedStep, 'action' | 'resources' | 'metadata' | 'input'>;
+
 /** "allow" if the user need not be asked; otherwise what to correct in the server's question to the user. */
 export type Judgement = 'allow' | Partial<ApprovalRequested>;
 
@@ -40,14 +49,14 @@ export class FolderGuard {
   }
 
   /** The real paths of the files in a request; for a command, of the folder in which it runs. */
-  async placesOf({ action, resources = [], metadata, input }: ServerEvent['data']): Promise<string[]> {
+  async placesOf({ action, resources, metadata, input }: Step): Promise<string[]> {
     const { folder } = this.#options;
     const named: Record<string, string[]> = {
       read: resources,
       edit: resources,
-      glob: [metadata?.path ?? '.'],
-      grep: [metadata?.path ?? '.'],
-      shell: [input?.workdir ?? '.'],
+      glob: [String(metadata?.path ?? '.')],
+      grep: [String(metadata?.path ?? '.')],
+      shell: [String(input?.workdir ?? '.')],
     };
     const paths = (named[action] ?? []).map((path) => resolve(folder, path));
     // The server itself asks before it reads a path that is visibly outside of the folder.
@@ -56,11 +65,11 @@ export class FolderGuard {
   }
 
   /** Returns `{}` where the server's own question says enough. */
-  async judge(request: ServerEvent['data'], places: readonly string[]): Promise<Judgement> {
-    const { action, resources = [], input } = request;
+  async judge(step: Step, places: readonly string[]): Promise<Judgement> {
+    const { action, resources, input } = step;
     // The server would show only the names of the programs, without parts such as `PATH=.;` that change what runs.
-    if (action === 'shell') return { ...(input && { targets: [input.command] }), folder: places[0] };
-    if (action === 'webfetch') return describeFetch(request);
+    if (action === 'shell') return { ...(input && { targets: [String(input.command)] }), folder: places[0] };
+    if (action === 'webfetch') return describeFetch(step);
     if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
     const root = await userFiles.realpath(this.#options.folder);
     const touched = action === 'read' ? [...places, ...(await instructionsAbove(root, places))] : places;
@@ -85,16 +94,16 @@ export class FolderGuard {
    * without asking.
    */
   async readInstructions(): Promise<string | undefined> {
-    const request = { action: 'read', resources: [INSTRUCTIONS] };
-    const places = await this.placesOf(request);
-    if ((await this.judge(request, places)) !== 'allow') return undefined;
+    const step = { action: 'read', resources: [INSTRUCTIONS] };
+    const places = await this.placesOf(step);
+    if ((await this.judge(step, places)) !== 'allow') return undefined;
     await using file = await openThere(places[0] ?? '').catch(() => undefined);
     const { bytesRead, buffer } = (await file?.read(Buffer.alloc(MOST_INSTRUCTIONS))) ?? {};
     return buffer?.toString('utf8', 0, bytesRead);
   }
 
   /** The files with passwords that match the pattern, so that a search would show lines of them. */
-  async #secretsWith(pattern: string, places: readonly string[]): Promise<string[]> {
+  async #secretsWith(pattern = '', places: readonly string[]): Promise<string[]> {
     const { ripgrep, processes } = this.#options;
     if (!ripgrep || places.length === 0) return [];
     const search = ['--files-with-matches', '--hidden', '--no-ignore', '--ignore-case', '--no-config'];
@@ -107,12 +116,17 @@ export class FolderGuard {
 /**
  * Also shows the code that the agent wants to run with the request: it can send data that the address doesn't reveal.
  */
-function describeFetch({ resources = [], metadata, input }: ServerEvent['data']): Judgement {
+function describeFetch({ resources, metadata, input }: Step): Judgement {
   const { method = 'GET' } = metadata ?? {};
   return {
-    ...(input?.code && { targets: [`${method} ${resources.join(' ')}`, input.code] }),
-    sessionPatterns: /^(GET|HEAD)$/i.test(method) ? sitesOf(resources) : [],
+    ...(input?.code !== undefined && { targets: [`${method} ${resources.join(' ')}`, String(input.code)] }),
+    sessionPatterns: isReading(method) ? sitesOf(resources) : [],
   };
+}
+
+/** Whether a web request with this method sends nothing. */
+export function isReading(method: unknown = 'GET'): boolean {
+  return /^(GET|HEAD)$/i.test(String(method));
 }
 
 export function sitesOf(urls: readonly string[]): string[] {

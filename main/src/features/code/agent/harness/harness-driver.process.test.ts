@@ -59,7 +59,10 @@ test('a turn does not count as ended while the server is slow to accept its prom
     if (`${url}`.endsWith('/session/active') && ++looks === 3) lookedAtTurns.resolve();
     return fetch(url, options);
   });
-  expect((await takeTurn(driver, session, 'say One.')).text).toBe('One.');
+  // A new server, because each one keeps the `fetch` that it was started with.
+  const slow = await agent.startDriver({ home: join(agent.root, 'slow') });
+  const id = await slow.openSession({ directory: agent.folder, model: 'anthropic/claude-sonnet-5-5' });
+  expect((await takeTurn(slow, id, 'say One.')).text).toBe('One.');
 });
 
 test('the agent reports failed tests, and runs nothing that the user has refused', async () => {

@@ -1,71 +1,78 @@
+import {
+  isInvalidRequestError,
+  isSessionNotFoundError,
+  type OpenCodeClient,
+  type PermissionSource,
+  type SessionMessageInfo,
+} from '@opencode/client';
 import type { ChangedFile, SessionSummary } from '#shared/ipc/namespaces/code.ts';
-import { pathOf, RequestError, type ServerApi } from './server-api.ts';
-import { changesInMessages, type StoredMessage } from './transcript.ts';
+import type { ToolInput } from './folder-guard.ts';
+import { changesInMessages } from './transcript.ts';
 
+const MOST_SESSIONS = 100;
 const PAGE_SIZE = 200;
 const MOST_PAGES = 10;
 
-interface StoredSession {
-  id: string;
-  title?: string;
-  location?: { directory: string };
-  time?: { created?: number; updated?: number };
-}
-
 /** Reads the sessions that the agent server has stored. */
 export class StoredSessions {
-  readonly #api: ServerApi;
+  readonly #client: OpenCodeClient;
 
-  constructor(api: ServerApi) {
-    this.#api = api;
+  constructor(client: OpenCodeClient) {
+    this.#client = client;
   }
 
   /** Whether the session exists, and in this very folder. */
-  async has(sessionId: string, directory: string): Promise<boolean> {
+  async has(sessionID: string, directory: string): Promise<boolean> {
     try {
-      const { data } = await this.#api.request('GET', pathOf(sessionId));
-      return data?.location?.directory === directory;
+      const { location } = await this.#client.session.get({ sessionID });
+      return location.directory === directory;
     } catch (error) {
-      if (error instanceof RequestError && error.status < 500) return false;
+      if (isSessionNotFoundError(error) || isInvalidRequestError(error)) return false;
       throw error;
     }
   }
 
   /** The folder's sessions that have a title, the latest first. */
   async list(directory: string): Promise<SessionSummary[]> {
-    const { data } = await this.#api.request('GET', '/api/session?limit=100');
-    return (data as StoredSession[])
-      .filter(({ location, title }) => location?.directory === directory && title)
-      .map(({ id, title = '', time }) => ({ id, title, updatedAt: time?.updated ?? time?.created ?? 0 }))
+    const { data } = await this.#client.session.list({ limit: MOST_SESSIONS });
+    return data
+      .filter(({ location, title }) => location.directory === directory && title)
+      .map(({ id, title = '', time }) => ({ id, title, updatedAt: time.updated }))
       .sort((one, other) => other.updatedAt - one.updatedAt);
   }
 
   /** The session's messages, oldest first. Of a very long session, only the latest. */
-  async messages(sessionId: string): Promise<StoredMessage[]> {
-    const messages: StoredMessage[] = [];
+  async messages(sessionID: string): Promise<SessionMessageInfo[]> {
+    const messages: SessionMessageInfo[] = [];
     let cursor: string | undefined;
     for (let page = 0; page < MOST_PAGES; page++) {
-      const query = `limit=${PAGE_SIZE}${cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''}`;
-      const answer = await this.#api.request('GET', `${pathOf(sessionId, 'message')}?${query}`);
+      const answer = await this.#client.message.list({ sessionID, limit: PAGE_SIZE, cursor });
       messages.push(...answer.data);
-      cursor = answer.cursor?.next;
+      cursor = answer.cursor.next ?? undefined;
       if (answer.data.length < PAGE_SIZE || !cursor) break;
     }
     return messages.reverse();
   }
 
-  /** What the session has changed with the agent's tools for files. Changes made by commands are missing. */
-  async changedFiles(sessionId: string): Promise<ChangedFile[]> {
-    return changesInMessages(await this.messages(sessionId));
+  async latestMessage(sessionID: string): Promise<SessionMessageInfo | undefined> {
+    const { data } = await this.#client.message.list({ sessionID, limit: 1 });
+    return data[0];
   }
 
-  async inputOf(
-    sessionId: string,
-    messageId: string,
-    callId: string,
-  ): Promise<Record<string, string> | undefined> {
-    const { data } = await this.#api.request('GET', pathOf(sessionId, 'message', messageId));
-    const { content = [] }: StoredMessage = data;
-    return content.find(({ id }) => id === callId)?.state?.input as Record<string, string> | undefined;
+  /** What the session has changed with the agent's tools for files. Changes made by commands are missing. */
+  async changedFiles(sessionID: string): Promise<ChangedFile[]> {
+    return changesInMessages(await this.messages(sessionID));
+  }
+
+  /** What the agent gave to a tool. */
+  async inputOf(sessionID: string, source: PermissionSource | undefined): Promise<ToolInput> {
+    if (!source) throw new Error('A request without a tool');
+    const message = await this.#client.session.message.get({ sessionID, messageID: source.messageID });
+    const parts = message.type === 'assistant' ? message.content : [];
+    const call = parts.filter((part) => part.type === 'tool').find(({ id }) => id === source.id);
+    // It is text only until the agent has finished writing it.
+    if (!call || typeof call.state.input === 'string')
+      throw new Error('A request without the input of its tool');
+    return call.state.input;
   }
 }

@@ -1,74 +1,67 @@
+import type {
+  SessionMessageAssistant,
+  SessionMessageAssistantTool,
+  SessionMessageInfo,
+} from '@opencode/client';
 import type { TranscriptItem } from '#shared/code/events.ts';
 import type { ChangedFile } from '#shared/ipc/namespaces/code.ts';
 import { summaryOf } from './agent-events.ts';
-
-/** A message as the agent server stores it, with only the fields that are read here. */
-export interface StoredMessage {
-  id: string;
-  type: string;
-  text?: string;
-  outcome?: string;
-  content?: StoredPart[];
-}
-
-interface StoredPart {
-  type: string;
-  text?: string;
-  id?: string;
-  name?: string;
-  state?: {
-    status: string;
-    input?: Record<string, unknown>;
-    content?: { text?: string }[];
-    error?: unknown;
-    metadata?: { files?: { file: string; patch: string }[] };
-  };
-}
 
 /**
  * Turns a session's messages, oldest first, into what pages show. Unless the session is active, a tool call without a
  * result has failed.
  */
-export function historyToTranscript(messages: readonly StoredMessage[], isActive: boolean): TranscriptItem[] {
+export function historyToTranscript(
+  messages: readonly SessionMessageInfo[],
+  isActive: boolean,
+): TranscriptItem[] {
   return messages.flatMap((message): TranscriptItem[] => {
-    const { type, text, outcome, content = [] } = message;
-    if (type === 'user') return text ? [{ type: 'user', text }] : [];
-    if (type === 'assistant') return content.flatMap((part) => itemsOf(part, isActive));
-    if (type === 'idle' && (outcome === 'interrupted' || outcome === 'failed'))
-      return [{ type: 'turn_ended', reason: outcome }];
-    return [];
+    switch (message.type) {
+      case 'user':
+        return message.text ? [{ type: 'user', text: message.text }] : [];
+      case 'assistant':
+        return message.content.flatMap((part) => itemsOf(part, isActive));
+      case 'idle':
+        return message.outcome === 'succeeded' ? [] : [{ type: 'turn_ended', reason: message.outcome }];
+      default:
+        return [];
+    }
   });
 }
 
-function itemsOf({ type, text, id = '', name = '', state }: StoredPart, isActive: boolean): TranscriptItem[] {
-  if (type === 'text') return text ? [{ type: 'assistant', text }] : [];
-  if (type !== 'tool') return [];
-  const isPending = isActive && state?.status !== 'completed' && state?.status !== 'error';
+function itemsOf(part: SessionMessageAssistant['content'][number], isActive: boolean): TranscriptItem[] {
+  if (part.type === 'text') return part.text ? [{ type: 'assistant', text: part.text }] : [];
+  if (part.type !== 'tool') return [];
+  const { id, name, state } = part;
+  const result = state.status === 'completed' || state.status === 'error' ? state : undefined;
   return [
     {
       type: 'tool',
       toolCallId: id,
       name,
-      input: state?.input,
-      ok: state?.status === 'completed',
-      summary: summaryOf(state ?? {}),
-      ...(isPending && { pending: true }),
+      input: state.input,
+      ok: state.status === 'completed',
+      summary: summaryOf(result ?? {}),
+      ...(isActive && !result && { pending: true }),
     },
   ];
 }
 
 /** The patches of all edits, joined for each file in the order in which they were made. */
-export function changesInMessages(messages: readonly StoredMessage[]): ChangedFile[] {
-  const parts = messages.flatMap(({ content = [] }) => content);
-  const patches = parts.flatMap(({ name, state }): ChangedFile[] => {
-    if (state?.status !== 'completed') return [];
-    if (name === 'write') return [patchOfWritten(String(state.input?.path), String(state.input?.content))];
-    return (state.metadata?.files ?? []).map(({ file, patch }) => ({ path: file, patch }));
-  });
+export function changesInMessages(messages: readonly SessionMessageInfo[]): ChangedFile[] {
+  const parts = messages.flatMap((message) => (message.type === 'assistant' ? message.content : []));
+  const patches = parts.flatMap((part) => (part.type === 'tool' ? patchesOf(part) : []));
   return [...Map.groupBy(patches, ({ path }) => path)].map(([path, all]) => ({
     path,
     patch: all.map(({ patch }) => patch).join('\n'),
   }));
+}
+
+function patchesOf({ name, state }: SessionMessageAssistantTool): ChangedFile[] {
+  if (state.status !== 'completed') return [];
+  if (name === 'write') return [patchOfWritten(String(state.input.path), String(state.input.content))];
+  const files = (state.metadata?.files ?? []) as { file: string; patch: string }[];
+  return files.map(({ file, patch }) => ({ path: file, patch }));
 }
 
 function patchOfWritten(path: string, content: string): ChangedFile {

@@ -33,7 +33,7 @@ export interface CodeSessionManagerOptions {
   surroundings: Surroundings;
   /** Sends an event to the page with this id. */
   publish(owner: number, event: CodeAgentEvent): void;
-  createDriver(options: Omit<HarnessDriverOptions, 'processes'>): Driver;
+  createDriver(options: Omit<HarnessDriverOptions, 'processes'>): Driver | Promise<Driver>;
 }
 
 export interface StartRequest {
@@ -245,7 +245,7 @@ export class CodeSessionManager extends EventEmitter<{ 'turn-ended': [] }> {
     const prepared = await surroundings.prepare({ owner, folder, home, access });
     if (this.#isStopped)
       throw new AppError({ code: ['Code', 'NotStarted'], message: 'No session has been started' });
-    const driver = createDriver({
+    const driver = await createDriver({
       binaries,
       home,
       cwd: folder,
