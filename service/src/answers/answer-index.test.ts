@@ -179,10 +179,11 @@ test('what is calculated from a table cites its cells', () => {
   });
   expect(text).toContain('**15**');
   const rows = { sheet_name: 'Sheet1', column_start: 4, column_end: 4 };
-  expect(citations).toMatchObject([
+  const places = [
     { highlight_quotes: ['3'], cell_range: { ...rows, row_start: 2, row_end: 2 } },
     { highlight_quotes: ['10', '2'], cell_range: { ...rows, row_start: 4, row_end: 5 } },
-  ]);
+  ];
+  expect(citations).toMatchObject([{ ...places[0], places }]);
 });
 
 const lease = (rent: string) => `Lease of the ${rent === '£900' ? 'shop' : 'flat'}

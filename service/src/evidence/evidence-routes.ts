@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
-import type { Citation } from '#shared/service-api/conversations.ts';
+import type { Citation, CitedPlace } from '#shared/service-api/conversations.ts';
 import { Evidence, EvidenceQuery, type Excerpt } from '#shared/service-api/evidence.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { signedIn } from '../accounts/signed-in.ts';
@@ -37,27 +37,34 @@ export function evidenceRoutes(needs: Needs) {
       const citation = conversations.citation(conversationId, c.req.param('reference'));
       const document = citation && documents.byId(citation.document_id);
       if (!document) throw new HTTPException(404, { message: 'No such reference' });
-      const { reach } = readQuery(c, EvidenceQuery);
+      const query = readQuery(c, EvidenceQuery);
+      const place = citation.places ? citation.places[query.place] : citation;
+      if (!place) throw new HTTPException(404, { message: 'No such place' });
       return reply(c, Evidence, {
         citation,
         filename: document.filename,
         ...documents.originIn(conversations.projectOf(conversationId), document.id),
-        excerpt: await readAgain(needs, document, citation, reach, c.req.raw.signal),
+        excerpt: await readAgain(needs, document, { citation, place, reach: query.reach }, c.req.raw.signal),
       });
     },
   );
 }
 
+interface Wanted {
+  citation: Citation;
+  place: CitedPlace;
+  reach: number;
+}
+
 async function readAgain(
   { files, reader, index }: Needs,
   { id, filename, content_type: contentType }: StoredDocument,
-  citation: Citation,
-  reach: number,
+  { citation, place, reach }: Wanted,
   signal: AbortSignal,
 ): Promise<Excerpt | null> {
-  if (citation.text_ranges || citation.cell_range) {
+  if (place.text_ranges || place.cell_range) {
     const file = { path: files.document(id), filename, contentType };
-    return await reader.readExcerpt({ file, citation, reach }, signal);
+    return await reader.readExcerpt({ file, place, places: citation.places, reach }, signal);
   }
-  return excerptPage(await index.passagesOn(id, citation.page_number, signal), citation, reach);
+  return excerptPage(await index.passagesOn(id, place.page_number, signal), place.highlight_quotes, reach);
 }

@@ -60,6 +60,29 @@ test.each([
   expect(citedIn(evidence)).toContain(cited);
 });
 
+test('shows each place of what was calculated from several', async () => {
+  const project = await createProject(client);
+  const table = [
+    'Tool | Shelf | Days',
+    '--- | --- | ---',
+    'Saw | north | 3',
+    'Drill | south | 5',
+    'Axe | north | 2',
+  ];
+  const content = `# Tool library\n\n${table.map((row) => `| ${row} |`).join('\n')}\n`;
+  await addDocuments(client, project, [{ filename: 'Tool library.md', content }]);
+  const address = await cite(project, 'How many days were tools from the north shelf borrowed in total?');
+  const places = [
+    { first: 5, last: 5 },
+    { first: 7, last: 7 },
+  ];
+  for (const [place, cited] of places.entries()) {
+    const { excerpt } = (await client.get(`${address}?place=${place}`)).body;
+    expect(excerpt).toMatchObject({ cited, places });
+  }
+  expect((await client.get(`${address}?place=2`)).status).toBe(404);
+});
+
 test('each answer keeps the version that it cited, as long as there is its conversation', async () => {
   const project = await createProject(client);
   const write = (months: string) =>

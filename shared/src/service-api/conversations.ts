@@ -23,19 +23,27 @@ export type CellRange = z.infer<typeof CellRange>;
 export const HighlightStrategy = z.enum(['page_text', 'text_range', 'cell_range', 'image_region']);
 export type HighlightStrategy = z.infer<typeof HighlightStrategy>;
 
-export const Citation = z.object({
+/** Where a viewer finds a cited passage. */
+export const CitedPlace = z.object({
+  /** From 1, in the rendered document. */
+  page_number: z.number().int(),
+  highlight_quotes: z.array(z.string()),
+  highlight_regions: z.array(Region),
+  text_ranges: z.array(TextRange).optional(),
+  cell_range: CellRange.optional(),
+});
+export type CitedPlace = z.infer<typeof CitedPlace>;
+
+export const Citation = CitedPlace.extend({
   /** Unique within the conversation. The answer's text refers to it as `[1](cite:<ref_id>)`. */
   ref_id: z.string(),
   chunk_id: z.string(),
   document_id: z.number().int(),
   /** What the document was called. Not every service tells. */
   filename: z.string().optional(),
-  page_number: z.number().int(),
   highlight_strategy: HighlightStrategy,
-  highlight_quotes: z.array(z.string()),
-  highlight_regions: z.array(Region),
-  text_ranges: z.array(TextRange).optional(),
-  cell_range: CellRange.optional(),
+  /** All of them where there are several; the citation itself names the first, too. */
+  places: z.array(CitedPlace).optional(),
 });
 export type Citation = z.infer<typeof Citation>;
 

@@ -1,12 +1,11 @@
 import { z } from 'zod';
 import { Citation, TextRange } from './conversations.ts';
 
+const Span = z.object({ first: z.number().int(), last: z.number().int() });
+export type Span = z.infer<typeof Span>;
+
 /** Which of the lines, rows or statements of a whole are shown; they count from 1. */
-const Extract = z.object({
-  first: z.number().int(),
-  total: z.number().int(),
-  cited: z.object({ first: z.number().int(), last: z.number().int() }),
-});
+const Extract = z.object({ first: z.number().int(), total: z.number().int(), cited: Span });
 
 export const TextExcerpt = Extract.extend({
   kind: z.literal('text'),
@@ -14,6 +13,8 @@ export const TextExcerpt = Extract.extend({
   text: z.string(),
   /** What is cited, counted from the beginning of `text`. */
   text_ranges: z.array(TextRange),
+  /** The lines of each place of a citation that has several. */
+  places: z.array(Span).optional(),
 });
 export type TextExcerpt = z.infer<typeof TextExcerpt>;
 
@@ -49,6 +50,8 @@ export const Evidence = z.object({
 export type Evidence = z.infer<typeof Evidence>;
 
 export const EvidenceQuery = z.object({
+  /** Which of the places of a citation, from 0. */
+  place: z.coerce.number().int().min(0).default(0),
   /** So many lines, rows or statements around what is cited. */
   reach: z.coerce.number().int().min(0).max(5000).default(100),
 });

@@ -5,6 +5,7 @@ import { z } from 'zod';
 import { describeFailure } from '#renderer/features/document-sync/describe-state.ts';
 import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
 import type { PanelContentProps, PanelKind } from '#renderer/features/panels/panel-kinds.ts';
+import { updatePanel } from '#renderer/features/panels/panels.ts';
 import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
@@ -12,6 +13,7 @@ import { baseName } from '#renderer/shared/paths.ts';
 import { FileBreadcrumb } from './file-breadcrumb.tsx';
 import { FileContentView } from './file-content-view.tsx';
 import type { CitationNavigation, CitationTarget } from './passage/citation-target.ts';
+import { CitedPlaces } from './passage/cited-places.tsx';
 import { InfoNotice } from './passage/info-notice.tsx';
 import { PathLineEnd } from './path-line-end.ts';
 
@@ -45,13 +47,16 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   const [lineEnd, setLineEnd] = useState<HTMLElement | null>(null);
   const { t } = useTranslation('viewers');
   const { documentId, status, remark } = md5ToDocument?.get(pathToMd5?.get(panel.filePath) ?? '') ?? {};
-  const cited = panel.citation?.documentId;
+  const { citation } = panel;
+  const hasChanged =
+    citation?.documentId !== undefined && documentId !== undefined && citation.documentId !== documentId;
   return (
     <PathLineEnd value={lineEnd}>
       <FileBreadcrumb activePanel={panel} endRef={setLineEnd} />
       {remark && status === 'COMPLETED' && <InfoNotice text={describeFailure(remark)} />}
-      {cited !== undefined && documentId !== undefined && cited !== documentId && (
-        <InfoNotice text={t('citationSourceChanged')} />
+      {hasChanged && <InfoNotice text={t('citationSourceChanged')} />}
+      {citation && !hasChanged && (
+        <CitedPlaces citation={citation} onChange={(next) => updatePanel(panel, { citation: next })} />
       )}
       <FileContentView activePanel={panel} {...{ pane, pathToMd5, md5ToDocument, mouseEventsEnabled }} />
     </PathLineEnd>

@@ -1,5 +1,4 @@
-import { randomUUID } from 'node:crypto';
-import type { Citation } from '#shared/service-api/conversations.ts';
+import type { Citation, CitedPlace } from '#shared/service-api/conversations.ts';
 import { asMarkdown, cite, languageOf } from '../answer-text.ts';
 import type { AnswerPart, Question } from '../types.ts';
 import type { Calculation } from './calculate.ts';
@@ -95,10 +94,10 @@ function nameOf({ rows }: DocumentTable, row: number): string {
   return names.length > 0 ? names.slice(0, 2).join(', ') : (cells[0] ?? '');
 }
 
-/** More stretches of cells than that are cited as one, from the first to the last. */
-const MAX_STRETCHES = 4;
+/** More stretches of cells than that are cited as one place, from the first to the last. */
+const MAX_PLACES = 20;
 
-/** The cells of a column, or whole rows, with one reference for each stretch that stands together. */
+/** The cells of a column, or whole rows: each stretch of rows that stand together is a place of its own. */
 function citeCells({ passages }: DocumentTable, rows: readonly number[], column?: number): Citation[] {
   const stretches: number[][] = [];
   for (const row of rows) {
@@ -106,32 +105,36 @@ function citeCells({ passages }: DocumentTable, rows: readonly number[], column?
     if (last?.at(-1) === row - 1 && isSamePage(passages, row)) last.push(row);
     else stretches.push([row]);
   }
-  return (stretches.length > MAX_STRETCHES ? [[...rows]] : stretches).flatMap((stretch) => {
-    const cited = stretch.flatMap((row) => passages[row] ?? []);
-    const [first, last] = [cited[0], cited.at(-1)];
-    const [citation] = first ? cite(first) : [];
-    if (!citation || !last) return [];
-    const quotes = cited.map(({ passage }) => cellIn(passage, column));
-    const range = last.passage.place.kind === 'cell_range' ? last.passage.place.range : undefined;
-    return {
-      ...citation,
-      ref_id: randomUUID(),
-      highlight_quotes: quotes.filter((quote) => quote !== undefined).slice(0, MAX_QUOTES),
-      ...(citation.text_ranges && {
-        text_ranges: cited.flatMap(({ passage }) =>
-          passage.place.kind === 'text_range' ? passage.place.range : [],
-        ),
+  const places = (stretches.length > MAX_PLACES ? [[...rows]] : stretches).map((stretch) =>
+    placeOf(
+      stretch.flatMap((row) => passages[row] ?? []),
+      column,
+    ),
+  );
+  const first = passages[rows[0] ?? -1];
+  const [citation] = first ? cite(first) : [];
+  return citation ? [{ ...citation, ...places[0], ...(places.length > 1 && { places }) }] : [];
+}
+
+function placeOf(rows: DocumentTable['passages'], column?: number): CitedPlace {
+  const places = rows.map(({ passage }) => passage.place);
+  const cells = places.flatMap((place) => (place.kind === 'cell_range' ? place.range : []));
+  const texts = places.flatMap((place) => (place.kind === 'text_range' ? place.range : []));
+  const [first, last] = [cells[0], cells.at(-1)];
+  return {
+    page_number: rows[0]?.passage.pageNumber ?? 1,
+    highlight_quotes: rows.flatMap(({ passage }) => cellIn(passage, column) ?? []).slice(0, MAX_QUOTES),
+    highlight_regions: places.flatMap((place) => (place.kind === 'image_region' ? place.regions : [])),
+    ...(texts.length > 0 && { text_ranges: texts }),
+    ...(first &&
+      last && {
+        cell_range: {
+          ...first,
+          row_end: last.row_end,
+          ...(column !== undefined && { column_start: column + 1, column_end: column + 1 }),
+        },
       }),
-      ...(citation.cell_range &&
-        range && {
-          cell_range: {
-            ...citation.cell_range,
-            row_end: range.row_end,
-            ...(column !== undefined && { column_start: column + 1, column_end: column + 1 }),
-          },
-        }),
-    };
-  });
+  };
 }
 
 /** The range says which cells are meant; some of them are enough to read. */

@@ -43,9 +43,8 @@ test('of an endless line what stands near is shown, in whole characters', () => 
 
 test('what is not on the page any more has no excerpt', () => {
   const passage = { text: 'a', pageNumber: 1, place: { kind: 'page_text' } } as const;
-  const citation = { highlight_quotes: ['b'] } as Parameters<typeof excerptPage>[1];
-  expect(excerptPage([passage], citation, 1)).toBeNull();
-  expect(excerptPage([passage, { ...passage, text: 'b' }], citation, 0)).toMatchObject({
+  expect(excerptPage([passage], ['b'], 1)).toBeNull();
+  expect(excerptPage([passage, { ...passage, text: 'b' }], ['b'], 0)).toMatchObject({
     statements: [{ text: 'b' }],
     cited: { first: 2, last: 2 },
   });

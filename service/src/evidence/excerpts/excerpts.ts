@@ -1,5 +1,5 @@
-import type { Citation, TextRange } from '#shared/service-api/conversations.ts';
-import type { PageExcerpt, RowsExcerpt, TextExcerpt } from '#shared/service-api/evidence.ts';
+import type { TextRange } from '#shared/service-api/conversations.ts';
+import type { PageExcerpt, RowsExcerpt, Span, TextExcerpt } from '#shared/service-api/evidence.ts';
 import type { Sheet } from '../../processing/readers/spreadsheet.ts';
 import type { Passage } from '../../processing/types.ts';
 
@@ -10,12 +10,7 @@ const MAX_COLUMNS = 200;
 const LINE_FEED = 10;
 const fence = /^ {0,3}(```|~~~)/;
 
-interface Lines {
-  first: number;
-  last: number;
-}
-
-function around({ first, last }: Lines, total: number, reach: number): Lines {
+function around({ first, last }: Span, total: number, reach: number): Span {
   return { first: Math.max(1, first - reach), last: Math.min(total, last + reach) };
 }
 
@@ -34,10 +29,7 @@ export function excerptText(
   const citedStart = Math.min(...valid.map(({ start_byte }) => start_byte));
   const citedEnd = Math.max(...valid.map(({ end_byte }) => end_byte));
 
-  const starts = [0];
-  for (let at = bytes.indexOf(LINE_FEED); at !== -1; at = bytes.indexOf(LINE_FEED, at + 1))
-    starts.push(at + 1);
-  if (starts.length > 1 && starts.at(-1) === bytes.length) starts.pop();
+  const starts = lineStarts(bytes);
   const lineOf = (byte: number) => starts.findLastIndex((start) => start <= byte) + 1;
   const endOf = (line: number) => starts[line] ?? bytes.length;
   const textOf = (line: number) => bytes.toString('utf8', starts[line - 1], endOf(line));
@@ -63,6 +55,25 @@ export function excerptText(
     total: starts.length,
     cited,
   };
+}
+
+/** The lines in which each of several places stands. */
+export function linesOf(source: string, places: readonly (readonly TextRange[])[]): Span[] {
+  const starts = lineStarts(Buffer.from(source));
+  const lineOf = (byte: number) => starts.findLastIndex((start) => start <= byte) + 1;
+  return places.map((ranges) => ({
+    first: lineOf(Math.min(...ranges.map(({ start_byte }) => start_byte))),
+    last: lineOf(Math.max(...ranges.map(({ end_byte }) => end_byte - 1))),
+  }));
+}
+
+/** In bytes. What follows the last line feed is a line only if there is something. */
+function lineStarts(bytes: Buffer): number[] {
+  const starts = [0];
+  for (let at = bytes.indexOf(LINE_FEED); at !== -1; at = bytes.indexOf(LINE_FEED, at + 1))
+    starts.push(at + 1);
+  if (starts.length > 1 && starts.at(-1) === bytes.length) starts.pop();
+  return starts;
 }
 
 /** Cut anywhere else, a paragraph or a table would be read as something that it is not. */
@@ -93,16 +104,29 @@ export function excerptRows(
 /** Out of what was read on the cited page. */
 export function excerptPage(
   passages: readonly Passage[],
-  { highlight_quotes }: Citation,
+  quotes: readonly string[],
   reach: number,
 ): PageExcerpt | null {
-  const isCited = ({ text, quotes = [text] }: Passage) => `${quotes}` === `${highlight_quotes}`;
-  const place = passages.findIndex(isCited) + 1;
-  if (place === 0) return null;
-  const cited = { first: place, last: place };
+  const cited = findPassage(passages, quotes) ?? findColumn(passages, quotes);
+  if (!cited) return null;
   const { first, last } = around(cited, passages.length, reach);
   const statements = passages
     .slice(first - 1, last)
     .map(({ text, isHeading = false }) => ({ text, is_heading: isHeading }));
   return { kind: 'page', statements, first, total: passages.length, cited };
+}
+
+const quotesOf = ({ text, quotes = [text] }: Passage) => quotes;
+
+function findPassage(passages: readonly Passage[], quotes: readonly string[]): Span | undefined {
+  const place = passages.findIndex((passage) => `${quotesOf(passage)}` === `${quotes}`) + 1;
+  return place > 0 ? { first: place, last: place } : undefined;
+}
+
+/** Rows that follow each other, of each of which one cell is quoted. */
+function findColumn(passages: readonly Passage[], quotes: readonly string[]): Span | undefined {
+  if (quotes.length === 0) return undefined;
+  const holds = (passage: Passage | undefined, cell: string) => passage && quotesOf(passage).includes(cell);
+  const place = passages.findIndex((_, i) => quotes.every((cell, row) => holds(passages[i + row], cell))) + 1;
+  return place > 0 ? { first: place, last: place + quotes.length - 1 } : undefined;
 }

@@ -1,6 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useTranslation } from 'react-i18next';
 import { citedPathAtom } from '#renderer/features/viewers/passage/cited-path.ts';
+import { rangeText } from '#renderer/features/viewers/passage/place-choice.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 
@@ -8,11 +9,15 @@ import type { Citation } from '#shared/service-api/conversations.ts';
 export function SourceNote({ citation }: { citation: Citation }) {
   const { t, i18n } = useTranslation('chat', { keyPrefix: 'sourceReference' });
   const path = useAtomValue(citedPathAtom)(citation.document_id);
-  const { cell_range: cells, highlight_strategy: strategy, page_number: page } = citation;
+  const { cell_range: cells, highlight_strategy: strategy, places = [citation] } = citation;
+  const rows = places.flatMap(({ cell_range: each }) =>
+    each ? rangeText(each.row_start, each.row_end) : [],
+  );
+  const pages = new Set(places.map(({ page_number }) => page_number));
   const name = path ? baseName(path) : citation.filename;
   const place = cells
-    ? `${t('sheetName', { name: cells.sheet_name })}, ${t('rows', { ranges: rangeText(cells.row_start, cells.row_end) })}`
-    : strategy === 'page_text' && t('pages', { ranges: page });
+    ? `${t('sheetName', { name: cells.sheet_name })}, ${t('rows', { ranges: rows.join(', ') })}`
+    : strategy === 'page_text' && t('pages', { ranges: [...pages].join(', ') });
   return (
     <>
       {[name ?? t('locationFailed'), name && place].filter(Boolean).join(' · ')}
@@ -20,8 +25,4 @@ export function SourceNote({ citation }: { citation: Citation }) {
       {i18n.t('viewers:evidencePanel.hoverOpen')}
     </>
   );
-}
-
-function rangeText(start: number, end: number): string {
-  return start === end ? String(start) : `${start}–${end}`;
 }

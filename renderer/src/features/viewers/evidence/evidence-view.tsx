@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   filePanel,
@@ -31,7 +31,8 @@ type EvidenceViewProps = PanelStates['evidence'] & { pane: PaneId };
 export function EvidenceView({ conversationId, citation, number, click = '', pane }: EvidenceViewProps) {
   const { t } = useTranslation('chat', { keyPrefix: 'blockEvidence' });
   const { t: tv } = useTranslation('viewers', { keyPrefix: 'evidencePanel' });
-  const found = useEvidence(conversationId, citation.ref_id);
+  const [place, setPlace] = useState(0);
+  const found = useEvidence(conversationId, citation.ref_id, place);
   const { evidence } = found;
   const { path, hasChanged } = useSource(citation, evidence);
 
@@ -55,6 +56,9 @@ export function EvidenceView({ conversationId, citation, number, click = '', pan
           {hasChanged && <InfoNotice text={tv('sourceChanged')}>{way}</InfoNotice>}
           <ExcerptView
             excerpt={evidence.excerpt}
+            places={citation.places}
+            place={place}
+            onPlace={setPlace}
             number={number}
             click={click}
             isLoading={found.isLoading}

@@ -4,8 +4,10 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
+import type { CitedPlace } from '#shared/service-api/conversations.ts';
 import type { Excerpt } from '#shared/service-api/evidence.ts';
 import { Bookmark } from '../passage/bookmark.tsx';
+import { PlaceChoice, rangeText } from '../passage/place-choice.tsx';
 import { useRevealedPassage } from '../text/use-revealed-passage.ts';
 import { ExcerptRows } from './excerpt-rows.tsx';
 import { ExcerptText } from './excerpt-text.tsx';
@@ -13,6 +15,10 @@ import styles from './excerpt-view.module.css';
 
 interface ExcerptViewProps {
   excerpt: Excerpt;
+  /** Where the passage stands at several places: all of them, and the one that is shown. */
+  places?: readonly CitedPlace[];
+  place: number;
+  onPlace(place: number): void;
   /** What the bookmark bears. */
   number: string;
   /** Each new one leads to the passage. */
@@ -24,16 +30,35 @@ interface ExcerptViewProps {
 }
 
 /** The cited words or rows among those around them. */
-export function ExcerptView({ excerpt, number, click, isLoading, onMore }: ExcerptViewProps) {
+export function ExcerptView({
+  excerpt,
+  places = [],
+  place,
+  onPlace,
+  number,
+  click,
+  isLoading,
+  onMore,
+}: ExcerptViewProps) {
   const { t } = useTranslation('viewers', { keyPrefix: 'evidencePanel' });
   const scrollerRef = useRef<HTMLDivElement>(null);
-  useRevealedPassage(scrollerRef, true, [click]);
+  useRevealedPassage(scrollerRef, true, [click, excerpt.cited.first]);
   const isWhole = countShown(excerpt) >= excerpt.total;
   return (
     <div ref={scrollerRef} className={styles.scroller}>
       <div className={excerpt.kind === 'rows' ? styles.rows : styles.text}>
         <header className={styles.header}>
-          <Summary {...excerpt} />
+          {places.length > 1 ? (
+            <PlaceChoice
+              label={t('sections')}
+              places={places}
+              lines={excerpt.kind === 'text' ? excerpt.places : undefined}
+              place={place}
+              onChoose={onPlace}
+            />
+          ) : (
+            <Summary {...excerpt} />
+          )}
           <IconButton
             label={t('copy')}
             icon={<Copy size={14} aria-hidden="true" />}
@@ -44,7 +69,8 @@ export function ExcerptView({ excerpt, number, click, isLoading, onMore }: Excer
         {excerpt.kind === 'rows' && <ExcerptRows {...excerpt} />}
         {excerpt.kind === 'page' &&
           excerpt.statements.map(({ text, is_heading }, i) => {
-            const isCited = excerpt.first + i === excerpt.cited.first;
+            const isCited =
+              excerpt.first + i >= excerpt.cited.first && excerpt.first + i <= excerpt.cited.last;
             const Block = is_heading ? 'h2' : 'p';
             return (
               // biome-ignore lint/suspicious/noArrayIndexKey: a statement is its place on the page
@@ -74,10 +100,6 @@ function Summary(excerpt: Excerpt) {
   return excerpt.kind === 'text'
     ? `${isWhole ? t('linesAll', { count: total }) : t('linesShown', { range, total })} · ${t('citedLines', { range: citedRange })}`
     : `${isWhole ? t('rowsAll', { count: total }) : t('rowsShown', { range, total })} · ${t('citedRows', { range: citedRange })}`;
-}
-
-function rangeText(first: number, last: number): string {
-  return first === last ? String(first) : `${first}–${last}`;
 }
 
 function countShown(excerpt: Excerpt): number {

@@ -8,14 +8,14 @@ import { Evidence } from '#shared/service-api/evidence.ts';
 /** So many lines, rows or statements on either side of what is cited; each time somebody asks for more, the next. */
 const reaches = [100, 1000, 5000];
 
-export function useEvidence(conversationId: string, refId: string) {
+export function useEvidence(conversationId: string, refId: string, place: number) {
   const [step, setStep] = useState(0);
   const reach = reaches[step];
   const query = useQuery({
-    queryKey: ['evidence', conversationId, refId, reach],
+    queryKey: ['evidence', conversationId, refId, place, reach],
     queryFn: async ({ signal }) => {
       const path = `/core/conversations/${conversationId}/evidence/${encodeURIComponent(refId)}`;
-      return Evidence.parse(await rendererApiClient.get(path, { searchParams: { reach }, signal }));
+      return Evidence.parse(await rendererApiClient.get(path, { searchParams: { place, reach }, signal }));
     },
     placeholderData: keepPreviousData,
     staleTime: Number.POSITIVE_INFINITY,

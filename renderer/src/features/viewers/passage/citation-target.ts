@@ -1,9 +1,16 @@
-import type { CellRange, Citation, Region, TextRange } from '#shared/service-api/conversations.ts';
+import type {
+  CellRange,
+  Citation,
+  CitedPlace,
+  Region,
+  TextRange,
+} from '#shared/service-api/conversations.ts';
 
 /** The passage that a reference of an answer leads to, in every form by which a viewer may find it. */
 export interface CitationTarget {
   /** New for each click, so that a passage that is shown already is shown again. */
   key: string;
+  refId?: string;
   /** The document that was cited. By now its path may hold another one. */
   documentId?: number;
   /** The reference's number in its answer, which the bookmark beside the passage bears, too. */
@@ -14,18 +21,35 @@ export interface CitationTarget {
   regions: readonly Region[];
   textRanges?: readonly TextRange[];
   cellRange?: CellRange;
+  /** Where the passage stands at several places: all of them, and the one that is shown. */
+  places?: readonly CitedPlace[];
+  place?: number;
 }
 
 export function citationTargetOf(citation: Citation, key: string, number: string): CitationTarget {
   return {
     key,
     number,
+    refId: citation.ref_id,
     documentId: citation.document_id,
-    pageNumber: citation.page_number,
-    quotes: citation.highlight_quotes ?? [],
-    regions: citation.highlight_regions ?? [],
-    textRanges: citation.text_ranges,
-    cellRange: citation.cell_range,
+    ...passageAt(citation),
+    ...(citation.places && { places: citation.places, place: 0 }),
+  };
+}
+
+/** Leads on to another one of the places. */
+export function atPlace(target: CitationTarget, place: number): CitationTarget {
+  const chosen = target.places?.[place];
+  return chosen ? { ...target, ...passageAt(chosen), place, key: `${target.key}:${place}` } : target;
+}
+
+function passageAt(place: CitedPlace) {
+  return {
+    pageNumber: place.page_number,
+    quotes: place.highlight_quotes ?? [],
+    regions: place.highlight_regions ?? [],
+    textRanges: place.text_ranges,
+    cellRange: place.cell_range,
   };
 }
 
