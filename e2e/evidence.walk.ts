@@ -1,6 +1,5 @@
 import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Locator } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
 import { expect, test } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
@@ -44,19 +43,10 @@ test('a reference to a document that was edited since shows what it said, and le
   const ofAgreement = await cite('How can either party end the distribution agreement?');
 
   await writeFile(contract, text.replace('five years', 'two years'));
-  await copyFile(join(samples, '../가격/2025 소비자 가격표.xlsx'), priceList);
-  await copyFile(join(samples, 'Insurance summary.pdf'), agreement);
-  await expect(page.getByText('The lease runs for two years.')).toBeVisible();
-
+  await ofContract.click();
   const evidence = page.locator('[data-ui="viewer.evidence"]:visible');
   const mark = evidence.locator('[data-passage]').first();
-  /** Until the application knows of the change, a reference still opens the document. */
-  const openEvidence = (reference: Locator, words: string) =>
-    expect(async () => {
-      await reference.click();
-      await expect(mark).toContainText(words, { timeout: 1000 });
-    }).toPass();
-  await openEvidence(ofContract, 'five years');
+  await expect(mark).toContainText('five years');
   await expect(evidence.getByText(t('viewers:evidencePanel.sourceChanged'))).toBeVisible();
   await expect(evidence.locator('mark')).toHaveText('The lease runs for five years.');
   await expect(evidence.locator('[data-ui="viewer.bookmark"]')).toBeInViewport({ ratio: 1 });
@@ -68,6 +58,51 @@ test('a reference to a document that was edited since shows what it said, and le
   await expect(page.getByText(t('viewers:citationSourceChanged'))).toBeVisible();
   await expect(page.getByText('The lease runs for two years.')).toBeVisible();
 
-  await openEvidence(ofPrices, 'GW-350');
-  await openEvidence(ofAgreement, 'notice');
+  await copyFile(join(samples, '../가격/2025 소비자 가격표.xlsx'), priceList);
+  await ofPrices.click();
+  await expect(mark).toContainText('GW-350');
+  await copyFile(join(samples, 'Insurance summary.pdf'), agreement);
+  await ofAgreement.click();
+  await expect(mark).toContainText('notice');
+});
+
+test('a reference to several places of a document leads to each of them', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const file = join(folder, 'Tool library.md');
+  const rows = [
+    'Tool | Shelf | Days',
+    '--- | --- | ---',
+    'Saw | north | 3',
+    'Drill | south | 5',
+    'Axe | north | 2',
+  ];
+  await writeFile(file, `# Tool library\n\n${rows.map((row) => `| ${row} |`).join('\n')}\n`);
+  await application.start();
+  const page = await signIn(application, service.account);
+  await application.shell.answerNextDialog({ paths: [folder] });
+  await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();
+  await expect(page.getByText('Done 1')).toBeVisible();
+  await ask(page, 'How many days were tools from the north shelf borrowed in total?');
+  const reference = page.locator('article').getByRole('link').first();
+  await reference.click();
+
+  const marks = page.locator('main tr[data-citation-source-highlight]:visible');
+  await expect(marks.first()).toContainText('Saw');
+  const places = page.getByRole('radiogroup', { name: t('viewers:citationLocationChoice') });
+  await places.getByRole('radio', { name: 'Location 2' }).click();
+  await expect(marks.first()).toContainText('Axe');
+  await expect(marks.filter({ hasText: 'Saw' })).toHaveCount(0);
+  await expect(reference).toHaveAttribute('aria-current', 'true');
+  await page.getByRole('button', { name: t('viewers:citationLocationClose') }).click();
+  await expect(places).toBeHidden();
+  await expect(marks.first()).toContainText('Axe');
+
+  await writeFile(file, '# Tool library\n\nClosed.\n');
+  await reference.click();
+  await expect(marks.first()).toContainText('Saw');
+  await page.getByRole('radio', { name: 'Lines 7' }).click();
+  await expect(marks.first()).toContainText('Axe');
 });

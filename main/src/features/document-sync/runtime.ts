@@ -4,8 +4,9 @@ import { BackgroundWork } from '../../core/async/background-work.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import type { Translate } from '../../core/i18n/i18n-service.ts';
 import type { ResolveProxy } from '../../core/net/proxied-connections.ts';
+import { userFiles } from '../../core/user-files/user-files.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
-import type { DocumentFolders } from '../scanning/contract.ts';
+import type { DocumentFolders, FileHashes } from '../scanning/contract.ts';
 import { runSyncCycle } from './cycle/run-cycle.ts';
 import { readDocSyncEnvOverrides } from './env-overrides.ts';
 import { type DocSyncStartConfig, DocumentSyncFlow } from './flow/flow.ts';
@@ -15,6 +16,7 @@ import type { PermanentFailure } from './jobs/runner.ts';
 import { DocumentSyncJob } from './jobs/sync-job.ts';
 import { RendererBroadcaster } from './pages/broadcaster.ts';
 import { RendererEventSender } from './pages/renderer-event-sender.ts';
+import { findProjectFile } from './pages/text-file.ts';
 import { ServerClient } from './server/client.ts';
 import { DocumentRegistry } from './server/registry.ts';
 import { ServiceCalls } from './server/service-calls.ts';
@@ -48,6 +50,8 @@ export interface ProjectRuntime {
   readonly folderPath: string;
   readonly flow: DocumentSyncFlow;
   readonly registry: DocumentRegistry;
+  /** Rejects where the file can't be read at present. */
+  hasContent(path: string, hash: string): Promise<boolean>;
   /** Resolves once nothing of it goes on any more. */
   close(): Promise<void>;
 }
@@ -117,6 +121,13 @@ export function startProjectRuntime(
     folderPath,
     flow,
     registry,
+    async hasContent(path, hash) {
+      const current = await readHash(folder.hashes, folderPath, path);
+      if (current === hash) return true;
+      if (current !== undefined) sender.sendHashUpdate({ [path]: current }, 'asked_for');
+      background.start(flow.refresh({ source: 'file_has_changed', mode: 'changed_only' }));
+      return false;
+    },
     async close() {
       closing.abort();
       await flow.stop();
@@ -125,6 +136,18 @@ export function startProjectRuntime(
       await folder.close();
     },
   };
+}
+
+/** Nothing for a file that has gone. */
+async function readHash(hashes: FileHashes, folderPath: string, path: string): Promise<string | undefined> {
+  try {
+    const { size, mtimeMs, ctimeMs } = await userFiles.stat(await findProjectFile(folderPath, path));
+    return (await hashes.calculate(folderPath, { path, size, mtimeMs, ctimeMs })).hash;
+  } catch (error) {
+    const { code = '' } = error as NodeJS.ErrnoException;
+    if (['ENOENT', 'ENOTDIR'].includes(code)) return undefined;
+    throw error;
+  }
 }
 
 function readOverrides(basePath: string) {

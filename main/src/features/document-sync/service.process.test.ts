@@ -276,3 +276,23 @@ test('a closed project is busy no more, and opens anew', async () => {
   await sync.service.start(PROJECT, docs);
   expect(await sync.service.getAnyBusyState()).toEqual({ isScanning: false, hasLocalJobs: false });
 });
+
+test('a file that was edited or deleted since the last scan is seen when somebody asks for its content', async () => {
+  const docs = join(place, 'docs');
+  const window = show(docs);
+  await sync.service.start(PROJECT, docs);
+  const hashes = () =>
+    window.webContents.sent
+      .filter(([channel]) => channel === 'docSync:hashUpdate')
+      .map(([, update]) => (update as { updates: Record<string, string> }).updates['a.pdf']);
+  await expect.poll(() => hashes().length).toBeGreaterThan(0);
+  const hash = hashes().at(-1) ?? '';
+  expect(await sync.service.hasContent(PROJECT, 'a.pdf', hash)).toBe(true);
+
+  writeFileSync(join(docs, 'a.pdf'), 'another text');
+  expect(await sync.service.hasContent(PROJECT, 'a.pdf', hash)).toBe(false);
+  expect(hashes().at(-1)).not.toBe(hash);
+  await rm(join(docs, 'a.pdf'));
+  expect(await sync.service.hasContent(PROJECT, 'a.pdf', hash)).toBe(false);
+  await expect(sync.service.hasContent(PROJECT, '../outside.pdf', hash)).rejects.toThrow();
+});

@@ -120,6 +120,11 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
     await logFailures(runtime.flow.forceRefreshFile(filePath));
   }
 
+  /** Whether a file still has the content of this hash. If it doesn't, the pages hear of it before the next scan. */
+  async hasContent(projectId: number, path: string, hash: string): Promise<boolean> {
+    return (await this.#runtimes.get(projectId)?.hasContent(path, hash)) ?? true;
+  }
+
   async refreshDocuments(projectId: number): Promise<void> {
     const runtime = this.#runtimes.get(projectId);
     if (runtime) await logFailures(runtime.registry.forceRefresh());

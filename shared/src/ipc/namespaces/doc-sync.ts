@@ -137,6 +137,8 @@ export const docSync = defineIpcContract('docSync', {
   refresh: ipcMethod<(projectId: number, request?: RefreshRequest) => void>(),
   forceRefresh: ipcMethod<(projectId: number) => void>(),
   forceRefreshFile: ipcMethod<(projectId: number, path: string) => void>(),
+  /** Looks at the file itself, which may have changed since its folder was last scanned. */
+  hasContent: ipcMethod<(projectId: number, path: string, md5Hash: string) => boolean>(),
   readTextFile: ipcMethod<(path: string) => string>(),
   findFileProblem: ipcMethod<(path: string) => FileProblem | null>(),
   fetchLatestDocuments: ipcMethod<(projectId: number) => ProjectDocument[]>(),

@@ -33,6 +33,7 @@ export function createDocSyncHandlers(
     refresh: (_event, projectId, request) => refresh(service, projectId, request),
     forceRefresh: (_event, projectId) => service.forceRefresh(projectId),
     forceRefreshFile: (_event, projectId, path) => service.forceRefreshFile(projectId, path),
+    hasContent: (_event, projectId, path, md5Hash) => service.hasContent(projectId, path, md5Hash),
     readTextFile: (event, path) => readProjectTextFile(projectPathOf(event), path),
     findFileProblem: (event, path) => findFileProblem(projectPathOf(event), path),
     fetchLatestDocuments: async (_event, projectId) =>

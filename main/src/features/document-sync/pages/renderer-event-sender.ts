@@ -55,7 +55,7 @@ export class RendererEventSender {
     this.#send((docSync, projectPath) => docSync.updateFileTree({ projectPath, entries, meta, ...extra }));
   }
 
-  sendHashUpdate(updates: Record<string, string>, flushReason: FlushReason): void {
+  sendHashUpdate(updates: Record<string, string>, flushReason: FlushReason | 'asked_for'): void {
     const meta = startMeta('hash_update');
     const entries = Object.entries(updates);
     this.#log('hash_update_sent', meta.traceId, {

@@ -9,6 +9,7 @@ import {
   panelMapAtom,
 } from '#renderer/features/panels/panels.ts';
 import { md5ToDocumentAtom, pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import { DocumentHighlighter, watchActivePanelHighlight } from './document-highlighter.ts';
@@ -29,11 +30,17 @@ const refer = (changes: Partial<Citation> = {}, number = '1') => ({
   number,
 });
 let highlighter: DocumentHighlighter;
+/** Files that have changed since the last scan, or went. */
+let changed: string[];
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(toast, 'error').mockImplementation(() => '');
   highlighter = new DocumentHighlighter();
+  changed = [];
+  const hasContent = async (_project: number, path: string) => ({ ok: true, data: !changed.includes(path) });
+  vi.stubGlobal('window', { torvan: { docSync: { hasContent } } });
+  pageStore.set(projectIdAtom, 1);
   clearPanels();
   const documents = ['pdf', 'png'].map((name, i) => [
     name,
@@ -52,10 +59,12 @@ beforeEach(() => {
 });
 
 const shown = () => asType('file', pageStore.get(activePanelAtom));
+const untilShown = (number: string) => vi.waitFor(() => expect(shown()?.citation?.number).toBe(number));
 
 test('a reference opens its document at the passage, and is highlighted while that is shown', async () => {
   const stop = watchActivePanelHighlight();
   const opening = openReference(highlighter, refer({}, '3'));
+  await untilShown('3');
   expect(shown()).toMatchObject({
     id: 'a.pdf',
     citation: { documentId: 1, number: '3', pageNumber: 2, quotes: ['six months'] },
@@ -70,23 +79,30 @@ test('a reference opens its document at the passage, and is highlighted while th
   stop();
 });
 
-test('of several files with the cited content, the open one is used', () => {
+test('of several files with the cited content, the open one is used', async () => {
   openPanel(filePanel('copy.pdf'));
   void openReference(highlighter, refer());
+  await untilShown('1');
   expect([...pageStore.get(panelMapAtom).keys()]).toEqual(['copy.pdf']);
 });
 
-test('a document that was moved is opened at its new path', () => {
-  pageStore.set(syncablePathsAtom, new Set(['copy.pdf']));
+test.each([
+  ['moved', () => pageStore.set(syncablePathsAtom, new Set(['copy.pdf']))],
+  ['edited a moment ago, but has a copy', () => changed.push('a.pdf')],
+])('a document that was %s is opened at its other path', async (_how, change) => {
+  change();
   void openReference(highlighter, refer());
+  await untilShown('1');
   expect(shown()?.id).toBe('copy.pdf');
 });
 
 test.each([
-  ['deleted', 2],
-  ['changed', 9],
-])('if the document was %s, the stored passage is shown', async (_how, document_id) => {
-  pageStore.set(syncablePathsAtom, new Set(['copy.pdf']));
+  ['deleted', 2, ['copy.pdf']],
+  ['changed', 9, ['copy.pdf']],
+  ['changed a moment ago', 2, ['scan.PNG']],
+])('if the document was %s, the stored passage is shown', async (_how, document_id, paths) => {
+  pageStore.set(syncablePathsAtom, new Set(paths));
+  changed = ['scan.PNG'];
   await openReference(highlighter, refer({ document_id }, '4'));
   expect(pageStore.get(activePanelAtom)).toMatchObject({
     type: 'evidence',
@@ -100,23 +116,27 @@ test.each([
 
 test('an error is shown if the passage can’t be shown', async () => {
   const opening = openReference(highlighter, refer());
+  await untilShown('1');
   shown()?.navigation?.settle(new Error('unreadable'));
   await opening;
   expect(toast.error).toHaveBeenCalledTimes(1);
 });
 
-test('references to pictures open without a quoted text, others don’t', () => {
-  void openReference(highlighter, refer({ highlight_quotes: [] }));
+test('references to pictures open without a quoted text, others don’t', async () => {
+  await openReference(highlighter, refer({ highlight_quotes: [] }));
   expect(shown()).toBeUndefined();
   void openReference(highlighter, refer({ document_id: 2, highlight_quotes: [] }));
+  await untilShown('1');
   expect(shown()?.id).toBe('scan.PNG');
 });
 
 test('opening another reference or closing the document cancels the previous one without an error', async () => {
   const first = openReference(highlighter, refer());
+  await untilShown('1');
   const signal = shown()?.navigation?.signal;
   const second = openReference(highlighter, refer({ document_id: 2 }, '2'));
   await first;
+  await untilShown('2');
   expect(signal?.aborted).toBe(true);
   shown()?.navigation?.attach()();
   await second;

@@ -4,8 +4,7 @@ import { toast } from 'sonner';
 import { asType, panelMapAtom, visiblePanelIdsAtom } from '#renderer/features/panels/panels.ts';
 import { openEvidence } from '#renderer/features/viewers/evidence/evidence-panel.tsx';
 import { citationTargetOf } from '#renderer/features/viewers/passage/citation-target.ts';
-import { citedPathAtom } from '#renderer/features/viewers/passage/cited-path.ts';
-import { pageStore } from '#renderer/shared/page-store.ts';
+import { findCitedPath } from '#renderer/features/viewers/passage/cited-path.ts';
 import { baseName, extensionOf } from '#renderer/shared/paths.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { DocumentHighlighter } from './document-highlighter.ts';
@@ -13,16 +12,12 @@ import type { DocumentHighlighter } from './document-highlighter.ts';
 /** In pictures, passages are marked by region, so that no text is needed. */
 const previewImageExtensions = ['png', 'jpg', 'jpeg', 'webp', 'bmp'];
 
-const lastOpenedAtom = atom<{ key: string; refId: string } | null>(null);
-
 /** The reference whose passage is shown in one of the panes. */
 export const shownReferenceAtom = atom((get) => {
-  const opened = get(lastOpenedAtom);
   const panels = get(visiblePanelIdsAtom).flatMap((id) => get(panelMapAtom).get(id) ?? []);
-  if (opened && panels.some((panel) => asType('file', panel)?.citation?.key === opened.key))
-    return opened.refId;
+  const marked = panels.map((panel) => asType('file', panel)?.citation?.refId).find(Boolean);
   const evidence = panels.map((panel) => asType('evidence', panel)).find(Boolean);
-  return evidence?.citation.ref_id ?? null;
+  return marked ?? evidence?.citation.ref_id ?? null;
 });
 
 let clicks = 0;
@@ -42,8 +37,11 @@ export async function openReference(
   highlighter: DocumentHighlighter,
   { conversationId, citation, number }: Reference,
 ): Promise<void> {
-  const key = `${citation.ref_id}:${++clicks}`;
-  const filePath = pageStore.get(citedPathAtom)(citation.document_id);
+  const click = ++clicks;
+  const key = `${citation.ref_id}:${click}`;
+  const filePath = await findCitedPath(citation.document_id);
+  // Meanwhile another reference was clicked.
+  if (click !== clicks) return;
   if (filePath === undefined && conversationId !== null) {
     openEvidence({ conversationId, citation, number, click: key }, 'main');
     return;
@@ -63,7 +61,6 @@ export async function openReference(
     console.error('하이라이트 청크 ID를 찾지 못함');
     return;
   }
-  pageStore.set(lastOpenedAtom, { key, refId: citation.ref_id });
   try {
     await highlighter.openAndHighlight({
       filePath,

@@ -1,12 +1,37 @@
 import { atom } from 'jotai';
 import { panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { docIdToMd5Atom, md5ToPathsAtom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { pageStore } from '#renderer/shared/page-store.ts';
+import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 
 /** Tells where a cited document lies now; of several files with its content, one that is open already. */
-export const citedPathAtom = atom((get) => (documentId: number): string | undefined => {
+export const citedPathAtom = atom((get) => {
+  const pathsOf = get(citedPathsAtom);
+  return (documentId: number): string | undefined => pathsOf(documentId)[0];
+});
+
+const citedPathsAtom = atom((get) => (documentId: number): readonly string[] => {
   const md5 = get(docIdToMd5Atom)?.get(documentId);
   const known = (md5 === undefined ? undefined : get(md5ToPathsAtom)?.get(md5)) ?? [];
   // Files that were moved or deleted keep their hashes.
   const paths = known.filter((path) => get(syncablePathsAtom).has(path));
-  return paths.find((path) => get(panelMapAtom).has(path)) ?? paths[0];
+  const open = paths.find((path) => get(panelMapAtom).has(path));
+  return open === undefined ? paths : [open, ...paths.filter((path) => path !== open)];
 });
+
+/** A drive that doesn't respond keeps nobody from a document that is known. */
+const MAX_LOOK_MS = 1000;
+
+/** The same, but only if the file has not changed since its folder was last scanned. */
+export async function findCitedPath(documentId: number): Promise<string | undefined> {
+  const projectId = pageStore.get(projectIdAtom);
+  const md5 = pageStore.get(docIdToMd5Atom)?.get(documentId);
+  for (const path of pageStore.get(citedPathsAtom)(documentId)) {
+    if (projectId === null || md5 === undefined) return path;
+    const look = window.torvan.docSync.hasContent(projectId, path, md5);
+    const answer = await withinTimeLimit(look, MAX_LOOK_MS).catch(() => undefined);
+    if (!answer?.ok || answer.data) return path;
+  }
+  return undefined;
+}
