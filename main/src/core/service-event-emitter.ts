@@ -1,4 +1,4 @@
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 
 type Listener<Args extends unknown[]> = (...args: Args) => unknown;
 

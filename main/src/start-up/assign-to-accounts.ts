@@ -1,9 +1,12 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import { areaLog } from '#shared/log/area-log.ts';
 import { accountSettingKeys } from '#shared/settings/user-settings.ts';
 import { accountKey } from '../core/config/config-service.ts';
 import { codeFolderOf } from '../features/code/account-folder.ts';
+
+const log = areaLog('START');
 
 /**
  * Earlier versions kept settings, permissions and coding sessions once for the whole computer. The only account that
@@ -41,6 +44,6 @@ function move(from: string, to: string): void {
     mkdirSync(path.dirname(to), { recursive: true });
     renameSync(from, to);
   } catch (error) {
-    console.error('[START] 코드 에이전트 파일 이동 실패', { from }, error);
+    log.error('코드 에이전트 파일 이동 실패', { from }, error);
   }
 }

@@ -1,5 +1,5 @@
 import { app, session } from 'electron';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { getApplicationVersion } from '../core/application-version.ts';
 import { CloseGuard } from '../core/close-guard/close-guard.ts';

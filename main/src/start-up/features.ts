@@ -1,7 +1,10 @@
 import { app } from 'electron';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Feature } from '../core/feature.ts';
 import type { IpcHandlerSet } from '../core/ipc/bind-handlers.ts';
+
+const log = areaLog('CLEANUP');
 
 const TIME_LIMIT_MS = 5000;
 
@@ -26,7 +29,7 @@ export class Features {
       try {
         await withinTimeLimit(Promise.resolve(feature.dispose?.()), TIME_LIMIT_MS);
       } catch (error) {
-        console.error('[CLEANUP] 정리 작업 실패', error);
+        log.error('정리 작업 실패', error);
       }
     });
     return feature.services;
@@ -46,9 +49,9 @@ export class Features {
   }
 
   async #disposeAll(): Promise<void> {
-    console.log('[CLEANUP] 앱 종료 전 정리 작업 시작');
+    log.info('앱 종료 전 정리 작업 시작');
     await this.#attached.disposeAsync();
     this.#isDisposed = true;
-    console.log('[CLEANUP] 백그라운드 서비스 정리 완료');
+    log.info('백그라운드 서비스 정리 완료');
   }
 }

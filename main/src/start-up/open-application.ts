@@ -1,5 +1,8 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import type { RecentProjects } from '../core/menu/recent-projects.ts';
 import type { WindowManager } from '../core/windows/window-manager.ts';
+
+const log = areaLog('AUTH_SESSION');
 
 export interface OpenApplicationOptions {
   generateMenus(): Promise<void>;
@@ -17,7 +20,7 @@ export async function openApplication(options: OpenApplicationOptions): Promise<
   try {
     await options.generateMenus();
   } catch (error) {
-    console.error('[AUTH_SESSION] 메뉴 생성 실패', error);
+    log.error('메뉴 생성 실패', error);
   }
   if (deepLinkService.tryHandleOpenProjectArg()) {
     closeSignIn();
@@ -33,7 +36,7 @@ async function findRecentProject({ projectService }: OpenApplicationOptions): Pr
   try {
     return (await projectService.getRecentProjects(1)).length > 0;
   } catch (error) {
-    console.error('[AUTH_SESSION] 최근 프로젝트 조회 실패', error);
+    log.error('최근 프로젝트 조회 실패', error);
     return false;
   }
 }

@@ -1,8 +1,11 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import { componentLog } from '../core/diagnostics/component-log.ts';
 import { summarizeError } from '../core/diagnostics/error-summary.ts';
 import { logFolderRootAccess } from '../core/diagnostics/folder-access.ts';
 import { windowsOfProject } from '../core/windows/project-windows.ts';
 import type { WindowManager } from '../core/windows/window-manager.ts';
+
+const lines = areaLog('DOC_SYNC');
 
 export interface ProjectMappingOptions {
   windowManager: Pick<
@@ -60,7 +63,7 @@ export class ProjectMapping {
         { folderPath, error: summarizeError(error) },
         { fingerprint: 'folder_open.workspace.failed' },
       );
-      console.error('[DOC_SYNC] start 실패', { folderPath }, error);
+      lines.error('start 실패', { folderPath }, error);
     }
   }
 
@@ -72,7 +75,7 @@ export class ProjectMapping {
     try {
       await docSyncService.stop(projectId);
     } catch (error) {
-      console.error('[DOC_SYNC] stop 실패', { projectId, folderPath }, error);
+      lines.error('stop 실패', { projectId, folderPath }, error);
     }
   }
 

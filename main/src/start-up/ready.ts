@@ -1,9 +1,12 @@
 import { textOfError } from '#shared/errors/error-text.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { createServiceContainer, type ServiceContainer } from './container.ts';
 import type { EarlyServices } from './early-services.ts';
 import { StartupDiagnostics, startupLog } from './log/startup-diagnostics.ts';
 import { openWindowOnRequest, quitWithLastWindow } from './without-windows.ts';
+
+const log = areaLog('MAIN');
 
 /** Runs from Electron's `ready` event until the first window is open; rejects if none can be opened. */
 export async function runReadySequence(early: EarlyServices, settings: BuildSettings): Promise<void> {
@@ -13,7 +16,11 @@ export async function runReadySequence(early: EarlyServices, settings: BuildSett
   const services = await startupLog('bootstrap').step(
     'container_init',
     () => createServiceContainer(early, settings),
-    { payload: { userDataPath }, failureLevel: 'fatal', failureLine: '[MAIN] container init 실패' },
+    {
+      payload: { userDataPath },
+      failureLevel: 'fatal',
+      onFailure: (error) => log.error('container init 실패', error),
+    },
   );
   const { features, appProtocolService, i18nService } = services;
   try {
@@ -45,7 +52,7 @@ async function startTexts(services: ServiceContainer): Promise<void> {
     await services.generateMenus();
   };
   await startupLog('i18n')
-    .step('i18n_init', start, { failureLine: '[MAIN] i18n init 실패' })
+    .step('i18n_init', start, { onFailure: (error) => log.error('i18n init 실패', error) })
     .catch(() => {});
 }
 

@@ -1,8 +1,11 @@
 import { app } from 'electron';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { AutoUpdateService } from '../core/updater/auto-update-service.ts';
 import type { AuthBootstrap } from '../features/auth/auth-bootstrap.ts';
 import type { EarlyServices } from './early-services.ts';
+
+const log = areaLog('MAIN_AUTH');
 
 /** Quits when the last window closes, except on macOS. Hidden overlay windows don't count. */
 export function quitWithLastWindow(
@@ -27,11 +30,11 @@ export function openWindowOnRequest(
   const { windowManager, deepLinkService, autoUpdateService, authBootstrap } = services;
   const isWindowMissing = () => !windowManager.getMainWindow() && !autoUpdateService.isInstalling;
   deepLinkService.on('app:restore', async () => {
-    console.log('[MAIN_AUTH] app:restore 이벤트 수신');
+    log.info('app:restore 이벤트 수신');
     if (isWindowMissing()) await authBootstrap.run('restore');
   });
   const openWindow = async () => {
-    console.log('[MAIN_AUTH] activate 이벤트에서 윈도우 없음, 인증 분기 재실행');
+    log.info('activate 이벤트에서 윈도우 없음, 인증 분기 재실행');
     await autoUpdateService.offerBeforeFirstWindow();
     // A window may have opened while the update feed was read.
     if (isWindowMissing()) await authBootstrap.run('activate');

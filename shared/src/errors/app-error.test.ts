@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest';
+import { ErrorConsoleLogger } from '../log/error-console-logger.ts';
 import { AppError, errorKeyOf } from './app-error.ts';
 import { describeError, formatCauseChain } from './describe-error.ts';
-import { ErrorConsoleLogger } from './error-console-logger.ts';
 
 test.each([
   [{}, 'unknown'],

@@ -1,4 +1,7 @@
 import { AppError } from '../errors/app-error.ts';
+import { areaLog } from '../log/area-log.ts';
+
+const log = areaLog('SSE');
 
 const DATA_PREFIX = 'data: ';
 const END_OF_EVENTS = '[DONE]';
@@ -42,7 +45,7 @@ async function* eventsOf<Event>(
       const chunk = await readWithin(reader, idleLimitMs);
       if (chunk === 'idle') {
         const seconds = Math.round((Date.now() - lastChunkAt) / 1000);
-        console.warn(`[SSE] ${seconds}초 동안 받은 것이 없어 연결을 닫는다: ${path.split('?')[0]}`);
+        log.warn(`${seconds}초 동안 받은 것이 없어 연결을 닫는다: ${path.split('?')[0]}`);
         return;
       }
       if (chunk.done) return;
@@ -90,7 +93,7 @@ function parseEvent<Event>(data: string): { value: Event } | undefined {
   try {
     return { value: JSON.parse(data) as Event };
   } catch (error) {
-    console.error('SSE 파싱 에러:', error, '데이터:', data);
+    log.error('SSE 파싱 에러:', error, '데이터:', data);
     return undefined;
   }
 }

@@ -1,4 +1,4 @@
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 
 /** Tracks promises that nobody awaits: logs their failures and can wait until all have settled. */
 export class BackgroundWork {

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { app, BrowserWindow, type Dialog, dialog, type MessageBoxOptions } from 'electron';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { CloseConfirmationRequest, CloseType } from '#shared/ipc/namespaces/window.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';

@@ -1,6 +1,7 @@
 import { BrowserWindow } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import {
   isAccountSetting,
   type SettingKey,
@@ -11,6 +12,8 @@ import type { Admission } from '../admission.ts';
 import { createSender } from '../ipc/senders.ts';
 import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import type { ConfigRepository } from './config-repository.ts';
+
+const log = areaLog('CONFIG');
 
 /**
  * The settings of the computer and those of the signed-in account. Each change is emitted in the main process
@@ -75,11 +78,7 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
       try {
         createSender(window).config.changed({ key, value });
       } catch (error) {
-        console.error(
-          '[CONFIG] 창에 설정 변경 브로드캐스트 실패',
-          { windowId: window.id, key, value },
-          error,
-        );
+        log.error('창에 설정 변경 브로드캐스트 실패', { windowId: window.id, key, value }, error);
       }
     }
   }

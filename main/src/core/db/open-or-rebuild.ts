@@ -1,6 +1,6 @@
 import { rmSync, utimesSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 
 const MEMORY = ':memory:';
 const COMPANIONS = ['', '-wal', '-shm'];

@@ -24,8 +24,8 @@ interface StepOptions<Result> {
   failureLevel?: 'warn' | 'error' | 'fatal';
   /** Fingerprint of the `failed` event; by default derived from its name. */
   fingerprint?: string;
-  /** Message that is printed to the console together with the error. */
-  failureLine?: string;
+  /** Called with the error before it is rethrown. */
+  onFailure?(error: unknown): void;
 }
 
 export type ComponentLog = ReturnType<typeof componentLog>;
@@ -78,7 +78,7 @@ export function componentLog(channel: DiagnosticChannel, module: string, options
       work: () => Result | Promise<Result>,
       options: StepOptions<Result> = {},
     ): Promise<Result> {
-      const { payload, outcome, failureLevel = 'error', fingerprint, failureLine } = options;
+      const { payload, outcome, failureLevel = 'error', fingerprint, onFailure } = options;
       const startedAt = performance.now();
       const elapsed = () => ({ durationMs: Math.round(performance.now() - startedAt) });
       log.info(`${name}_started`, payload);
@@ -89,7 +89,7 @@ export function componentLog(channel: DiagnosticChannel, module: string, options
       } catch (error) {
         const failure = { ...payload, ...elapsed(), error: summarizeError(error) };
         log[failureLevel](`${name}_failed`, failure, { fingerprint });
-        if (failureLine) console.error(failureLine, error);
+        onFailure?.(error);
         throw error;
       }
     },

@@ -2,7 +2,10 @@ import { AppError, errorKeyOf } from '#shared/errors/app-error.ts';
 import { APIClient, type FetchFunction, type RequestOptions } from '#shared/http/api-client.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { pause } from '../async/pause.ts';
+
+const log = areaLog('API_CLIENT');
 
 const RETRYABLE_CODES: readonly number[] = [404, 408, 429, 500, 502, 503, 504];
 const MAX_RETRIES = 2;
@@ -39,7 +42,7 @@ export class RetryingAPIClient extends APIClient {
         }
         if (options.sendOnce || !isTransient(error)) throw error;
         if (attempt === MAX_RETRIES) {
-          console.error('[API_CLIENT] 최대 재시도 횟수 초과', { url: path, attempts: attempt + 1 });
+          log.error('최대 재시도 횟수 초과', { url: path, attempts: attempt + 1 });
           throw error;
         }
         await this.#waitBeforeRetry(path, error, attempt, options.signal);
@@ -49,14 +52,14 @@ export class RetryingAPIClient extends APIClient {
   }
 
   async #reauthenticate(round: number, refusal: APIError): Promise<void> {
-    console.warn('[API_CLIENT] 401 응답 수신, 저장소 토큰 기반 재인증 시도');
+    log.warn('401 응답 수신, 저장소 토큰 기반 재인증 시도');
     try {
       await this.#reauthentication.renewSince(round);
     } catch (error) {
-      console.error('[API_CLIENT] 인증토큰 삽입 후 재시도 실패', error);
+      log.error('인증토큰 삽입 후 재시도 실패', error);
       throw refusal;
     }
-    console.log('[API_CLIENT] 인증토큰 재발급 성공, 원 요청 재시도');
+    log.info('인증토큰 재발급 성공, 원 요청 재시도');
   }
 
   async #waitBeforeRetry(
@@ -67,7 +70,7 @@ export class RetryingAPIClient extends APIClient {
   ): Promise<void> {
     const delayMs = BASE_DELAY_MS * 2 ** attempt;
     const status = error instanceof APIError ? error.status : undefined;
-    console.warn('[API_CLIENT] 재시도 대기', { url, status, attempt, delayMs });
+    log.warn('재시도 대기', { url, status, attempt, delayMs });
     try {
       await pause(delayMs, signal ?? undefined);
     } catch (reason) {

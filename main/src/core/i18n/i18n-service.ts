@@ -1,9 +1,9 @@
 import { app } from 'electron';
 import i18next from 'i18next';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { TranslationKey } from '#shared/i18n/keys.ts';
 import { type LanguageCode, normalizeLanguage } from '#shared/i18n/language.ts';
 import { i18nOptions } from '#shared/i18n/options.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { ConfigService } from '../config/config-service.ts';
 import { ServiceEventEmitter } from '../service-event-emitter.ts';
 

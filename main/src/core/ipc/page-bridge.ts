@@ -8,6 +8,9 @@ import {
 } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { PageBridge } from '#shared/ipc/types.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('IPC');
 
 type PageMessages = Pick<IpcRenderer, 'invoke' | 'on' | 'send'>;
 type Callback = (...args: unknown[]) => unknown;
@@ -90,6 +93,6 @@ async function callSafely(callback: Callback, args: unknown[]): Promise<void> {
   try {
     await callback(...args);
   } catch (error) {
-    console.error('[IPC] 이벤트 리스너 처리 실패', error);
+    log.error('이벤트 리스너 처리 실패', error);
   }
 }

@@ -2,8 +2,12 @@ import { type IpcMain, type IpcMainInvokeEvent, ipcMain, type WebContents } from
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { codeOfError } from '#shared/errors/error-text.ts';
 import { type IpcResult, ipcChannel } from '#shared/ipc/contract.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { IpcHandlerSet } from './bind-handlers.ts';
 import { isTrustedSender } from './trusted-sender.ts';
+
+const log = areaLog('IPC');
+const errors = areaLog('ERROR IPC');
 
 export interface CallingPages {
   /** Whether the page's type of window has this method. */
@@ -25,18 +29,18 @@ export class IpcRegistrar {
   /** Logs and skips namespaces that can't be registered. */
   autoRegisterAllIPCs(handlerSets: readonly IpcHandlerSet[], textOf: (error: unknown) => string): void {
     this.#textOf = textOf;
-    console.log('[IPC] 핸들러 자동 등록 시작');
+    log.info('핸들러 자동 등록 시작');
     const registered: string[] = [];
     for (const { contract, handlers } of handlerSets) {
       try {
         this.registerIPCInstance(handlers, contract.name, contract.methods);
         registered.push(contract.name);
       } catch (error) {
-        console.error(`[ERROR IPC] 자동 등록 실패: ${contract.name}`, error);
+        errors.error(`자동 등록 실패: ${contract.name}`, error);
       }
     }
-    console.log(`[IPC] 등록된 네임스페이스: ${registered.join(', ')}`);
-    console.log('[IPC] 모든 핸들러 등록 완료');
+    log.info(`등록된 네임스페이스: ${registered.join(', ')}`);
+    log.info('모든 핸들러 등록 완료');
   }
 
   registerIPCInstance(handlers: object, namespace: string, methods: readonly string[]): void {
@@ -59,13 +63,13 @@ export class IpcRegistrar {
   ): Promise<IpcResult<unknown>> {
     const operations = handlers as Record<string, ((...args: unknown[]) => unknown) | undefined>;
     if (!operations[method]) {
-      console.error(`[ERROR IPC] 메서드가 존재하지 않음: ${channel}`);
+      errors.error(`메서드가 존재하지 않음: ${channel}`);
       return { ok: false, error: `메서드가 존재하지 않음: ${method}` };
     }
     try {
       return { ok: true, data: await operations[method](event, ...args) };
     } catch (error) {
-      console.error(`IPC 핸들러 에러 [${channel}]:`, error);
+      log.error(`IPC 핸들러 에러 [${channel}]:`, error);
       const code = codeOfError(error);
       return { ok: false, error: this.#textOf(error), ...(code && { code }) };
     }
@@ -73,6 +77,6 @@ export class IpcRegistrar {
 }
 
 function refuse(channel: string): IpcResult<never> {
-  console.error(`[ERROR IPC] 허용되지 않은 페이지의 호출: ${channel}`);
+  errors.error(`허용되지 않은 페이지의 호출: ${channel}`);
   return { ok: false, error: '허용되지 않은 페이지의 호출입니다.' };
 }

@@ -3,7 +3,10 @@ import { messageOf } from '#shared/errors/describe-error.ts';
 import { type IpcContract, ipcChannel } from '#shared/ipc/contract.ts';
 import { ipcContractRegistry } from '#shared/ipc/registry.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { untilTaken } from './page-stream.ts';
+
+const log = areaLog('PROJECT');
 
 /** Events of namespaces that the window does not receive are dropped. */
 export function createSender(
@@ -42,13 +45,13 @@ function isGone(window: BrowserWindow): boolean {
 function sendTo(window: BrowserWindow, channel: string): Send {
   const attempt = (send: () => void) => {
     if (isGone(window)) {
-      console.warn('[PROJECT] ~ IPC send skipped (destroyed):', channel);
+      log.warn('~ IPC send skipped (destroyed):', channel);
       return;
     }
     try {
       send();
     } catch (error) {
-      console.error('[PROJECT] ~ IPC send error:', messageOf(error));
+      log.error('~ IPC send error:', messageOf(error));
     }
   };
   return (...args) =>

@@ -1,5 +1,6 @@
 import { app, type BrowserWindow } from 'electron';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { Admission } from '../admission.ts';
 import { launchArguments } from '../launch-arguments.ts';
 import { normalizeFolderPath } from '../paths/normalize-folder-path.ts';
@@ -7,6 +8,8 @@ import { ServiceEventEmitter } from '../service-event-emitter.ts';
 import { focusWindow } from '../windows/focus-window.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
 import { maskSensitiveUrl } from './mask-url.ts';
+
+const log = areaLog('DEEP-LINK');
 
 const PROTOCOL = 'torvan';
 const OPEN_PROJECT_OPTION = '--open-project';
@@ -84,7 +87,7 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
 
   registerProtocol(): void {
     app.setAsDefaultProtocolClient(PROTOCOL, process.execPath, launchArguments());
-    console.log('[DEEP-LINK] 프로토콜 등록:', PROTOCOL);
+    log.info('프로토콜 등록:', PROTOCOL);
     const launchLink = linkOf(process.argv);
     if (launchLink) this.#afterStartUp(() => this.handleDeepLink(launchLink));
   }
@@ -109,14 +112,14 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
   }
 
   handleDeepLink(url: string): void {
-    console.log('[DEEP-LINK] 수신:', maskSensitiveUrl(url));
+    log.info('수신:', maskSensitiveUrl(url));
     const link = URL.parse(url);
     if (!link) {
-      console.error('[DEEP-LINK] 파싱 실패:', maskSensitiveUrl(url));
+      log.error('파싱 실패:', maskSensitiveUrl(url));
       return;
     }
     if (link.protocol !== `${PROTOCOL}:`) {
-      console.log('[DEEP-LINK] 지원하지 않는 프로토콜:', link.protocol);
+      log.info('지원하지 않는 프로토콜:', link.protocol);
       return;
     }
     if (link.host === 'auth') this.handleAuthDeepLink(link);
@@ -130,22 +133,22 @@ export class DeepLinkService extends ServiceEventEmitter<DeepLinkEvents> {
         const accessToken = searchParams.get('access_token');
         const refreshToken = searchParams.get('refresh_token');
         if (accessToken && refreshToken) {
-          console.log('[DEEP-LINK] Google OAuth 성공 이벤트 발행');
+          log.info('Google OAuth 성공 이벤트 발행');
           this.emit('auth:google:success', { accessToken, refreshToken, state });
         } else {
-          console.error('[DEEP-LINK] 토큰이 URL에 없음');
+          log.error('토큰이 URL에 없음');
           this.emit('auth:google:error', { code: 'TOKEN_MISSING', state });
         }
         break;
       }
       case 'google/error': {
         const code = searchParams.get('code') || 'UNKNOWN_ERROR';
-        console.log('[DEEP-LINK] Google OAuth 에러 이벤트 발행:', code);
+        log.info('Google OAuth 에러 이벤트 발행:', code);
         this.emit('auth:google:error', { code, state });
         break;
       }
       case 'email/verify':
-        console.log('[DEEP-LINK] 이메일 인증 이벤트 발행');
+        log.info('이메일 인증 이벤트 발행');
         this.emit('auth:email:verify');
         break;
     }

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { app, BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shell } from 'electron';
 import type { LanguageCode } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { introductionAddress } from '#shared/settings/introduction-address.ts';
 import type { Admission } from '../admission.ts';
@@ -13,6 +14,8 @@ import type { WindowManager } from '../windows/window-manager.ts';
 import { buildApplicationMenu } from './application-menu-template.ts';
 import { MAX_RECENT_PROJECTS, type RecentProjects } from './recent-projects.ts';
 import { buildOpenRecentSubmenu } from './recent-submenu.ts';
+
+const log = areaLog('APP_MENU');
 
 export interface ApplicationMenuOptions {
   projectService: RecentProjects;
@@ -59,16 +62,16 @@ export class ApplicationMenuService {
       ...(settings.learnMoreMenuEnabled && { openDocumentation: () => void this.#openDocumentation() }),
     });
     Menu.setApplicationMenu(Menu.buildFromTemplate(template));
-    console.log('[APP_MENU] 생성 완료');
+    log.info('생성 완료');
   }
 
   /** Only writes the setting: texts and menus follow its change event. */
   changeLanguage(language: LanguageCode): void {
     try {
       this.#options.configService.set('language', language);
-      console.log('[APP_MENU] Menu language changed', language);
+      log.info('Menu language changed', language);
     } catch (error) {
-      console.error('[APP_MENU] Failed to change menu language', error);
+      log.error('Failed to change menu language', error);
     }
   }
 
@@ -93,14 +96,14 @@ export class ApplicationMenuService {
     const window = BrowserWindow.getFocusedWindow();
     const folderPath = await this.#selectFolder('menu:selectFolderForCurrentWindow');
     if (folderPath === null) return;
-    console.log('[APP_MENU] 메뉴에서 선택된 폴더', folderPath);
+    log.info('메뉴에서 선택된 폴더', folderPath);
     this.#openInWindow(window, folderPath);
   }
 
   async #openFolderInNewWindow(): Promise<void> {
     const folderPath = await this.#selectFolder('menu:selectFolderForNewWindow');
     if (folderPath === null) return;
-    console.log('[APP_MENU] 새 창에서 선택된 폴더', folderPath);
+    log.info('새 창에서 선택된 폴더', folderPath);
     this.#openInNewWindow(folderPath);
   }
 
@@ -140,9 +143,9 @@ export class ApplicationMenuService {
       if (response !== 1) return;
       projectService.clearRecentProjects();
       await this.generate();
-      console.log('[APP_MENU] 최근 프로젝트 초기화 완료');
+      log.info('최근 프로젝트 초기화 완료');
     } catch (error) {
-      console.error('[APP_MENU] 최근 프로젝트 초기화 실패', error);
+      log.error('최근 프로젝트 초기화 실패', error);
     }
   }
 
@@ -151,7 +154,7 @@ export class ApplicationMenuService {
     try {
       await shell.openExternal(introductionAddress(settings, i18nService.language));
     } catch (error) {
-      console.error('[APP_MENU] 문서 열기 실패', error);
+      log.error('문서 열기 실패', error);
     }
   }
 }
@@ -163,7 +166,7 @@ async function toggleDarkMode(): Promise<void> {
       "window.dispatchEvent(new Event('toggle-dark-mode'))",
     );
   } catch (error) {
-    console.error('[APP_MENU] 다크 모드 전환 실패', error);
+    log.error('다크 모드 전환 실패', error);
   }
 }
 
@@ -171,9 +174,9 @@ async function openLogFolder(): Promise<void> {
   try {
     const logsPath = app.getPath('logs');
     const failure = await shell.openPath(logsPath);
-    if (failure) console.error('[APP_MENU] 로그 폴더 열기 실패:', failure);
-    else console.log('[APP_MENU] 로그 폴더 열기:', logsPath);
+    if (failure) log.error('로그 폴더 열기 실패:', failure);
+    else log.info('로그 폴더 열기:', logsPath);
   } catch (error) {
-    console.error('[APP_MENU] 로그 폴더 열기 중 예외 발생', error);
+    log.error('로그 폴더 열기 중 예외 발생', error);
   }
 }

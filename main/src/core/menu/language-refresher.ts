@@ -1,6 +1,9 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { ApplicationMenuService } from './application-menu.ts';
 import type { TaskbarMenuService } from './taskbar-menu.ts';
+
+const log = areaLog('APP_SHELL');
 
 export interface MenuLanguageRefresherOptions {
   applicationMenuService: Pick<ApplicationMenuService, 'generate'>;
@@ -27,9 +30,9 @@ export class MenuLanguageRefresher {
     const { applicationMenuService, taskbarMenuService } = this.#options;
     try {
       await Promise.all([applicationMenuService.generate(), taskbarMenuService.generate()]);
-      console.log('[APP_SHELL] 언어 변경으로 메뉴 새로고침 완료', language);
+      log.info('언어 변경으로 메뉴 새로고침 완료', language);
     } catch (error) {
-      console.error('[APP_SHELL] 언어 변경 후 메뉴 새로고침 실패', error);
+      log.error('언어 변경 후 메뉴 새로고침 실패', error);
     }
   }
 }

@@ -1,6 +1,9 @@
 import { once } from 'node:events';
 import tls from 'node:tls';
 import { Worker } from 'node:worker_threads';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('SYSTEM_CERTS');
 
 const systemNames: Partial<Record<NodeJS.Platform, string>> = { win32: 'Windows', darwin: 'macOS' };
 
@@ -16,10 +19,10 @@ export async function loadSystemCertificates(
   if (!systemName) return;
   try {
     const certificates = await read();
-    console.log(`[SYSTEM_CERTS] ${systemName} 시스템 인증서 ${certificates.length}개 로드됨`);
+    log.info(`${systemName} 시스템 인증서 ${certificates.length}개 로드됨`);
     tls.setDefaultCACertificates([...tls.getCACertificates('default'), ...certificates]);
   } catch (error) {
-    console.error('[SYSTEM_CERTS] 시스템 인증서 로드 실패', error);
+    log.error('시스템 인증서 로드 실패', error);
   }
 }
 

@@ -1,6 +1,9 @@
 import { homedir } from 'node:os';
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Processes } from './processes.ts';
+
+const log = areaLog('PROCESSES');
 
 const TIME_LIMIT_MS = 10_000;
 const MARK = '=torvan=';
@@ -21,7 +24,7 @@ export function createLoginPath(
   let taken: Promise<void> | undefined;
   const take = async () => {
     const path = await readLoginPath(processes, env).catch((error) => {
-      console.warn('[PROCESSES] The shell did not tell its search path:', messageOf(error));
+      log.warn('The shell did not tell its search path:', messageOf(error));
     });
     if (path) env.PATH = path;
   };

@@ -1,5 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { areaLog } from '#shared/log/area-log.ts';
 import { END_TREES } from './process-trees.ts';
+
+const log = areaLog('PROCESSES');
 
 const POSIX_GUARD = `${END_TREES}
 pids=
@@ -78,7 +81,7 @@ function start(): ChildProcess {
     stdio: ['pipe', 'ignore', 'ignore'],
     windowsHide: true,
   });
-  const report = (error: Error) => console.warn('[PROCESSES] Started programs go unguarded:', error.message);
+  const report = (error: Error) => log.warn('Started programs go unguarded:', error.message);
   guard.on('error', report);
   guard.stdin?.on('error', report);
   guard.unref();

@@ -1,4 +1,5 @@
 import { protocol, session } from 'electron';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { getAppResourceResponse } from './app-resource.ts';
 import { APP_SCHEME, HTML_DOCUMENT_HOST } from './app-url.ts';
@@ -7,6 +8,8 @@ import { guardPermissions } from './permissions.ts';
 import { getProxyResponse, type ProxyOptions } from './proxy.ts';
 import { pageSecurityPolicy } from './security-policy.ts';
 import { withoutQuery } from './without-query.ts';
+
+const log = areaLog('AppProtocolService');
 
 const IGNORABLE_REQUEST_ERRORS = new Set(['net::ERR_CACHE_MISS']);
 
@@ -47,7 +50,7 @@ export class AppProtocolService {
     const sharedSession = session.fromPartition(this.#settings.sharedSessionPartition);
     sharedSession.webRequest.onErrorOccurred(({ url, error }) => {
       if (IGNORABLE_REQUEST_ERRORS.has(error)) return;
-      console.warn('[AppProtocolService] 요청 실패', { url: withoutQuery(url), error });
+      log.warn('요청 실패', { url: withoutQuery(url), error });
     });
     guardPermissions(sharedSession);
     const fetch = sharedSession.fetch.bind(sharedSession);

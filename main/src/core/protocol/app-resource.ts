@@ -1,7 +1,10 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { net } from 'electron';
+import { areaLog } from '#shared/log/area-log.ts';
 import { withoutQuery } from './without-query.ts';
+
+const log = areaLog('AppProtocolService');
 
 const START_PAGE = 'workspace.html';
 
@@ -28,11 +31,7 @@ export async function getAppResourceResponse(url: URL, options: AppResourceOptio
     const file = await net.fetch(pathToFileURL(resource).href);
     return path.extname(resource) === '.html' ? withSecurityPolicy(file, options.securityPolicy) : file;
   } catch (error) {
-    console.error(
-      '[AppProtocolService] 에셋 로딩 실패',
-      { appUrl: withoutQuery(url.href), filePath: resource },
-      error,
-    );
+    log.error('에셋 로딩 실패', { appUrl: withoutQuery(url.href), filePath: resource }, error);
     return new Response('에셋 찾을 수 없음 (From AppProtocolService)', { status: 404 });
   }
 }

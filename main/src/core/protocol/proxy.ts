@@ -1,5 +1,8 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import { remoteFileCsp } from './security-policy.ts';
 import { withoutQuery } from './without-query.ts';
+
+const log = areaLog('AppProtocolService');
 
 const REQUEST_HEADERS = ['range', 'if-none-match', 'if-modified-since'];
 const RESPONSE_HEADERS = [
@@ -42,7 +45,7 @@ export async function getProxyResponse(
       headers: pageHeadersOf(answer.headers),
     });
   } catch (error) {
-    console.error('[AppProtocolService] 프록시 요청 실패', { target }, error);
+    log.error('프록시 요청 실패', { target }, error);
     return new Response('프록시 요청 실패 (From AppProtocolService)', { status: 500 });
   }
 }
@@ -67,7 +70,7 @@ function pick(headers: Headers, names: readonly string[]): Record<string, string
 }
 
 async function warnOfStatus(target: string, answer: Response): Promise<void> {
-  console.warn('[AppProtocolService][PROXY] Upstream non-OK', {
+  log.warn('[PROXY] Upstream non-OK', {
     target,
     status: answer.status,
     contentType: answer.headers.get('content-type'),

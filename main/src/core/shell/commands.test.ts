@@ -63,7 +63,7 @@ test('a download starts in the calling page, and signatures are not logged', () 
   const page = { downloadURL: vi.fn() } as unknown as WebContents;
   commands.downloadUrl('HTTPS://files.example/a.pdf?signature=s', page);
   expect(page.downloadURL).toHaveBeenCalledWith('HTTPS://files.example/a.pdf?signature=s');
-  expect(console.log).toHaveBeenCalledWith('Started URL download:', 'HTTPS://files.example/a.pdf');
+  expect(console.log).toHaveBeenCalledWith('[AppIPC] Started URL download:', 'HTTPS://files.example/a.pdf');
   expect(() => commands.downloadUrl('data:text/plain,a', page)).toThrow('Invalid URL format');
   expect(() => commands.downloadUrl('https://files.example/a.pdf', null)).toThrow(
     '윈도우를 찾을 수 없습니다',

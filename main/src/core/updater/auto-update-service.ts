@@ -2,6 +2,7 @@ import { app, type BrowserWindow } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { textOfError } from '#shared/errors/error-text.ts';
 import type { ShowUpdateOptions, UpdateCheckResult, UpdateState } from '#shared/ipc/namespaces/updater.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { pause } from '../async/pause.ts';
 import type { CloseGuard } from '../close-guard/close-guard.ts';
@@ -12,6 +13,8 @@ import type { WindowManager } from '../windows/window-manager.ts';
 import { LastUpdateCheck } from './last-update-check.ts';
 import type { UpdateSource } from './update-source.ts';
 import { isNewerVersion } from './versions.ts';
+
+const log = areaLog('AUTO_UPDATER');
 
 /** Usually long enough for the feed to answer before the first window opens. */
 const FEED_WAIT_MS = 1000;
@@ -59,7 +62,7 @@ export class AutoUpdateService {
   async init(): Promise<void> {
     const { settings, windowManager } = this.#options;
     if (!settings.autoUpdateEnabled) {
-      console.log('[AUTO_UPDATER] 자동 업데이트 비활성화');
+      log.info('자동 업데이트 비활성화');
       return;
     }
     // From now on closing the last window quits the application as usual.
@@ -105,23 +108,21 @@ export class AutoUpdateService {
     const { settings, currentVersion, updateSource } = this.#options;
     const none = { updateAvailable: false, latestVersion: '', currentVersion };
     if (!settings.autoUpdateEnabled) {
-      console.log('[AUTO_UPDATER] 자동 업데이트 비활성화, 업데이트 확인 스킵');
+      log.info('자동 업데이트 비활성화, 업데이트 확인 스킵');
       return none;
     }
     try {
       const latest = await updateSource.findLatestVersion();
       if (!latest) {
-        console.warn('[AUTO_UPDATER] 버전 정보를 가져올 수 없음');
+        log.warn('버전 정보를 가져올 수 없음');
         return none;
       }
       const { version, isReleased } = latest;
       const updateAvailable = isReleased && isNewerVersion(version, currentVersion);
-      console.log(
-        `[AUTO_UPDATER] 현재: ${currentVersion}, 최신: ${version}, 업데이트 필요: ${updateAvailable}`,
-      );
+      log.info(`현재: ${currentVersion}, 최신: ${version}, 업데이트 필요: ${updateAvailable}`);
       return { updateAvailable, latestVersion: version, currentVersion };
     } catch (error) {
-      return { ...none, error: report('[AUTO_UPDATER] 업데이트 확인 실패:', error) };
+      return { ...none, error: report('업데이트 확인 실패:', error) };
     }
   }
 
@@ -152,7 +153,7 @@ export class AutoUpdateService {
       // Never resolves: the caller would open a window while the application quits.
       if (this.#isQuitting) await new Promise(() => {});
     } catch (error) {
-      console.error('[AUTO_UPDATER] 업데이트 창 열기 실패:', error);
+      log.error('업데이트 창 열기 실패:', error);
       this.#updateWindow?.destroy();
     }
   }
@@ -169,13 +170,13 @@ export class AutoUpdateService {
         download.signal,
       );
       download.signal.throwIfAborted();
-      console.log('[AUTO_UPDATER] 다운로드 완료:', files);
+      log.info('다운로드 완료:', files);
       this.#sendState({ state: 'installing' });
       await this.quitAndInstall();
     } catch (error) {
-      if (download.signal.aborted) console.log('[AUTO_UPDATER] 다운로드 취소됨');
+      if (download.signal.aborted) log.info('다운로드 취소됨');
       else {
-        report('[AUTO_UPDATER] 다운로드 실패:', error);
+        report('다운로드 실패:', error);
         this.#sendError(error);
       }
     } finally {
@@ -184,7 +185,7 @@ export class AutoUpdateService {
   }
 
   skipUpdate(version: string): void {
-    console.log('[AUTO_UPDATER] 업데이트 건너뛰기:', version);
+    log.info('업데이트 건너뛰기:', version);
     if (this.#installation === 'failed') app.relaunch();
     this.#updateWindow?.destroy();
   }
@@ -211,7 +212,7 @@ export class AutoUpdateService {
       await disposeServices();
       await updateSource.install();
     } catch (error) {
-      console.error('[AUTO_UPDATER] quitAndInstall error', messageOf(error));
+      log.error('quitAndInstall error', messageOf(error));
       this.#installation = 'failed';
       if (!window.isDestroyed()) {
         this.#sendError(error);
@@ -242,14 +243,14 @@ export class AutoUpdateService {
     const { updateAvailable, latestVersion, error } = await this.checkForUpdates();
     if (error !== undefined) return null;
     if (!updateAvailable) {
-      console.log('[AUTO_UPDATER] 최신 버전 사용 중');
+      log.info('최신 버전 사용 중');
       return null;
     }
     if (!ignoreVersionCheck && !this.#lastCheck.shouldCheckForUpdates(latestVersion)) {
-      console.log('[AUTO_UPDATER] 이 버전은 이미 건너뛰기함, 스킵:', latestVersion);
+      log.info('이 버전은 이미 건너뛰기함, 스킵:', latestVersion);
       return null;
     }
-    console.log('[AUTO_UPDATER] 업데이트 있음', latestVersion);
+    log.info('업데이트 있음', latestVersion);
     return latestVersion;
   }
 }
@@ -257,8 +258,7 @@ export class AutoUpdateService {
 /** Logs the error and answers its message. Changes of the network are expected and not logged as errors. */
 function report(failure: string, error: unknown): string {
   const message = messageOf(error);
-  if (/ERR_NETWORK_(CHANGED|IO_SUSPENDED)/.test(message))
-    console.warn('[AUTO_UPDATER] 일시적 네트워크 에러:', message);
-  else console.error(failure, message);
+  if (/ERR_NETWORK_(CHANGED|IO_SUSPENDED)/.test(message)) log.warn('일시적 네트워크 에러:', message);
+  else log.error(failure, message);
   return message;
 }

@@ -1,5 +1,8 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import type { SettingValue } from '#shared/settings/user-settings.ts';
 import type { ConfigService } from '../config/config-service.ts';
+
+const log = areaLog('AUTO_UPDATER');
 
 /** Remembers which version the user has skipped, and on which day. */
 export class LastUpdateCheck {
@@ -14,7 +17,7 @@ export class LastUpdateCheck {
     const record = this.#read();
     if (!record) return true;
     const today = new Date().toDateString();
-    console.log('[AUTO_UPDATER] today:', today, record.date);
+    log.info('today:', today, record.date);
     return record.date !== today || record.skippedVersion !== latestVersion;
   }
 
@@ -23,7 +26,7 @@ export class LastUpdateCheck {
     try {
       this.#configService.set('lastUpdateCheckInfo', record);
     } catch (error) {
-      console.error('[AUTO_UPDATER] 건너뛴 버전 저장 실패', error);
+      log.error('건너뛴 버전 저장 실패', error);
     }
   }
 

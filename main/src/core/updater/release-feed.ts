@@ -4,8 +4,11 @@ import { app, type Session } from 'electron';
 import type { ProgressInfo } from 'electron-updater';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { LatestVersion, UpdateSource } from './update-source.ts';
+
+const log = areaLog('AUTO_UPDATER');
 
 /** The first window waits for the feed, which may never answer. */
 const FEED_TIME_LIMIT_MS = 10_000;
@@ -83,19 +86,19 @@ export class ReleaseFeed implements UpdateSource {
       url,
       useMultipleRangeRequest: !onPremisesUpdateOrigin,
     });
-    console.log('[AUTO_UPDATER] 업데이트 서버:', url);
+    log.info('업데이트 서버:', url);
     this.#configured = updaterModule;
     return updaterModule;
   }
 }
 
 const updaterLog = {
-  info: (message: unknown) => console.log('[AUTO_UPDATER]', message),
-  warn: (message: unknown) => console.warn('[AUTO_UPDATER]', message),
+  info: (message: unknown) => log.info(message),
+  warn: (message: unknown) => log.warn(message),
   error(message: unknown) {
     if (String(message).includes('Cannot download differentially'))
-      console.warn('[AUTO_UPDATER] 부분적 다운로드 실패, 전체 다운로드로 전환');
-    else console.error('[AUTO_UPDATER]', message);
+      log.warn('부분적 다운로드 실패, 전체 다운로드로 전환');
+    else log.error(message);
   },
 };
 
@@ -132,7 +135,7 @@ async function requirePublisher(): Promise<void> {
 function allowOnly(origin: string, { webRequest }: Session): void {
   webRequest.onBeforeRequest(({ url }, callback) => {
     const cancel = URL.parse(url)?.origin !== origin;
-    if (cancel) console.error('[AUTO_UPDATER] 현재 장비 밖 업데이트 요청 차단');
+    if (cancel) log.error('현재 장비 밖 업데이트 요청 차단');
     callback({ cancel });
   });
 }

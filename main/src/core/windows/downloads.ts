@@ -1,6 +1,9 @@
 import path from 'node:path';
 import { type DownloadItem, type Event, shell, type WebContents } from 'electron';
 import type { DownloadEnd } from '#shared/ipc/namespaces/app.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('DOWNLOAD');
 
 /**
  * Types that are safe to open. Everything else might run code, install, mount or redirect, and is only shown
@@ -48,6 +51,6 @@ async function openDownloadedFile(savePath: string): Promise<void> {
   }
   const error = await shell.openPath(savePath).catch((thrown: unknown) => thrown);
   if (!error) return;
-  console.warn('[DOWNLOAD] 저장한 파일을 기본 앱으로 열지 못했습니다:', error);
+  log.warn('저장한 파일을 기본 앱으로 열지 못했습니다:', error);
   shell.showItemInFolder(savePath);
 }

@@ -1,5 +1,8 @@
 import { shell, type WebContents } from 'electron';
+import { areaLog } from '#shared/log/area-log.ts';
 import { isAppPageUrl } from '../protocol/app-url.ts';
+
+const log = areaLog('WINDOW');
 
 /**
  * Keeps a window on the application's own pages, because every page in it gets the bridge. Links that open a
@@ -15,7 +18,7 @@ export function guardNavigation(page: WebContents): void {
   });
   page.setWindowOpenHandler(({ url }) => {
     if (/^(https?|mailto):/i.test(url)) {
-      shell.openExternal(url).catch((error) => console.warn('[WINDOW] 외부 링크 열기 실패', error));
+      shell.openExternal(url).catch((error) => log.warn('외부 링크 열기 실패', error));
     }
     return { action: 'deny' };
   });

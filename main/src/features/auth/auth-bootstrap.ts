@@ -1,11 +1,14 @@
 import { AppError, errorKeyOf } from '#shared/errors/app-error.ts';
 import type { NextStep } from '#shared/ipc/namespaces/auth.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { pause } from '../../core/async/pause.ts';
 import { type ComponentLog, componentLog } from '../../core/diagnostics/component-log.ts';
 import { createOperationId } from '../../core/diagnostics/log-ids.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import type { AuthService } from './auth-service.ts';
 import type { AuthSession } from './auth-session.ts';
+
+const lines = areaLog('MAIN_AUTH');
 
 /**
  * Usually long enough; on slower networks the sign-in window opens and shows that the application is waiting.
@@ -89,21 +92,21 @@ export class AuthBootstrap {
         fingerprint: 'auth.session_check_failed',
       },
     );
-    console.log('[MAIN_AUTH] 세션 인증 확인 결과', { isAuthenticated });
+    lines.info('세션 인증 확인 결과', { isAuthenticated });
     return isAuthenticated;
   }
 
   async #signInFromVault(log: ComponentLog): Promise<boolean> {
-    console.log('[MAIN_AUTH] 저장소 토큰 기반 재인증 시작');
+    lines.info('저장소 토큰 기반 재인증 시작');
     try {
       await log.step('token_reauth', () => this.#options.authService.tryReauthWithTokenFromVault(), {
         outcome: () => ({ hasCachedUserId: this.#hasCachedUserId() }),
         failureLevel: 'warn',
       });
-      console.log('[MAIN_AUTH] 저장소 토큰 기반 자동 로그인 성공');
+      lines.info('저장소 토큰 기반 자동 로그인 성공');
       return true;
     } catch (error) {
-      console.warn('[MAIN_AUTH] 저장소 토큰 기반 자동 로그인 실패', error);
+      lines.warn('저장소 토큰 기반 자동 로그인 실패', error);
       if (error instanceof AppError && NOT_SIGNED_IN_ERRORS.includes(errorKeyOf(error))) return false;
       throw error;
     }

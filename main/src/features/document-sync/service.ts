@@ -1,7 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { summarizeError } from '../../core/diagnostics/error-summary.ts';
@@ -14,6 +15,8 @@ import { type ProjectRuntime, type RuntimeNeeds, startProjectRuntime } from './r
 import type { RegisteredDocument } from './server/client.ts';
 import { projectOfSetting, resolveFileFilter, resolvePollingIntervalMs } from './settings.ts';
 import { cleanupStaleDocSyncDatabases, type DocSyncPlaces } from './storage.ts';
+
+const lines = areaLog('DOC_SYNC');
 
 const IDLE_BUSY_STATE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
 
@@ -208,7 +211,7 @@ export class DocSyncService extends ServiceEventEmitter<{ idle: [] }> {
       const folders = this.#resolveFolders(projectId) ?? [];
       return folders.length > 0 ? { isEnabled: true, activeGroupId: 0, folders } : undefined;
     } catch (error) {
-      console.warn('[DOC_SYNC] 고정 범위 조회 실패', { projectId }, error);
+      lines.warn('고정 범위 조회 실패', { projectId }, error);
       return undefined;
     }
   }

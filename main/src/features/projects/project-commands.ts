@@ -5,6 +5,7 @@ import type {
   NewFolderProjectResult,
   RecentProjects,
 } from '#shared/ipc/namespaces/project.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { summarizeFsError } from '../../core/diagnostics/fs-error.ts';
 import { userFiles } from '../../core/user-files/user-files.ts';
@@ -12,6 +13,8 @@ import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { validateDroppedFolderPath } from './folders/dropped-folder.ts';
 import { createNewFolderProject } from './folders/new-folder.ts';
 import type { ProjectService } from './registry/project-service.ts';
+
+const lines = areaLog('PROJECT');
 
 export interface ProjectCommandsOptions {
   projectService: Pick<ProjectService, 'ensureProjectId' | 'touchProject' | 'getRecentProjects'>;
@@ -58,7 +61,7 @@ export class ProjectCommands {
         { projectPath, error: summarizeFsError(error) },
         { fingerprint: 'folder_open.project_id_ensure_failed' },
       );
-      console.error('[PROJECT] 프로젝트 ID 확보 실패', { projectPath }, error);
+      lines.error('프로젝트 ID 확보 실패', { projectPath }, error);
       return null;
     }
     projectService.touchProject(projectId);
@@ -75,7 +78,7 @@ export class ProjectCommands {
         { projectPath, reason: 'sender_window_missing' },
         { fingerprint: 'folder_open.project_window_sender_missing' },
       );
-      console.warn('[PROJECT] sender 정보를 찾지 못해 프로젝트를 등록할 수 없음');
+      lines.warn('sender 정보를 찾지 못해 프로젝트를 등록할 수 없음');
       return;
     }
     log.info('project_window_register_requested', { projectPath, windowId: window.id });
@@ -95,7 +98,7 @@ export class ProjectCommands {
         { projectId, error: summarizeFsError(error) },
         { fingerprint: 'folder_open.project_menu_refresh_failed' },
       );
-      console.warn('[PROJECT] 프로젝트 메뉴 갱신 실패', { projectId }, error);
+      lines.warn('프로젝트 메뉴 갱신 실패', { projectId }, error);
     }
   }
 }

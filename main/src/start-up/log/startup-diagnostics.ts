@@ -1,6 +1,7 @@
 import { arch, availableParallelism, cpus, freemem, platform, release, totalmem } from 'node:os';
 import path from 'node:path';
 import { app } from 'electron';
+import { areaLog } from '#shared/log/area-log.ts';
 import { getApplicationVersion } from '../../core/application-version.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { toOrderedCounts } from '../../core/diagnostics/document-sync/values.ts';
@@ -44,7 +45,7 @@ export class StartupDiagnostics {
     diagnosticsLogger.setPreInitFallback((event) =>
       this.#fallbackLog.write(event, { defaultProcess: 'main' }),
     );
-    console.log('[MAIN_AUTH] 앱 ready 후 초기 인증 부트스트랩 시작', {
+    areaLog('MAIN_AUTH').info('앱 ready 후 초기 인증 부트스트랩 시작', {
       platform: process.platform,
       buildEnv: BUILD_ENVIRONMENT,
     });
@@ -76,7 +77,7 @@ export class StartupDiagnostics {
           anonymousFallbackPath: this.#fallbackLog.getActiveFilePath() ?? null,
         }),
         failureLevel: 'fatal',
-        failureLine: '[DIAGNOSTICS] 진단 로그 초기화 실패',
+        onFailure: (error) => areaLog('DIAGNOSTICS').error('진단 로그 초기화 실패', error),
       });
     } catch {
       return;

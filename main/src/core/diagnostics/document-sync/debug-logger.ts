@@ -1,5 +1,6 @@
 import type { DiagnosticChannel } from '#shared/diagnostics/event.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { dedupeConsoleLogger } from '../../console/dedupe.ts';
 import { type ComponentLog, componentLog } from '../component-log.ts';
 import { toEventSlug } from './values.ts';
@@ -37,18 +38,18 @@ export function createDocSyncDebugLogger(
   module: string,
   enabledTags: ReadonlySet<string> = new Set(),
 ): DocSyncDebugLogger {
-  const prefixOf = (tag?: string) => (tag ? `[${module}:${tag}]` : `[${module}]`);
+  const areaOf = (tag?: string) => (tag ? `${module}:${tag}` : module);
   const isShown = (tag?: string) => !tag || enabledTags.has(tag);
 
   const log = (tag: string | undefined, message: string, data?: unknown) => {
     const channel = channelsByModule[module] ?? (loopTags.has(tag) ? 'loops' : 'document-sync');
     const event = `debug_${eventBaseOf(module, tag || 'general')}`;
     debugLogOf(module, channel)?.debug(event, { tag, data }, { message });
-    if (isShown(tag)) console.log(prefixOf(tag), message, ...(data === undefined ? [] : [data]));
+    if (isShown(tag)) areaLog(areaOf(tag)).info(message, ...(data === undefined ? [] : [data]));
   };
   const batch = (tag: string | undefined, message: string, debounceMs?: number) => {
     logDebugBatchSample(module, tag, message, debounceMs);
-    if (isShown(tag)) dedupeConsoleLogger.log(prefixOf(tag), message, debounceMs);
+    if (isShown(tag)) dedupeConsoleLogger.log(`[${areaOf(tag)}]`, message, debounceMs);
   };
   return Object.assign(log, { batch });
 }

@@ -1,8 +1,11 @@
 import { AppError } from '#shared/errors/app-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { FallbackCipher } from './fallback-cipher.ts';
 import type { TokenCryptoKeyStore } from './key-store.ts';
 import { SystemEncryption, type SystemEncryptionPlatform } from './system-encryption.ts';
+
+const log = areaLog('TEXT_VAULT');
 
 const SAFE_PREFIX = 'safe:v1:';
 
@@ -45,7 +48,7 @@ export class TextVault {
       const { userId, text }: Content = JSON.parse(content);
       return userId === this.#signedInId() ? text : null;
     } catch (error) {
-      console.warn('[TEXT_VAULT]', error);
+      log.warn(error);
       return null;
     }
   }

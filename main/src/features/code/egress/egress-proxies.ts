@@ -1,6 +1,9 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { ProxiedConnections } from '../../../core/net/proxied-connections.ts';
 import { createEgressProxy, type EgressProxy } from './egress-proxy.ts';
+
+const log = areaLog('CODE');
 
 export interface EgressProxiesOptions {
   settings: Pick<BuildSettings, 'codeAllowedHosts'>;
@@ -37,7 +40,7 @@ export function createEgressProxies({ settings, connections, env, gatewayUrl }: 
           ...extraHosts,
         ],
         allowedPorts: [443, 80, ...(gateway?.port ? [Number(gateway.port)] : [])],
-        onBlocked: (host, port) => console.info(`[CODE] 허용 목록에 없는 접속을 막음: ${host}:${port}`),
+        onBlocked: (host, port) => log.info(`허용 목록에 없는 접속을 막음: ${host}:${port}`),
       });
       proxies.set(key, proxy);
       return await proxy.url();

@@ -2,7 +2,10 @@ import { once } from 'node:events';
 import { pause } from '#main/core/async/pause.ts';
 import type { Processes, RunningProcess } from '#main/core/processes/processes.ts';
 import { parseJson } from '#shared/json/parse-json.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { HelperError } from './computer-driver.ts';
+
+const log = areaLog('COMPUTER_USE');
 
 export type HelperAnswer = Record<string, unknown>;
 
@@ -94,7 +97,7 @@ class HelperProcess {
       this.#forget();
       await Promise.race([outputEnd, pause(LAST_ANSWERS_MS)]);
     } catch (error) {
-      console.warn('[COMPUTER_USE] 보조 실행 파일 시작 실패', error);
+      log.warn('보조 실행 파일 시작 실패', error);
     }
     this.#forget();
     const reason = this.#overdue ? `(앞 요청 ${this.#overdue}이 응답 시간을 넘겨 끝냄)` : '';

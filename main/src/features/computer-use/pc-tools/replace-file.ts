@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { rename } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
+import { areaLog } from '#shared/log/area-log.ts';
 import { statusOf } from './files.ts';
+
+const log = areaLog('computer-use');
 
 /**
  * Lets `write` create a file where another one may exist. The old file is renamed first. It goes to the trash if
@@ -25,6 +28,6 @@ export async function replaceFile<Result>(
     throw error;
   }
   // If it can't be moved to the trash, the old file stays beside the new one.
-  await moveToTrash(aside).catch((error) => console.warn('[computer-use] 휴지통 이동 실패', error));
+  await moveToTrash(aside).catch((error) => log.warn('휴지통 이동 실패', error));
   return result;
 }

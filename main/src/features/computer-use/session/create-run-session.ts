@@ -1,5 +1,6 @@
 import { type GlobalShortcut, globalShortcut } from 'electron';
 import type { ComputerRunState, PauseReason } from '#shared/computer-use/run-state.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { pause } from '../../../core/async/pause.ts';
 import type { NotificationGate } from '../../../core/shell/notification-gate.ts';
 import type { GetDriver, IdleTimes, Point } from '../driver/computer-driver.ts';
@@ -8,6 +9,8 @@ import type { TurnCall } from '../turn-call.ts';
 import { RunStoppedError, UserIntervenedError } from './run-faults.ts';
 import type { RunSession } from './run-session.ts';
 import { WaitingCalls } from './waiting-calls.ts';
+
+const log = areaLog('computer-use');
 
 const STOP_KEY = 'Escape';
 const POLL_INTERVAL_MS = 200;
@@ -277,8 +280,7 @@ class ComputerRunSession implements RunSession {
     const isWanted = this.#state.status === 'running' && this.#stopKeyPresses === 0;
     if (isWanted === shortcuts.isRegistered(STOP_KEY)) return;
     if (!isWanted) shortcuts.unregister(STOP_KEY);
-    else if (!shortcuts.register(STOP_KEY, () => this.stop('shortcut')))
-      console.warn('[computer-use] 중지 키를 등록하지 못함');
+    else if (!shortcuts.register(STOP_KEY, () => this.stop('shortcut'))) log.warn('중지 키를 등록하지 못함');
   }
 
   /** Ends the previous phase and its work. */
@@ -287,7 +289,7 @@ class ComputerRunSession implements RunSession {
     this.#phase = new AbortController();
     const { signal } = this.#phase;
     work?.(signal).catch((error) => {
-      if (!signal.aborted) console.error('[computer-use]', error);
+      if (!signal.aborted) log.error(error);
     });
   }
 
@@ -321,7 +323,7 @@ class ComputerRunSession implements RunSession {
     if (!idle) return false;
     const sinceBaseline = performance.now() - this.#baseline;
     const isFound = Math.min(idle.key, idle.press) * 1000 < sinceBaseline;
-    if (isFound) console.info('[computer-use] 사용자 입력 감지', { ...idle, sinceBaseline });
+    if (isFound) log.info('사용자 입력 감지', { ...idle, sinceBaseline });
     return isFound;
   }
 

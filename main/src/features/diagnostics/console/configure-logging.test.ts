@@ -43,7 +43,7 @@ test('initialisation errors are logged, not thrown', async () => {
   await configureLogging({ ...productionSettings, ...endpoint });
   expect(print.mock.calls).toEqual([
     ['[LOG] 오류 리포터 초기화 실패', expect.objectContaining({ message: 'no listener' })],
-    [expect.objectContaining({ code: ['Log', 'LogLibraryInit'] })],
+    ['[LOG]', expect.objectContaining({ code: ['Log', 'LogLibraryInit'] })],
   ]);
 });
 

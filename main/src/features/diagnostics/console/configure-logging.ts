@@ -1,5 +1,6 @@
 import { app } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { sendConsoleToFile } from './console-log-file.ts';
 import { type ErrorReporter, silentErrorReporter } from './error-reporter.ts';
@@ -9,12 +10,14 @@ type ReportingSettings = Pick<
   'errorReportingEndpoint' | 'errorReportingEnabled' | 'sharedSessionPartition'
 >;
 
+const log = areaLog('LOG');
+
 /** Captures console output and uncaught errors from the start of the process. */
 export async function configureLogging(settings: ReportingSettings): Promise<ErrorReporter> {
   const consoleError = takeOverConsole();
   const errorReporter = await startErrorReporter(settings);
   // Printed only now, so that the error reporter sees it.
-  if (consoleError) console.error(consoleError);
+  if (consoleError) log.error(consoleError);
   return errorReporter;
 }
 
@@ -35,7 +38,7 @@ async function startErrorReporter(settings: ReportingSettings): Promise<ErrorRep
     const { createRemoteErrorReporter } = await import('./remote-error-reporter.ts');
     return createRemoteErrorReporter({ endpoint, sessionPartition: sharedSessionPartition });
   } catch (error) {
-    console.error('[LOG] 오류 리포터 초기화 실패', error);
+    log.error('오류 리포터 초기화 실패', error);
     return silentErrorReporter;
   }
 }

@@ -6,6 +6,9 @@ import type { DiagnosticEvent, DiagnosticProcess } from '#shared/diagnostics/eve
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { type DiagnosticInput, normalizeDiagnosticEvent } from '#shared/diagnostics/normalize.ts';
 import { withoutSecrets } from '#shared/diagnostics/without-secrets.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('DIAGNOSTICS');
 
 export interface AnonymousFallbackLogOptions {
   /** Tried in this order. */
@@ -72,7 +75,7 @@ export class AnonymousFallbackLog {
       appendFileSync(join(directory, CURRENT_FILE), text);
     } catch (error) {
       this.#activeDirectory = undefined;
-      this.#warnOnce('[DIAGNOSTICS] anonymous fallback log write failed', describeFailure(error));
+      this.#warnOnce('anonymous fallback log write failed', describeFailure(error));
     }
   }
 
@@ -80,7 +83,7 @@ export class AnonymousFallbackLog {
     this.#activeDirectory ??= this.#directoryCandidates.find(isWritableDirectory);
     if (!this.#activeDirectory) {
       const candidateCount = this.#directoryCandidates.length;
-      this.#warnOnce('[DIAGNOSTICS] anonymous fallback log directory is unavailable', { candidateCount });
+      this.#warnOnce('anonymous fallback log directory is unavailable', { candidateCount });
     }
     return this.#activeDirectory;
   }
@@ -104,7 +107,7 @@ export class AnonymousFallbackLog {
   #warnOnce(message: string, details: object): void {
     if (this.#hasWarned) return;
     this.#hasWarned = true;
-    console.warn(message, details);
+    log.warn(message, details);
   }
 }
 
@@ -139,11 +142,9 @@ function toFallbackRecord(event: DiagnosticEvent, payload: unknown) {
 }
 
 function printToConsole({ channel, level, module, event }: DiagnosticEvent, payload: unknown): void {
-  const print =
-    level === 'fatal' || level === 'error' ? console.error : level === 'warn' ? console.warn : console.info;
-  const line = `[DIAGNOSTICS:${channel}] ${level} ${module}.${event}`;
-  if (payload === undefined) print(line);
-  else print(line, payload);
+  const { info, warn, error } = areaLog(`DIAGNOSTICS:${channel}`);
+  const print = level === 'fatal' || level === 'error' ? error : level === 'warn' ? warn : info;
+  print(`${level} ${module}.${event}`, ...(payload === undefined ? [] : [payload]));
 }
 
 function isWritableDirectory(directory: string): boolean {

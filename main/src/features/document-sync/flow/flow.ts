@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 import { AppError, codePartsOf } from '#shared/errors/app-error.ts';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { pause } from '../../../core/async/pause.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';

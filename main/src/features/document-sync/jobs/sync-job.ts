@@ -3,8 +3,8 @@ import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.t
 import { comparableName } from '#shared/documents/names.ts';
 import { CONTENT_TYPE_BY_EXTENSION, UNKNOWN_CONTENT_TYPE } from '#shared/documents/types.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
 import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';

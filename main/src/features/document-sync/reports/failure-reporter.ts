@@ -1,4 +1,4 @@
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { extensionOf, sizeBucket, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
 import { causeKey, type FailureCause } from '../jobs/failure-cause.ts';
 import type { PermanentFailure } from '../jobs/runner.ts';

@@ -1,5 +1,5 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { retry } from '../../../core/async/retry.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';

@@ -1,9 +1,12 @@
 import { lstat, readdir, rename, rmdir, symlink, unlink } from 'node:fs/promises';
 import path from 'node:path';
 import { comparableName } from '#shared/documents/names.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { isDeviceName, RESERVED_CHARACTERS } from '../folders/folder-rules.ts';
 import { isFolder } from '../folders/folder-state.ts';
 import type { IntegratedSource } from './store.ts';
+
+const log = areaLog('INTEGRATED_PROJECT');
 
 const MAX_FOLDER_NAME_LENGTH = 40;
 
@@ -102,6 +105,6 @@ export async function removeIntegratedContainer(containerDir: string): Promise<v
     }
     await rmdir(containerDir);
   } catch (error) {
-    console.error('[INTEGRATED_PROJECT] 실패한 통합 폴더 정리 실패', { containerDir }, error);
+    log.error('실패한 통합 폴더 정리 실패', { containerDir }, error);
   }
 }

@@ -7,6 +7,7 @@ import type {
   IntegratedProjectListing,
   IntegratedProjectRequest,
 } from '#shared/ipc/namespaces/project.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { isWithin } from '../../../core/paths/is-within.ts';
 import { isFolder } from '../folders/folder-state.ts';
 import { projectNameOf } from '../registry/project-name.ts';
@@ -20,6 +21,8 @@ import {
 } from './links.ts';
 import { findRenamedFolder, markOf } from './renamed-folder.ts';
 import type { IntegratedProject, IntegratedProjectStore, IntegratedSource } from './store.ts';
+
+const log = areaLog('INTEGRATED_PROJECT');
 
 const MAX_NAME_LENGTH = 100;
 
@@ -69,7 +72,7 @@ export function createIntegratedProjectService(options: IntegratedProjectService
           await redirectLink(sourcePath, path.join(project.projectPath, linkName), platform);
           return { ...source, path: sourcePath };
         } catch (error) {
-          console.warn('[INTEGRATED_PROJECT] 원본 폴더 링크 갱신 실패', { formerPath, sourcePath }, error);
+          log.warn('원본 폴더 링크 갱신 실패', { formerPath, sourcePath }, error);
           return source;
         }
       }),
@@ -99,7 +102,7 @@ export function createIntegratedProjectService(options: IntegratedProjectService
     try {
       await createLinks(projectPath, sources);
     } catch (error) {
-      console.error('[INTEGRATED_PROJECT] 원본 폴더 링크 생성 실패', { projectPath }, error);
+      log.error('원본 폴더 링크 생성 실패', { projectPath }, error);
       await removeIntegratedContainer(containerDir);
       return refuse('linkFailed');
     }
@@ -109,7 +112,7 @@ export function createIntegratedProjectService(options: IntegratedProjectService
       storage.insert({ projectId, userId, name, projectPath, sources, createdAt: Date.now() });
       return { ok: true, projectPath, projectId };
     } catch (error) {
-      console.error('[INTEGRATED_PROJECT] 서버 프로젝트 생성 실패', { projectPath }, error);
+      log.error('서버 프로젝트 생성 실패', { projectPath }, error);
       await removeIntegratedContainer(containerDir);
       return refuse('createFailed');
     }

@@ -1,4 +1,5 @@
 import { AppError } from '#shared/errors/app-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { summarizeFsError } from '../../../core/diagnostics/fs-error.ts';
 import type { RecentProjects } from '../../../core/menu/recent-projects.ts';
@@ -7,6 +8,8 @@ import type { ProjectApi } from './project-api.ts';
 import { projectNameOf } from './project-name.ts';
 import type { ProjectRepository } from './project-repository.ts';
 import { matchProjectRow } from './volume-match.ts';
+
+const lines = areaLog('PROJECT');
 
 /** Read at each call, because the user can change. */
 export interface SignedInUser {
@@ -57,7 +60,7 @@ export class ProjectService implements RecentProjects {
       );
     } catch (error) {
       log.warn('project_id_lookup_failed', { folderPath, error: summarizeFsError(error) });
-      console.warn('[PROJECT] 프로젝트 ID 경로 기반 조회 실패', { folderPath }, error);
+      lines.warn('프로젝트 ID 경로 기반 조회 실패', { folderPath }, error);
       return null;
     }
   }
@@ -86,7 +89,7 @@ export class ProjectService implements RecentProjects {
       log.info('project_touched', { projectId });
     } catch (error) {
       log.error('project_touch_failed', { projectId, error: summarizeFsError(error) });
-      console.error('[PROJECT] 프로젝트 접근 시각 업데이트 실패', { projectId }, error);
+      lines.error('프로젝트 접근 시각 업데이트 실패', { projectId }, error);
     }
   }
 
@@ -169,7 +172,7 @@ export class ProjectService implements RecentProjects {
       return await this.#readIdentity(folderPath);
     } catch (error) {
       log.warn('folder_inode_read_failed', { folderPath, error: summarizeFsError(error) });
-      console.warn('[PROJECT] inode 조회 실패', { folderPath }, error);
+      lines.warn('inode 조회 실패', { folderPath }, error);
       return { inode: null, volumeId: null };
     }
   }
@@ -192,7 +195,7 @@ export class ProjectService implements RecentProjects {
       projectRepo.insert({ projectId, userId, folderPath, ...identity });
       this.#unrecordedIds.delete(key);
       log.info('project_inserted_local', { projectId, folderPath, hasInode: identity.inode !== null });
-      console.log('[PROJECT] 프로젝트 생성 및 로컬 반영 완료', { projectId });
+      lines.info('프로젝트 생성 및 로컬 반영 완료', { projectId });
       return projectId;
     } catch (cause) {
       log.error('project_create_failed', { folderPath, projectName, error: summarizeFsError(cause) });

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { FileHashes, FolderScanEntry, HashRecord } from '../contract.ts';
 import type { HashCacheSummary } from './cache-summary.ts';
 import type { NativeHasher } from './native-hasher.ts';

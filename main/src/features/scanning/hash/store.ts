@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { AppError } from '#shared/errors/app-error.ts';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { pause } from '../../../core/async/pause.ts';
 import { addColumn } from '../../../core/db/add-column.ts';
 import type { HashRecord } from '../contract.ts';

@@ -2,7 +2,7 @@ import path from 'node:path';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
 import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { errorConsoleLogger } from '#shared/errors/error-console-logger.ts';
+import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { addColumn } from '../../../core/db/add-column.ts';
 import { askDatabase } from '../workers/ask-database.ts';
 import type { StoredSnapshot } from '../workers/database-worker.ts';

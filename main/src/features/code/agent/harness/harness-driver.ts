@@ -17,6 +17,7 @@ import type { ApprovalDecision, CodeAgentEvent, TranscriptItem } from '#shared/c
 import { AppError } from '#shared/errors/app-error.ts';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import type { ChangedFile, SessionSummary } from '#shared/ipc/namespaces/code.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Processes, RunningProcess } from '../../../../core/processes/processes.ts';
 import { modelReference } from '../service/models.ts';
 import { AgentEvents } from './agent-events.ts';
@@ -27,6 +28,8 @@ import type { HarnessConfig } from './harness-config.ts';
 import { createServerClient, readEvents } from './server-client.ts';
 import { StoredSessions } from './stored-sessions.ts';
 import { historyToTranscript } from './transcript.ts';
+
+const log = areaLog('CODE');
 
 const READY_WITHIN_MS = 30_000;
 const WATCH_EVERY_MS = 3_000;
@@ -325,8 +328,7 @@ export class HarnessDriver {
       const failure = await this.#readEvents(onceOpen).catch((error) => error);
       await delay(200, undefined, { signal }).catch(() => {});
       // The stream also breaks when the server ends, which is reported elsewhere.
-      if (failure && !signal.aborted && !this.hasExited)
-        console.error('[CODE] 하네스 이벤트 수신 실패', failure);
+      if (failure && !signal.aborted && !this.hasExited) log.error('하네스 이벤트 수신 실패', failure);
     }
     onceOpen();
   }
@@ -398,7 +400,7 @@ export class HarnessDriver {
     const asked: AskedRequest = { step: request };
     this.#seenRequests.set(id, asked);
     const judgement = await this.#judge(asked).catch((error): Judgement => {
-      console.warn('[CODE] 요청한 경로를 확인하지 못했습니다', error);
+      log.warn('요청한 경로를 확인하지 못했습니다', error);
       return { kind: 'other' };
     });
     const isAllowed = judgement === 'allow' || (!judgement.kind && this.#allowed.has(scopeOf(request) ?? ''));
@@ -454,7 +456,7 @@ export class HarnessDriver {
         await form.cancel({ sessionID, formID: id, message: 'This app cannot show forms.' });
       }
     } catch (error) {
-      console.warn('[CODE] 하네스 양식에 답하지 못했습니다', error);
+      log.warn('하네스 양식에 답하지 못했습니다', error);
     }
   }
 }

@@ -1,3 +1,4 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import { pause } from '../../../../core/async/pause.ts';
 import type { HelperApp } from '../../driver/computer-driver.ts';
 import { activate } from '../activate.ts';
@@ -6,6 +7,8 @@ import { notGrantedError, targetClosedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import type { Action } from './action.ts';
 import { notFrontError } from './refusals.ts';
+
+const log = areaLog('COMPUTER_USE');
 
 type Rules = Pick<ScreenContext, 'access' | 'session'>;
 
@@ -31,7 +34,7 @@ export async function requireFront(context: Rules, action: Action): Promise<Help
   if (!windows.some(({ pid }) => pid === target.pid)) throw targetClosedError(target);
   // If the user has just clicked on the other window, this pauses the run instead of failing the action.
   await context.session.guardInput(call, action.typed);
-  console.info('[COMPUTER_USE] not_front', { target: target.name, front: front?.name });
+  log.info('not_front', { target: target.name, front: front?.name });
   throw notFrontError(action, front ? '다른 창이 앞에 있다.' : '지금 맨 앞 창이 없다.');
 }
 

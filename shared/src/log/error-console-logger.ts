@@ -1,5 +1,5 @@
-import { AppError, codePartsOf, errorKeyOf } from './app-error.ts';
-import { formatCauseChain } from './describe-error.ts';
+import { AppError, codePartsOf, errorKeyOf } from '../errors/app-error.ts';
+import { formatCauseChain } from '../errors/describe-error.ts';
 
 /** Prints errors to the console, and each kind only a limited number of times. */
 export class ErrorConsoleLogger {
