@@ -1,9 +1,13 @@
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('STORAGE');
+
 /** Writes down what people would like to find again but can do without, such as a width. */
 export function keepLocally(key: string, text: string): void {
   try {
     localStorage.setItem(key, text);
   } catch (error) {
-    console.warn('[STORAGE] 저장 실패', key, error);
+    log.warn('저장 실패', key, error);
   }
 }
 

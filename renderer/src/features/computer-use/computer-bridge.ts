@@ -8,10 +8,13 @@ import { fetchRendering } from '#renderer/features/viewers/rendering/fetch-rende
 import { dataOf } from '#renderer/shared/ipc-failure.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ComputerApprovalCard } from '#shared/computer-use/approval-cards.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { toApprovalCard } from './approval-card.tsx';
 import { ComputerStatusLine } from './computer-status-line.tsx';
 import { computerUseStateAtom } from './run-state.ts';
 import { waitReasonFor } from './wait-reason.ts';
+
+const log = areaLog('COMPUTER_USE');
 
 const SOURCE = 'computer';
 
@@ -57,7 +60,7 @@ export function ComputerBridge(): () => void {
         ...(download && { download }),
       });
       if (answer.ok) return answer.data;
-      console.error('[COMPUTER_USE] 도구 호출 실패', answer.error);
+      log.error('도구 호출 실패', answer.error);
       const message = '앱의 컴퓨터 조작 실행기를 부르지 못했다.';
       return { ok: false, error: { code: 'failed', message } };
     } finally {

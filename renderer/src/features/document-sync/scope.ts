@@ -14,7 +14,10 @@ import {
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { setFileTreeLoadStatus } from './load-status.ts';
+
+const log = areaLog('DOC_SYNC_RENDERER');
 
 /** What of the open folder is covered: all of it, or the folders of the active group. */
 export class Scope {
@@ -91,7 +94,7 @@ export class Scope {
     if (this.#isFollowing) return;
     const state = { isEnabled, activeGroupId, folders };
     const result = await window.torvan.docSync.updateScopeGroupState(projectId, state);
-    if (!result.ok) console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 상태 동기화 실패', result);
+    if (!result.ok) log.warn('스코프 그룹 상태 동기화 실패', result);
   }
 }
 
@@ -104,7 +107,7 @@ export async function syncScopeGroupDocumentCount(selectedDocumentCount: number)
   replaceScopeGroup({ ...group, selectedDocumentCount });
   // Nothing else goes with it: another window may have changed the group meanwhile.
   const result = await window.torvan.scopeGroup.updateGroup({ id, projectId, selectedDocumentCount });
-  if (!result.ok) console.warn('[DOC_SYNC_RENDERER] 스코프 그룹 문서 개수 저장 실패', result);
+  if (!result.ok) log.warn('스코프 그룹 문서 개수 저장 실패', result);
 }
 
 function foldersOf(group: ScopeGroupRecord | null): string[] {

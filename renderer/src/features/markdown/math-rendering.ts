@@ -1,5 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { PluggableList } from 'unified';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('MarkdownRenderer');
 
 /** What a formula can begin with, in any of the forms that the parser knows. */
 const mayHoldMath = /\$|§|\\[([]|```\s*math|~~~\s*math/;
@@ -18,7 +21,7 @@ export function useMathRendering(text: string): PluggableList {
     loadMathRendering().then(
       (loaded) => isWanted && setRendering(loaded),
       // Until the next try formulas show as they are written.
-      (error) => console.warn('[MarkdownRenderer] 수식 표시 준비 실패', error),
+      (error) => log.warn('수식 표시 준비 실패', error),
     );
     return () => {
       isWanted = false;

@@ -2,6 +2,9 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('ViewerErrorBoundary');
 
 interface ViewerErrorBoundaryProps {
   onError?(error: Error): void;
@@ -14,7 +17,7 @@ export function ViewerErrorBoundary({ onError, children }: ViewerErrorBoundaryPr
     <ErrorBoundary
       name="ViewerErrorBoundary"
       onError={(error, componentStack) => {
-        console.error('[ViewerErrorBoundary] 뷰어 렌더링 에러:', error, componentStack);
+        log.error('뷰어 렌더링 에러:', error, componentStack);
         onError?.(error instanceof Error ? error : new Error(String(error)));
       }}
       fallback={(retry) => <ViewerErrorView onRetry={retry} />}

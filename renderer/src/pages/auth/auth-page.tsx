@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { type AuthScreenName, authPageAtoms } from './auth-atoms.ts';
 import { ConnectionScreen } from './connection-screen.tsx';
 import { ResetPasswordScreen } from './reset-password-screen.tsx';
@@ -14,6 +15,8 @@ import { VerificationLinkDialog } from './sign-up/verification-link-dialog.tsx';
 import { OnboardingSurvey } from './survey/onboarding-survey.tsx';
 import { useResumedSignIn } from './use-resumed-sign-in.ts';
 import { WelcomeScreen } from './welcome-screen.tsx';
+
+const log = areaLog('AuthPage');
 
 const screens: Record<AuthScreenName, ComponentType> = {
   welcome: WelcomeScreen,
@@ -52,7 +55,7 @@ function useNewsFromBrowser(onLinkOpened: () => void): void {
   const setPage = useSetAtom(authPageAtoms.pageAtom);
   const handleLinkOpened = useEffectEvent(onLinkOpened);
   const handleGoogleError = useEffectEvent((code: string) => {
-    console.error('[AuthPage] Google OAuth 에러:', code);
+    log.error('Google OAuth 에러:', code);
     toast.error(t('googleOAuthFailed'));
   });
   useEffect(() => {

@@ -8,11 +8,14 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { APIError } from '#shared/http/api-error.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { authPageAtoms } from './auth-atoms.ts';
 import { AuthScreen } from './frame/auth-screen.tsx';
 import { SentMail } from './frame/sent-mail.tsx';
 import { usePendingAction } from './frame/use-pending-action.ts';
 import styles from './reset-password-screen.module.css';
+
+const log = areaLog('ResetPasswordScreen');
 
 export function ResetPasswordScreen() {
   const { t, i18n } = useTranslation(['auth', 'settings']);
@@ -83,6 +86,6 @@ export function ResetPasswordScreen() {
 function textOfFailure(error: unknown) {
   if (error instanceof APIError && error.status === 422) return 'invalidEmailFormat';
   if (isGoogleOnlyAccountError(error)) return 'resetPasswordGoogleOnly';
-  console.error('[ResetPasswordScreen] password reset request failed', error);
+  log.error('password reset request failed', error);
   return 'resetPasswordFailed';
 }

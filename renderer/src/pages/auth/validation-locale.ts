@@ -2,6 +2,9 @@ import { z } from 'zod';
 import { en, ko } from 'zod/locales';
 import { onConfigChanged, readConfig } from '#renderer/shared/config/page-config.ts';
 import { type LanguageCode, supportedLanguages } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('VALIDATION');
 
 const locales = { ko, en };
 
@@ -12,7 +15,7 @@ export class ValidationLocaleLoader {
   /** Starts once; without the configuration the library keeps the messages that it has. */
   init(): Promise<void> {
     this.#started ??= this.#start().catch((error) => {
-      console.warn('[VALIDATION] 검증 메시지 언어 초기화 실패', error);
+      log.warn('검증 메시지 언어 초기화 실패', error);
     });
     return this.#started;
   }

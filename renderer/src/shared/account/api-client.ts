@@ -3,9 +3,12 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { APIClient, type RequestOptions } from '#shared/http/api-client.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { buildSettings } from '../build-settings.ts';
 import { toError } from '../ipc-failure.ts';
 import { doubtServiceReach } from './service-reach.ts';
+
+const log = areaLog('RENDERER_API');
 
 /** Renews a sign-in that has run out through the main process, which alone holds what that takes. */
 class RendererAPIClient extends APIClient {
@@ -30,9 +33,9 @@ class RendererAPIClient extends APIClient {
     } catch (error) {
       if (!(error instanceof APIError) || error.status !== 401) throw error;
     }
-    console.log('[RENDERER_API] 401 에러 발생, 재인증 시도');
+    log.info('401 에러 발생, 재인증 시도');
     await this.#reauthentication.renewSince(round);
-    console.log('[RENDERER_API] 재인증 성공, 요청 재시도');
+    log.info('재인증 성공, 요청 재시도');
     return super.fetch(path, options);
   }
 

@@ -1,5 +1,8 @@
 import { type createStore, get, keys, promisifyRequest } from 'idb-keyval';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('STORAGE');
 
 /** Where a page leaves what must not get lost with it, for whoever opens the same thing after the page has ended. */
 export interface RecordKeeper<Value> {
@@ -117,7 +120,7 @@ async function read<Value>({ store, fromText }: RecordKind<Value>, key: string):
     const text = await window.torvan.auth.unsealText(sealed);
     return text.ok && text.data !== null ? fromText(text.data) : null;
   } catch (error) {
-    console.warn('[STORAGE] 보관된 내용을 읽지 못함', error);
+    log.warn('보관된 내용을 읽지 못함', error);
     return null;
   }
 }
@@ -136,7 +139,7 @@ async function lock(name: string): Promise<(() => void) | null> {
   try {
     return await withinTimeLimit(taken, LOCK_WITHIN_MS);
   } catch (error) {
-    console.warn('[STORAGE] 잠금을 얻지 못함', error);
+    log.warn('잠금을 얻지 못함', error);
     // Releases the lock if it is granted after all.
     taken.then(
       (unlock) => unlock?.(),

@@ -1,3 +1,4 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import '../theme/global.css';
 import { type ComponentType, StrictMode } from 'react';
 import { createRoot, type ErrorInfo } from 'react-dom/client';
@@ -15,6 +16,8 @@ import { keepFocus } from '../layers/keep-focus.ts';
 import { installDismissableLayerListeners } from '../layers/layer-listeners.ts';
 import { selectAllWithinArea } from '../select-all-within-area.ts';
 import { FontCurtain } from './font-curtain.tsx';
+
+const log = areaLog('I18N');
 
 /** The one thing that a page's entry does: starts what every page has, then shows the page in its language. */
 export async function renderPage(Page: ComponentType): Promise<void> {
@@ -51,7 +54,7 @@ async function startTexts(): Promise<void> {
   try {
     await new PageI18nService().init();
   } catch (error) {
-    console.error('[I18N] i18n 초기화 실패', error);
+    log.error('i18n 초기화 실패', error);
   }
 }
 

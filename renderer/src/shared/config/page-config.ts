@@ -1,8 +1,11 @@
 import { atom, getDefaultStore } from 'jotai';
 import type { IpcResult } from '#shared/ipc/contract.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { SettingKey, SettingValue } from '#shared/settings/user-settings.ts';
 import { isDone } from '../ipc-failure.ts';
+
+const log = areaLog('CONFIG_RENDERER');
 
 type ConfigListener = (change: ConfigChange) => void | Promise<void>;
 
@@ -28,7 +31,7 @@ export function writeConfig<Key extends SettingKey>(key: Key, value: SettingValu
 async function store(key: SettingKey, value: unknown): Promise<void> {
   const result = await window.torvan.config.set(key, value);
   if (isDone(result)) return;
-  console.error('[CONFIG_RENDERER] 설정 저장 실패', { key, error: result.error });
+  log.error('설정 저장 실패', { key, error: result.error });
   const stored = await window.torvan.config.get(key);
   if (stored.ok) cacheValue(key, stored.data);
 }
@@ -61,7 +64,7 @@ async function notify(listener: ConfigListener, change: ConfigChange): Promise<v
   try {
     await listener(change);
   } catch (error) {
-    console.error('[CONFIG_RENDERER] 설정 변경 리스너 처리 실패', error);
+    log.error('설정 변경 리스너 처리 실패', error);
   }
 }
 

@@ -1,5 +1,8 @@
 import { ignoredReportTexts, prepareErrorReport } from '#shared/diagnostics/error-report.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { buildSettings } from '../build-settings.ts';
+
+const log = areaLog('LOG');
 
 const IGNORED_TEXTS = [...ignoredReportTexts, 'net::ERR_CERT_AUTHORITY_INVALID', 'SimpleURLLoaderWrapper'];
 
@@ -25,6 +28,6 @@ export async function startErrorReports(): Promise<void> {
       beforeSend: ({ request: _request, ...report }) => prepareErrorReport(report, IGNORED_TEXTS),
     });
   } catch (error) {
-    console.warn('[LOG] 오류 리포터 초기화 실패', error);
+    log.warn('오류 리포터 초기화 실패', error);
   }
 }

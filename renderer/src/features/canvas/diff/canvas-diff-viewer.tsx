@@ -2,6 +2,7 @@ import { createElement, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
+import { areaLog } from '#shared/log/area-log.ts';
 import page from '../page/canvas-page.module.css';
 import styles from './canvas-diff-viewer.module.css';
 import { type CanvasDiffRow, type DiffBlockRow, diffCanvasHtml } from './diff-canvas.ts';
@@ -9,6 +10,8 @@ import type { DiffLayout } from './diff-options.tsx';
 import type { CanvasDiffCell, DiffTableRow } from './diff-tables.ts';
 import type { DiffTextPart } from './diff-text.ts';
 import { countDiffChanges, type DiffChangeCounts, type DiffScope, selectDiffScope } from './diff-view.ts';
+
+const log = areaLog('CANVAS');
 
 interface Props {
   beforeContent: string | null;
@@ -104,7 +107,7 @@ export function useCanvasDiff(before: string | null, after: string | null): Canv
     diffCanvasHtml(before, after).then(
       (rows) => show({ rows }),
       (error) => {
-        console.error('[CANVAS] 버전을 비교하지 못함', error);
+        log.error('버전을 비교하지 못함', error);
         show({ rows: null, hasFailed: true });
       },
     );

@@ -3,10 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { afterChatSwitch } from '../after-chat-switch.ts';
 import { openCanvases } from '../open-canvases.ts';
 import type { CanvasViewState } from '../service/contract.ts';
 import { resolveSelectionTargets } from './selection-targets.ts';
+
+const log = areaLog('CanvasSelectionDebug');
 
 /** Attaches the selection to the user's next message, which can ask to change it or ask about it. */
 export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasViewState) {
@@ -38,7 +41,7 @@ export function useCanvasAskAction({ canvasId, conversationId, editor }: CanvasV
     const selection = resolveSelectionTargets(editor);
     if (selection.status === 'empty_selection') return;
     if (selection.status !== 'ok') {
-      console.warn('[CanvasSelectionDebug]', { reason: selection.status, canvasId });
+      log.warn({ reason: selection.status, canvasId });
       toast.error(t('canvas.selectionRangeUnavailable'));
       return;
     }

@@ -5,6 +5,7 @@ import i18next from 'i18next';
 import { errorText } from '#renderer/shared/error-text.ts';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { APIError } from '#shared/http/api-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { CanvasState } from '#shared/service-api/canvases.ts';
 import { getEditorView } from '../model/editor-view.ts';
 import { canvasExtensions } from '../model/extensions.ts';
@@ -27,6 +28,8 @@ import { withStampedIds } from '../sync/stamped-ids.ts';
 import { undoRedoNoScroll } from '../sync/undo.ts';
 import type { CanvasAddress, CanvasApi } from './canvas-api.ts';
 import type { UnsavedText, UnsavedTextKeeper } from './unsaved-text.ts';
+
+const log = areaLog('CANVAS');
 
 /** Edits are saved after this time at the latest, even if the user goes on typing. */
 const LATEST_AUTOSAVE_MS = 6_000;
@@ -278,7 +281,7 @@ export class CanvasSession {
     try {
       await this.#options.unsavedText.write(text);
     } catch (error) {
-      console.warn('[CANVAS] 저장되지 않은 내용을 보관하지 못함', error);
+      log.warn('저장되지 않은 내용을 보관하지 못함', error);
     }
   }
 
@@ -316,7 +319,7 @@ export class CanvasSession {
     try {
       await withinTimeLimit(this.#options.unsavedText.takeOver(take), RECOVER_WITHIN_MS);
     } catch (error) {
-      console.warn('[CANVAS] 보관된 내용을 읽지 못함', error);
+      log.warn('보관된 내용을 읽지 못함', error);
     }
     isInTime = false;
   }

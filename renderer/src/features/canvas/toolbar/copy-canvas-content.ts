@@ -2,6 +2,9 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import i18next from 'i18next';
 import { toast } from 'sonner';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('CLIPBOARD');
 
 /** Copies the whole canvas as a selection would be copied: formatted for other programs, and as plain text. */
 export async function copyCanvasContent({ view, state: { doc } }: Editor): Promise<void> {
@@ -18,7 +21,7 @@ export async function copyCanvasContent({ view, state: { doc } }: Editor): Promi
     ]);
     toast.success(i18next.t('common:copyCompleted'));
   } catch (error) {
-    console.warn('[CLIPBOARD] Failed to copy canvas content:', error);
+    log.warn('Failed to copy canvas content:', error);
     toast.error(i18next.t('common:copyFailed'));
   }
 }

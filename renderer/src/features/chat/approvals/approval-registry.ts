@@ -2,6 +2,9 @@ import { atom } from 'jotai';
 import type { ReactNode } from 'react';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('CHAT');
 
 export interface ApprovalDetail {
   label: string;
@@ -83,7 +86,7 @@ export async function answerApproval(request: ApprovalRequest, optionId: string)
     if (!decide) throw new Error(`Nobody decides for "${source}"`);
     await decide(id, optionId);
   } catch (error) {
-    console.error('[CHAT] 승인 응답 전달 실패', error);
+    log.error('승인 응답 전달 실패', error);
     answered.delete(key);
   }
 }

@@ -6,8 +6,11 @@ import { openEvidence } from '#renderer/features/viewers/evidence/evidence-panel
 import { citationTargetOf } from '#renderer/features/viewers/passage/citation-target.ts';
 import { findCitedPath } from '#renderer/features/viewers/passage/cited-path.ts';
 import { baseName, extensionOf } from '#renderer/shared/paths.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { DocumentHighlighter } from './document-highlighter.ts';
+
+const log = areaLog('CHAT');
 
 /** In pictures, passages are marked by region, so that no text is needed. */
 const previewImageExtensions = ['png', 'jpg', 'jpeg', 'webp', 'bmp'];
@@ -47,18 +50,18 @@ export async function openReference(
     return;
   }
   if (filePath === undefined) {
-    console.error('페이지 이동 오류: 파일 경로를 찾지 못함');
+    log.error('페이지 이동 오류: 파일 경로를 찾지 못함');
     toast.error(i18next.t('viewers:documentNavigationFailed'));
     return;
   }
   const { highlight_quotes: quotes = [], text_ranges: textRanges, cell_range: cellRange } = citation;
   const isImage = previewImageExtensions.includes(extensionOf(baseName(filePath)));
   if (!isImage && quotes.join('').trim() === '' && !textRanges?.length && !cellRange) {
-    console.error('하이라이트 청크를 찾지 못함');
+    log.error('하이라이트 청크를 찾지 못함');
     return;
   }
   if (!citation.chunk_id) {
-    console.error('하이라이트 청크 ID를 찾지 못함');
+    log.error('하이라이트 청크 ID를 찾지 못함');
     return;
   }
   try {
@@ -68,7 +71,7 @@ export async function openReference(
       targetPane: 'main',
     });
   } catch (error) {
-    console.error('하이라이팅 실패:', error);
+    log.error('하이라이팅 실패:', error);
     toast.error(i18next.t('viewers:documentNavigationFailed'));
   }
 }

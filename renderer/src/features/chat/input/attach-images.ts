@@ -3,7 +3,10 @@ import { toast } from 'sonner';
 import type { Composer } from '#renderer/features/composer/composer.ts';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { ImageAnswer } from '#shared/service-api/conversations.ts';
+
+const log = areaLog('CHAT');
 
 export const imageTypes = ['image/jpeg', 'image/png', 'image/gif', 'image/webp'];
 const MAX_IMAGES = 5;
@@ -30,7 +33,7 @@ async function attach(composer: Composer, file: File): Promise<void> {
     const { id: uploadId } = await rendererApiClient.postFormData<ImageAnswer>('/core/images', form);
     composer.updateAttachedImage(id, { status: 'uploaded', uploadId });
   } catch (error) {
-    console.warn('[CHAT] 이미지 업로드 실패', error);
+    log.warn('이미지 업로드 실패', error);
     composer.removeAttachedImages([id]);
     refuse(i18next.t('chat:imageUploadFailed'));
   }

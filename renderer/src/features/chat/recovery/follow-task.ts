@@ -2,11 +2,14 @@ import i18next from 'i18next';
 import { toast } from 'sonner';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Task } from '#shared/service-api/runs.ts';
 import { getTask, refetchConversation } from '../conversations/conversation-api.ts';
 import { clearRun, getRun } from '../run/chat-runs.ts';
 import { markCompleted } from '../run/conversation-activity.ts';
 import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from '../run/conversation-tasks.ts';
+
+const log = areaLog('TaskRecovery');
 
 /** Called when a task has been completed whose answer didn't stream to this page. */
 export interface TaskCompletionPlugin {
@@ -28,7 +31,7 @@ export async function followTask(
 ): Promise<void> {
   while (!signal.aborted) {
     const task = await getTask(taskId).catch((error): Task | undefined => {
-      console.warn('[TaskRecovery] task polling 실패:', error);
+      log.warn('task polling 실패:', error);
       const isForgotten = error instanceof APIError && error.status === 404;
       return isForgotten ? { ...forgotten, task_id: taskId } : undefined;
     });
@@ -54,7 +57,7 @@ export async function reloadConversation(conversationId: string): Promise<void> 
       if (getRun(conversationId)?.aiMessage.errorType === 'lost') clearRun(conversationId);
       return;
     } catch (error) {
-      console.warn('[TaskRecovery] 대화 다시 읽기 실패:', error);
+      log.warn('대화 다시 읽기 실패:', error);
       await pause();
     }
   }
@@ -76,7 +79,7 @@ async function finish(
     ...(isCompleted ? plugins : []).map((plugin) =>
       plugin
         .onTaskCompleted({ conversationId, task })
-        .catch((error) => console.warn('[TaskRecovery] 완료 후 작업 실패:', error)),
+        .catch((error) => log.warn('완료 후 작업 실패:', error)),
     ),
   ]);
 }

@@ -1,8 +1,11 @@
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { getActiveTask, knownMessages } from '../conversations/conversation-api.ts';
 import { chatRunsAtom, getRun, isLive } from '../run/chat-runs.ts';
 import { conversationTasksAtom, isAtWork, readTask, recordTask } from '../run/conversation-tasks.ts';
 import { followTask, reloadConversation, type TaskCompletionPlugin } from './follow-task.ts';
+
+const log = areaLog('TaskRecovery');
 
 /** Follows the service's task for a conversation while its answer doesn't stream to this page. */
 export function watchTask(conversationId: string, plugins: readonly TaskCompletionPlugin[]): () => void {
@@ -40,6 +43,6 @@ async function findTask(conversationId: string, signal: AbortSignal): Promise<vo
     else if (!followed && knownMessages(conversationId).at(-1)?.role === 'user')
       await reloadConversation(conversationId);
   } catch (error) {
-    console.warn('[TaskRecovery] active-task 조회 실패:', error);
+    log.warn('active-task 조회 실패:', error);
   }
 }

@@ -1,7 +1,10 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import { createConversation, setKnownMessages } from '../conversations/conversation-api.ts';
 import { setConversationOptions } from '../models/model-choice.ts';
 import { newChatId, type Question, requestRun, setRun, settleRun } from './chat-runs.ts';
 import { errorTypeOf } from './run-question.ts';
+
+const log = areaLog('CHAT');
 
 /**
  * Creates a conversation for a question and returns its id. If that fails, the question stays on view with the error.
@@ -20,7 +23,7 @@ export async function beginConversation(
     setKnownMessages(conversationId, []);
     return conversationId;
   } catch (error) {
-    console.error('[CHAT] 채팅 생성 실패', error);
+    log.error('채팅 생성 실패', error);
     const errorType = signal.aborted ? 'aborted' : errorTypeOf(error);
     // Without a conversation there is no answer to look for, so the question just counts as not sent.
     settleRun(newId, 'idle', errorType === 'checking' ? 'network' : errorType);

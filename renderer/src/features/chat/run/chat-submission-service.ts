@@ -12,6 +12,7 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { cancelTask, knownMessages } from '../conversations/conversation-api.ts';
 import { viewedModelAtom } from '../models/model-choice.ts';
 import { selectedQuickActionAtom } from '../quick-actions/quick-action.ts';
@@ -37,6 +38,8 @@ import {
   type WaitingQuestion,
   waitingIn,
 } from './waiting/waiting-questions.ts';
+
+const log = areaLog('CHAT');
 
 type OwnPart = Omit<Question, 'question_id' | 'language' | 'model' | 'shows_canvases'>;
 
@@ -210,7 +213,7 @@ class ChatSubmissionService {
     try {
       await cancelTask(task.taskId);
     } catch (error) {
-      console.warn('[CHAT] 응답 중단 요청 실패', error);
+      log.warn('응답 중단 요청 실패', error);
       recordTask(id, task);
       toast.error(i18next.t('chat:cancelRequestFailed'), { id: toastId });
     }
@@ -224,7 +227,7 @@ async function cancelStreamed(conversationId: string, taskId: string): Promise<v
   try {
     await cancelTask(taskId);
   } catch (error) {
-    console.warn('[CHAT] 응답 중단 요청 실패', error);
+    log.warn('응답 중단 요청 실패', error);
     updateRun(conversationId, { isCanceling: false });
     toast.error(i18next.t('chat:cancelRequestFailed'));
   }

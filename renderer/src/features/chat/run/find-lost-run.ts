@@ -1,8 +1,11 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import { getActiveTask, refetchConversation } from '../conversations/conversation-api.ts';
 import type { AnswerError } from './answer.ts';
 import type { ChatRun } from './chat-runs.ts';
 import { isAtWork, readTask, recordTask } from './conversation-tasks.ts';
 import { holdsQuestion } from './holds-question.ts';
+
+const log = areaLog('CHAT');
 
 const TRIES = 4;
 const PAUSE_MS = 2000;
@@ -24,7 +27,7 @@ export async function findLostRun(
       recordTask(conversationId, readTask(task));
       return isStored ? 'lost' : 'busy';
     } catch (error) {
-      console.warn('[CHAT] 끊긴 응답 확인 실패', error);
+      log.warn('끊긴 응답 확인 실패', error);
     }
     if (tried === TRIES) break;
     await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));

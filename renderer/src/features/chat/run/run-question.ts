@@ -1,5 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { APIError } from '#shared/http/api-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import { updateOpenArtifacts } from '../artifacts/artifact-panels.ts';
 import {
@@ -18,6 +19,8 @@ import { tell } from './run-callbacks.ts';
 import { startPlugins } from './stream-plugins.ts';
 import { clientTools, releaseTools } from './tool-executors.ts';
 import { waitingStored } from './waiting/keep-waiting.ts';
+
+const log = areaLog('CHAT');
 
 /** Asks a question in a conversation and follows the answer to its end, even if the connection fails. */
 export async function runQuestion(
@@ -68,7 +71,7 @@ export async function runQuestion(
   // With "busy", another question is being answered, which still needs the tools.
   if (ending !== 'busy') releaseTools(conversationId, isAnswered && isWorkDone(conversationId));
   await refetchConversation(conversationId, plugins.finish()).catch((error) =>
-    console.warn('[CHAT] 대화 동기화 실패', error),
+    log.warn('대화 동기화 실패', error),
   );
 }
 
@@ -90,7 +93,7 @@ async function stopRun(conversationId: string): Promise<void> {
     const task = await getActiveTask(conversationId);
     if (task) await cancelTask(task.task_id);
   } catch (error) {
-    console.warn('[CHAT] 시작된 응답 중단 실패', error);
+    log.warn('시작된 응답 중단 실패', error);
   }
 }
 

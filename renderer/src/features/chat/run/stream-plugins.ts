@@ -1,4 +1,7 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
+
+const log = areaLog('CHAT');
 
 interface PluginContext {
   conversationId: string;
@@ -43,7 +46,7 @@ function guarded<Result>(work: () => Result): Result | undefined {
   try {
     return work();
   } catch (error) {
-    console.error('[CHAT] 스트림 플러그인 실패', error);
+    log.error('스트림 플러그인 실패', error);
     return undefined;
   }
 }

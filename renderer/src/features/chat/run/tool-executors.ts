@@ -1,6 +1,9 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { RunRequest, ToolCall, ToolCallReport } from '#shared/service-api/runs.ts';
 import { type AwaitingCall, setAwaiting } from './awaiting-calls.ts';
+
+const log = areaLog('CHAT');
 
 type ToolResult = Extract<ToolCallReport, { result: unknown }>['result'];
 type ReportStatus = (status: 'running' | 'awaiting_user', reason?: string) => void;
@@ -55,7 +58,7 @@ export async function runTool(call: ToolCall): Promise<void> {
     if (!isOver) setAwaiting(call, status === 'awaiting_user');
     reported = reported
       .then(() => isOver || report({ status, reason }))
-      .catch((error) => console.warn('[CHAT] 도구 상태 보고 실패', error));
+      .catch((error) => log.warn('도구 상태 보고 실패', error));
   };
   const stopWatching = whenPageCloses(() => {
     void rendererApiClient.post(path, { result: PAGE_CLOSED }, { keepalive: true });
@@ -64,7 +67,7 @@ export async function runTool(call: ToolCall): Promise<void> {
   stopWatching();
   isOver = true;
   setAwaiting(call, false);
-  await report({ result }).catch((error) => console.warn('[CHAT] 도구 결과 보고 실패', error));
+  await report({ result }).catch((error) => log.warn('도구 결과 보고 실패', error));
 }
 
 const PAGE_CLOSED: ToolResult = {

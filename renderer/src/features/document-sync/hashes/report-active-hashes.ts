@@ -1,7 +1,10 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { ActiveHashesRequest } from '#shared/service-api/documents.ts';
 import { logSync, startWatch, warnSync } from '../sync-log.ts';
 import { type ActiveHashSet, createActiveHashSubmitter } from './hash-set-submitter.ts';
+
+const log = areaLog('DOC_SYNC_RENDERER');
 
 /** Long enough for the hashes of 100,000 files on a slow line. */
 const TIME_LIMIT_MS = 120_000;
@@ -38,5 +41,5 @@ function submitActiveHashes(projectId: number, hashes: readonly string[]): Promi
 
 async function refetchDocuments(projectId: number): Promise<void> {
   const result = await window.torvan.docSync.requestDocumentRefresh(projectId);
-  if (!result.ok) console.warn('[DOC_SYNC_RENDERER] 문서 갱신 요청 실패', result.error);
+  if (!result.ok) log.warn('문서 갱신 요청 실패', result.error);
 }

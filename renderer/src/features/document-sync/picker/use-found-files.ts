@@ -1,6 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { FileTreeNode } from '#renderer/features/project/documents.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { findByName, findFolder, findSimilar } from './find-files.ts';
+
+const log = areaLog('FILE_SEARCH');
 
 /** Similar names are sought only once the typing pauses: that is work for the whole machine. */
 const TYPING_PAUSE_MS = 200;
@@ -53,7 +56,7 @@ export function useFoundFiles({ nodes, text, folder, isSimilarEnabled = false }:
       setResult({ sought, found: [...new Set([...named, ...similar])], isComplete: true });
     };
     find().catch((error) => {
-      if (!signal.aborted) console.error('[FILE_SEARCH] 검색 실패', error);
+      if (!signal.aborted) log.error('검색 실패', error);
     });
     return () => search.abort();
   }, [scope, sought, isSimilarEnabled]);

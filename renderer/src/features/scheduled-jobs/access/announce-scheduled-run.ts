@@ -1,10 +1,13 @@
 import i18next from 'i18next';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { projectIdOfJob } from './scheduled-jobs-cache.ts';
 
+const log = areaLog('SCHEDULED_JOBS');
+
 /** Tells on the desktop how a run has ended; a click leads to its conversation. */
 export function announceScheduledRun({ id, job_id, job_title, status, conversation_id }: ScheduledRun): void {
-  console.info('[SCHEDULED_JOBS] 실행 종결 알림', {
+  log.info('실행 종결 알림', {
     runId: id,
     jobId: job_id,
     status,

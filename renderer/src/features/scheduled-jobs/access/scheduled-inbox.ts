@@ -10,6 +10,7 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ConversationTarget } from '#shared/ipc/namespaces/app.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
 import { announceScheduledRun } from './announce-scheduled-run.ts';
 import { openConversationTarget } from './open-conversation-target.ts';
@@ -22,6 +23,8 @@ import {
   projectIdOfJob,
   SCHEDULED_JOBS_QUERY_KEY,
 } from './scheduled-jobs-cache.ts';
+
+const log = areaLog('SCHEDULED_JOBS');
 
 const POLL_INTERVAL_MS = 60_000;
 /** Whoever comes back to the window sooner than that sees what was read last. */
@@ -66,7 +69,7 @@ export class ScheduledInboxPoller {
   /** One at a time: whoever asks meanwhile waits for the same answer. */
   poll(): Promise<void> {
     this.#pendingPoll ??= this.#readInbox()
-      .catch((error) => console.warn('[SCHEDULED_JOBS] 받은함 조회 실패', error))
+      .catch((error) => log.warn('받은함 조회 실패', error))
       .finally(() => {
         this.#pendingPoll = undefined;
       });
@@ -142,7 +145,7 @@ async function learnProjectsOf(runs: readonly ScheduledRun[]): Promise<void> {
       queryFn: ({ signal }) => scheduledJobsApi.listJobs(signal),
       retry: false,
     })
-    .catch((error) => console.warn('[SCHEDULED_JOBS] 작업 목록 조회 실패', error));
+    .catch((error) => log.warn('작업 목록 조회 실패', error));
 }
 
 function refreshAfterScheduledRuns(runs: readonly ScheduledRun[]): void {
@@ -160,6 +163,6 @@ async function readAgain(conversationId: string): Promise<void> {
     const conversation = await getConversation(conversationId);
     queryClient.setQueryData(CONVERSATION_QUERY_KEY(conversationId), conversation);
   } catch (error) {
-    console.warn('[SCHEDULED_JOBS] 결과 대화 다시 읽기 실패', error);
+    log.warn('결과 대화 다시 읽기 실패', error);
   }
 }

@@ -4,7 +4,10 @@ import { toast } from 'sonner';
 import { buildFileTreeFromEntries } from '#renderer/features/document-sync/tree/build.ts';
 import type { FolderNode } from '#renderer/features/project/documents.ts';
 import { baseName } from '#renderer/shared/paths.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { buildScopeTree, documentCountsByFolder } from './scope-tree.ts';
+
+const log = areaLog('ScopeSelectionDialog');
 
 export interface ScopeTree {
   tree: readonly [FolderNode];
@@ -29,7 +32,7 @@ export function useScopeTree(projectPath: string) {
       });
       if (currentLoad.current !== own) return;
       if (!result.ok) {
-        console.error('[ScopeSelectionDialog] 범위 선택 파일 목록 IPC 실패', result.error);
+        log.error('범위 선택 파일 목록 IPC 실패', result.error);
         setState('failed');
         toast.error(t('scopeGroup.selectionDialog.loadFailedToast'));
         return;

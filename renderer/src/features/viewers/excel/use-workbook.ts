@@ -1,9 +1,12 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { AppError } from '#shared/errors/app-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { openSheetView, type SheetView } from './kit/sheet-view.ts';
 import { loadWorkbook, type WorkbookSource } from './load/load-workbook.ts';
 import { serializeError } from './serialize-error.ts';
 import type { WorkbookSnapshot } from './worker/snapshot.ts';
+
+const log = areaLog('ExcelViewer');
 
 /** Nothing of it as long as the workbook loads. */
 interface ShownWorkbook {
@@ -38,7 +41,7 @@ export function useWorkbook(source: WorkbookSource, container: RefObject<HTMLEle
     setShown({});
     loadWorkbook(source, (workbook) => show(workbook, signal), signal).catch((error: unknown) => {
       if (signal.aborted) return;
-      console.error('[ExcelViewer] 로드 실패', serializeError(error));
+      log.error('로드 실패', serializeError(error));
       close(viewRef);
       setShown({ error: error instanceof Error ? error : unknownError(error) });
     });

@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Region } from '#shared/service-api/conversations.ts';
 import type { CitationTarget } from '../passage/citation-target.ts';
 import { findInImage } from './find-in-image.ts';
+
+const log = areaLog('ImageDocumentViewer');
 
 interface CitedRegions {
   /** Absent while the picture is being read for them. */
@@ -32,7 +35,7 @@ export function useCitedRegions(
     setFound({ isRecognized: true });
     findInImage(image, quotes, gone.signal)
       .catch((error) => {
-        if (!gone.signal.aborted) console.warn('[ImageDocumentViewer] 이미지 문자 인식 실패', error);
+        if (!gone.signal.aborted) log.warn('이미지 문자 인식 실패', error);
         return [];
       })
       .then((regions) => {

@@ -2,8 +2,11 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { PdfView } from './pdf-view.ts';
 import styles from './thumbnails.module.css';
+
+const log = areaLog('PdfDocumentViewer');
 
 const WIDTH = 88;
 const ROW = 148;
@@ -64,7 +67,7 @@ function Thumbnail({ pdf, pageNumber }: { pdf: PDFDocumentProxy; pageNumber: num
         return drawing.promise;
       })
       .catch((error) => {
-        if (isWanted) console.warn('[PdfDocumentViewer] 미리보기 그리기 실패', error);
+        if (isWanted) log.warn('미리보기 그리기 실패', error);
       });
     return () => {
       isWanted = false;

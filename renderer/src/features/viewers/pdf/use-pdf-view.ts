@@ -1,7 +1,10 @@
 import { type RefObject, useCallback, useEffect, useState } from 'react';
+import { areaLog } from '#shared/log/area-log.ts';
 import { createRenderingReader, type Rendering } from '../rendering/rendering-reader.ts';
 import { openPdf } from './engine/open-pdf.ts';
 import { PdfView } from './pdf-view.ts';
+
+const log = areaLog('PdfDocumentViewer');
 
 /** Opens the file of a rendering in the container; again when asked to after a failure. */
 export function usePdfView(
@@ -27,7 +30,7 @@ export function usePdfView(
       .catch((reason) => {
         if (closing.signal.aborted) return;
         // The library's errors are none for the console, which shows "[object Object]".
-        console.warn('[PdfDocumentViewer] PDF 로드 실패', String(reason));
+        log.warn('PDF 로드 실패', String(reason));
         setError(reason instanceof Error ? reason : new Error(String(reason)));
       });
     return () => {

@@ -4,8 +4,11 @@ import { toast } from 'sonner';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { AppError } from '#shared/errors/app-error.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { usePendingAction } from '../frame/use-pending-action.ts';
 import { GoogleMarkIcon } from './google-mark-icon.tsx';
+
+const log = areaLog('GoogleOAuthButton');
 
 /** How long the browser may take to come to the front. Then the sign-in can be started again. */
 const BROWSER_START_MS = 5000;
@@ -20,7 +23,7 @@ export function GoogleOAuthButton() {
     const result = await window.torvan.auth.startGoogleOAuth(language);
     if (!result.ok) {
       const error = new AppError({ code: ['Auth', 'GoogleOAuthStart'], message: result.error, language });
-      console.error('[GoogleOAuthButton] OAuth 시작 실패:', error);
+      log.error('OAuth 시작 실패:', error);
       toast.error(t('errors:googleOAuthFailed'));
       return;
     }

@@ -1,5 +1,8 @@
 import { DISK_FULL } from '#shared/errors/error-text.ts';
 import type { Credentials, NextStep } from '#shared/ipc/namespaces/auth.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('LoginForm');
 
 /** Why a sign-in failed: one of the page's texts, or what the application says. */
 export type SignInFailure = { key: 'wrongCredentials' | 'loginFailed' } | { message: string };
@@ -12,7 +15,7 @@ export async function signIn(credentials: Credentials): Promise<SignInOutcome> {
 
   const login = await auth.login(credentials);
   if (!login.ok) {
-    console.error('[LoginForm] login failed', login.code, login.error);
+    log.error('login failed', login.code, login.error);
     // The text of a 404 speaks of something that people had before.
     return retry(login.code === 'API:HTTP:404' ? { key: 'loginFailed' } : { message: login.error });
   }

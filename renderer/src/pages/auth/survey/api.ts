@@ -1,6 +1,9 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { SurveyRequest } from '#shared/service-api/surveys.ts';
 import type { OnboardingAnswers } from './store.ts';
+
+const log = areaLog('submitSurvey');
 
 /** For all records together: the application opens after them. */
 const TIME_LIMIT_MS = 20_000;
@@ -9,7 +12,7 @@ async function createSurvey(survey: SurveyRequest, signal?: AbortSignal): Promis
   try {
     await rendererApiClient.postWithoutResponse('/users/survey', survey, { signal });
   } catch (error) {
-    console.warn('[submitSurvey] createSurvey failed', error);
+    log.warn('createSurvey failed', error);
   }
 }
 

@@ -2,6 +2,7 @@ import { useAtomValue, useSetAtom } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { goOnAction } from '../auth-atoms.ts';
 import { usePendingAction } from '../frame/use-pending-action.ts';
 import { onboardingSurveyApi } from './api.ts';
@@ -11,6 +12,8 @@ import { JtbdStep } from './steps/jtbd-step.tsx';
 import { ProfileStep } from './steps/profile-step.tsx';
 import { RoleStep } from './steps/role-step.tsx';
 import { type OnboardingAnswers, surveyStore } from './store.ts';
+
+const log = areaLog('ONBOARDING');
 
 /** The questions for a new account. The last answer opens the application, whatever became of the records. */
 export function OnboardingSurvey() {
@@ -24,7 +27,7 @@ export function OnboardingSurvey() {
   const [submit, isSubmitting] = usePendingAction(async () => {
     // No step lets anybody pass without its answer.
     await onboardingSurveyApi.submitAllSurveys(data as OnboardingAnswers);
-    console.log('[ONBOARDING] 설문 완료, 메인 앱으로 이동');
+    log.info('설문 완료, 메인 앱으로 이동');
     setIsLeaving(true);
     const result = await window.torvan.auth.onLoginSuccess({ isSurveyDone: true });
     if (isDone(result)) {
@@ -32,7 +35,7 @@ export function OnboardingSurvey() {
       goOn(result.data);
       return;
     }
-    console.error('[ONBOARDING] 설문 제출 실패', result.error);
+    log.error('설문 제출 실패', result.error);
     setIsLeaving(false);
   });
 

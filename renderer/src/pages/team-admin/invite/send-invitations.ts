@@ -1,5 +1,8 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import type { AddTeamMembersAnswer, AddTeamMembersRequest } from '#shared/service-api/teams.ts';
 import type { InviteEntry } from './invite-rows.ts';
+
+const log = areaLog('ADMIN');
 
 interface InvitationResult {
   added: string[];
@@ -20,7 +23,7 @@ export async function sendInvitations(
       result.added.push(...added.map(({ email }) => email));
       result.failed.push(...failed.map(({ email, reason }) => `${email}: ${reason}`));
     } catch (error) {
-      console.error('[ADMIN] 멤버 초대 실패:', error);
+      log.error('멤버 초대 실패:', error);
       result.failed.push(...emails);
     }
   }

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { errorText } from '#renderer/shared/error-text.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { TeamRole } from '#shared/service-api/accounts.ts';
 import type { AssignableRole, TeamMember } from '#shared/service-api/teams.ts';
 import { teamAdminApi } from '../api.ts';
@@ -11,6 +12,8 @@ import { RoleAvatar } from '../role-avatar.tsx';
 import { RoleSelect } from '../role-select.tsx';
 import styles from './member-table.module.css';
 import { RemoveMemberConfirmDialog } from './remove-member-confirm-dialog.tsx';
+
+const log = areaLog('ADMIN');
 
 interface MemberTableProps {
   members: readonly TeamMember[];
@@ -31,7 +34,7 @@ export function MemberTable({ members, teamId, myRole, myEmail }: MemberTablePro
     change.then(
       () => toast.success(success),
       (error) => {
-        console.warn(`[ADMIN] ${failure}:`, error);
+        log.warn(`${failure}:`, error);
         toast.error(errorText(error));
       },
     );

@@ -1,4 +1,7 @@
 import { useEffect } from 'react';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('EMPTY_FOLDER');
 
 const INTERVAL_MS = 2000;
 
@@ -15,7 +18,7 @@ export function useEmptyFolderAutoRefresh(projectId: number | null): void {
         mode: 'changed_only',
       });
       isLooking = false;
-      if (!result.ok) console.warn('[EMPTY_FOLDER] 빈 폴더 자동 새로고침 실패', result.error);
+      if (!result.ok) log.warn('빈 폴더 자동 새로고침 실패', result.error);
     };
     void look();
     const timer = setInterval(look, INTERVAL_MS);

@@ -20,7 +20,10 @@ import {
 } from '#renderer/features/project/project.ts';
 import { doubtServiceReach } from '#renderer/shared/account/service-reach.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { resetWorkspace } from './reset-workspace.ts';
+
+const log = areaLog('PROJECT');
 
 /** What opens a folder in this window, or reads it anew. */
 export const projectActions = {
@@ -88,7 +91,7 @@ export const projectActions = {
       pageStore.set(projectIdAtom, result.data);
       return;
     }
-    console.error('[PROJECT] 프로젝트 ID 조회 실패', result);
+    log.error('프로젝트 ID 조회 실패', result);
     pageStore.set(projectLoadFailedAtom, true);
     doubtServiceReach();
   },

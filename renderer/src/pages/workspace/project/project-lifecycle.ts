@@ -1,7 +1,10 @@
 import { projectIdAtom, projectLoadFailedAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { onServiceBack } from '#renderer/shared/account/service-reach.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { projectActions } from './project-actions.ts';
+
+const log = areaLog('PROJECT');
 
 const FRAMES_BEFORE_REGISTRATION = 5;
 const LONGEST_FRAME_MS = 100;
@@ -43,7 +46,7 @@ async function registerOnceShown(): Promise<void> {
 async function register(path: string | null): Promise<void> {
   generation += 1;
   const result = await window.torvan.project.registerProject(path);
-  if (!result.ok) console.warn('[PROJECT] 프로젝트 등록 실패:', result.error);
+  if (!result.ok) log.warn('프로젝트 등록 실패:', result.error);
 }
 
 /** A hidden window has no frames. */

@@ -17,6 +17,9 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { storedRecord } from '#renderer/shared/stored-record.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('DRAFTS');
 
 const PAUSE_MS = 300;
 
@@ -129,7 +132,7 @@ function write(projectId: number, drafts: string): void {
     }
     const sealed = await window.torvan.auth.sealText(drafts);
     if (sealed.ok) keepLocally(keyOf(projectId), sealed.data);
-    else console.warn('[DRAFTS] 저장 실패', sealed.error);
+    else log.warn('저장 실패', sealed.error);
   };
   writing = writing.then(store, store);
 }

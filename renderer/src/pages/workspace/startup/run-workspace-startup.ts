@@ -1,4 +1,7 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import { workspaceStarters } from './workspace-starters.ts';
+
+const log = areaLog('WORKSPACE');
 
 let activeRun: (() => void) | undefined;
 
@@ -10,7 +13,7 @@ export function runWorkspaceStartup(): () => void {
     try {
       stack.defer(start());
     } catch (error) {
-      console.error('[WORKSPACE] 시작 작업 실패', start.name, error);
+      log.error('시작 작업 실패', start.name, error);
     }
   }
   const run = () => {

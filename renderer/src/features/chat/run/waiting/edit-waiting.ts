@@ -2,7 +2,10 @@ import { atom } from 'jotai';
 import { type ComposerContent, composers } from '#renderer/features/composer/composer.ts';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { WaitingQuestion } from './waiting-questions.ts';
+
+const log = areaLog('CHAT');
 
 const composer = composers.chatWindow;
 
@@ -39,6 +42,6 @@ async function showPreview(id: string): Promise<void> {
     const image = await rendererApiClient.getBlob(`/core/images/${id}`);
     composer.updateAttachedImage(id, { previewUrl: URL.createObjectURL(image) });
   } catch (error) {
-    console.warn('[CHAT] 첨부 이미지 읽기 실패', error);
+    log.warn('첨부 이미지 읽기 실패', error);
   }
 }

@@ -6,7 +6,10 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { type RecordKeeper, StoredRecordKeeper } from '#renderer/shared/account/page-records.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { addWaiting, type WaitingQuestion, waitingQuestionsAtom } from './waiting-questions.ts';
+
+const log = areaLog('CHAT');
 
 const STORED_WITHIN_MS = 2_000;
 
@@ -38,7 +41,7 @@ export async function waitingStored(): Promise<void> {
   try {
     await withinTimeLimit(allWritten(), STORED_WITHIN_MS);
   } catch (error) {
-    console.warn('[CHAT] 대기 질문 저장 지연', error);
+    log.warn('대기 질문 저장 지연', error);
   }
 }
 
@@ -57,7 +60,7 @@ export function keepWaiting(): () => void {
       kept.questions = questions;
       pageStore.set(isStoringAtom, true);
       kept.keeper.write(questions.length > 0 ? questions : null).catch((error) => {
-        console.warn('[CHAT] 대기 질문 저장 실패', error);
+        log.warn('대기 질문 저장 실패', error);
         toast.error(i18next.t('chat:draftSaveFailed'));
       });
     }
@@ -72,7 +75,7 @@ export function keepWaiting(): () => void {
     };
     keptOf(projectId)
       .keeper.takeOver(take)
-      .catch((error) => console.warn('[CHAT] 대기 질문 읽기 실패', error));
+      .catch((error) => log.warn('대기 질문 읽기 실패', error));
   };
   takeOver();
   const stops = [pageStore.sub(waitingQuestionsAtom, write), pageStore.sub(projectIdAtom, takeOver)];

@@ -1,9 +1,12 @@
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { addToAnswer, knownMessages } from '../../conversations/conversation-api.ts';
 import { getRun, isLive } from '../chat-runs.ts';
 import { chatSubmissionService } from '../chat-submission-service.ts';
 import { conversationTasksAtom } from '../conversation-tasks.ts';
 import { updateWaiting, type WaitingQuestion } from './waiting-questions.ts';
+
+const log = areaLog('CHAT');
 
 /** A running answer can take only text and documents, so other questions must wait until it has ended. */
 export function canSendNow({ runId, question }: WaitingQuestion): boolean {
@@ -26,7 +29,7 @@ export async function sendNow(waiting: WaitingQuestion): Promise<void> {
     const { content, files } = question;
     await addToAnswer(taskId, { question_id: id, content, ...(files.length > 0 && { files }) });
   } catch (error) {
-    console.warn('[CHAT] 답변 중 메시지 전송 실패', error);
+    log.warn('답변 중 메시지 전송 실패', error);
     updateWaiting(id, { state: 'failed' });
   }
 }

@@ -1,5 +1,6 @@
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { getActiveTask, knownMessages, refetchConversation } from '../../conversations/conversation-api.ts';
 import { followTask } from '../../recovery/follow-task.ts';
 import type { AnswerError } from '../answer.ts';
@@ -10,6 +11,8 @@ import { holdsQuestion } from '../holds-question.ts';
 import { editedWaitingAtom } from './edit-waiting.ts';
 import { isLineHeld } from './line.ts';
 import { removeWaiting, updateWaiting, waitingIn, waitingQuestionsAtom } from './waiting-questions.ts';
+
+const log = areaLog('CHAT');
 
 const TRY_AGAIN_MS = 5000;
 
@@ -28,7 +31,7 @@ export function sendWaiting(): () => void {
       atWork.add(runId);
       void sendNext(runId, left.signal)
         .catch((error) => {
-          console.warn('[CHAT] 대기 질문 전송 실패', error);
+          log.warn('대기 질문 전송 실패', error);
           return new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS));
         })
         .then(() => {

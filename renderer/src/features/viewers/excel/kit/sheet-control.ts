@@ -1,6 +1,9 @@
 import type { FWorksheet } from '@univerjs/preset-sheets-core';
 import type { FUniver } from '@univerjs/presets';
+import { areaLog } from '#shared/log/area-log.ts';
 import { columnLetters } from './column-letters.ts';
+
+const log = areaLog('ExcelViewer');
 
 export interface SheetEntry {
   id: string;
@@ -88,7 +91,7 @@ function attempt<Result>(name: string, otherwise: Result, action: () => Result):
   try {
     return action();
   } catch (error) {
-    console.error(`[ExcelViewer] ${name}`, error);
+    log.error(name, error);
     return otherwise;
   }
 }

@@ -1,11 +1,14 @@
 import i18next from 'i18next';
 import { AppError } from '#shared/errors/app-error.ts';
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { fetchRendering } from '../../rendering/fetch-rendering.ts';
 import type { Rendering } from '../../rendering/rendering-reader.ts';
 import { serializeError } from '../serialize-error.ts';
 import type { WorkbookSnapshot } from '../worker/snapshot.ts';
 import { parseInWorker } from './parse-in-worker.ts';
+
+const log = areaLog('ExcelViewer');
 
 export interface WorkbookSource extends Rendering {
   /** Its ending tells how a text file is separated. */
@@ -31,7 +34,7 @@ export async function loadWorkbook(
     await loadFrom(renderUrl);
   } catch (error) {
     signal.throwIfAborted();
-    console.warn('[ExcelViewer] 로드 실패, 재시도 시작...', serializeError(error));
+    log.warn('로드 실패, 재시도 시작...', serializeError(error));
     if (!renewRenderUrl || /^(blob|data):/.test(renderUrl) || isTooLarge(error)) throw error;
     await renewRenderUrl()
       .then(loadFrom)

@@ -1,10 +1,13 @@
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { TextFormat } from '#shared/service-api/text-table.ts';
 import { type SerializedError, serializeError } from '../serialize-error.ts';
 import { readOoxml } from './ooxml/read-ooxml.ts';
 import { readAny } from './read-any.ts';
 import type { WorkbookSnapshot } from './snapshot.ts';
 import { WorkbookTooLarge } from './workbook-parts.ts';
+
+const log = areaLog('ExcelParser');
 
 export interface ParseRequest {
   buffer: ArrayBuffer;
@@ -36,7 +39,7 @@ function readWorkbook(bytes: Uint8Array, textFormat: TextFormat | undefined): Wo
   } catch (ooxmlError) {
     if (ooxmlError instanceof WorkbookTooLarge) throw ooxmlError;
     const snapshot = readOtherwise(bytes, textFormat, ooxmlError);
-    console.warn('[ExcelParser] OOXML 읽기 실패, 대체 리더 사용', serializeError(ooxmlError));
+    log.warn('OOXML 읽기 실패, 대체 리더 사용', serializeError(ooxmlError));
     return snapshot;
   }
 }

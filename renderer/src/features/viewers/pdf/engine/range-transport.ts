@@ -1,5 +1,8 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import type { ReadRendering } from '../../rendering/rendering-reader.ts';
 import { pdfjs } from './pdfjs.ts';
+
+const log = areaLog('PdfDocumentViewer');
 
 const RETRY_MS = 3000;
 
@@ -28,7 +31,7 @@ export class RangeTransport extends pdfjs.PDFDataRangeTransport {
         return;
       } catch (error) {
         if (this.#signal.aborted) return;
-        console.warn('[PdfDocumentViewer] 문서 일부를 읽지 못해 다시 시도', error);
+        log.warn('문서 일부를 읽지 못해 다시 시도', error);
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
       }
     }

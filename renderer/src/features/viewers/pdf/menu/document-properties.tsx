@@ -2,8 +2,11 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Dialog } from '#renderer/shared/components/dialogs/dialog.tsx';
+import { areaLog } from '#shared/log/area-log.ts';
 import styles from './document-properties.module.css';
 import { PROPERTIES, type Properties } from './properties.ts';
+
+const log = areaLog('PdfDocumentViewer');
 
 interface DocumentPropertiesProps {
   pdf: PDFDocumentProxy;
@@ -21,7 +24,7 @@ export function DocumentProperties({ pdf, fileName, onClose }: DocumentPropertie
     import('./read-properties.ts')
       .then(({ readProperties }) => readProperties(pdf, i18n.language))
       .then((read) => isWanted && setProperties({ fileName, ...read }))
-      .catch((error) => console.warn('[PdfDocumentViewer] 문서 속성 읽기 실패', error));
+      .catch((error) => log.warn('문서 속성 읽기 실패', error));
     return () => {
       isWanted = false;
     };

@@ -1,15 +1,18 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { PdfView } from '../pdf-view.ts';
 import { printPdf } from './print-pdf.ts';
+
+const log = areaLog('PdfDocumentViewer');
 
 /** What can be done with the file as a whole. Each says by itself how it goes on, and what failed. */
 export function useFileTools(view: PdfView, fileName: string) {
   const { t } = useTranslation(['viewers', 'common']);
 
   const report = (message: string) => (error: unknown) => {
-    console.warn('[PdfDocumentViewer] 도구 실행 실패', error);
+    log.warn('도구 실행 실패', error);
     toast.error(message);
   };
 

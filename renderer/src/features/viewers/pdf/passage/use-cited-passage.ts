@@ -1,10 +1,13 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { useEffect, useState } from 'react';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Region } from '#shared/service-api/conversations.ts';
 import { findInImage } from '../../image/find-in-image.ts';
 import type { CitationTarget } from '../../passage/citation-target.ts';
 import { drawPage } from '../draw-page.ts';
 import type { PdfView } from '../pdf-view.ts';
+
+const log = areaLog('PdfDocumentViewer');
 
 export interface FoundPassage {
   citation: CitationTarget;
@@ -52,7 +55,7 @@ async function* findPassage(
       yield { citation, page, ...found };
   } catch (error) {
     if (signal.aborted) return;
-    console.warn('[PdfDocumentViewer] 인용 위치 찾기 실패', error);
+    log.warn('인용 위치 찾기 실패', error);
     yield { citation, page, regions: [] };
   }
 }
@@ -95,7 +98,7 @@ async function readScannedPage(
     await image.decode();
     return await findInImage(image, quotes, signal);
   } catch (error) {
-    if (!signal.aborted) console.warn('[PdfDocumentViewer] 스캔한 쪽의 문자 인식 실패', error);
+    if (!signal.aborted) log.warn('스캔한 쪽의 문자 인식 실패', error);
     return [];
   } finally {
     URL.revokeObjectURL(address);

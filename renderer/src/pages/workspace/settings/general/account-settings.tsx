@@ -8,8 +8,11 @@ import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import styles from './account-settings.module.css';
+
+const log = areaLog('SETTINGS');
 
 export function AccountSettings() {
   const { t } = useTranslation('settings');
@@ -64,7 +67,7 @@ function NameForm({ username, onClose }: { username: string; onClose: () => void
     updateMe({ username: name }, { onSuccess: onClose }).then(
       () => toast.success(t('nameChangeSuccess')),
       (error) => {
-        console.error('사용자 이름 변경 실패:', error);
+        log.error('사용자 이름 변경 실패:', error);
         toast.error(t('nameChangeFailed'));
       },
     );
@@ -108,7 +111,7 @@ function Password() {
       if (isGoogleOnlyAccountError(error)) {
         toast.error(t('resetPasswordGoogleOnly'));
       } else {
-        console.error('비밀번호 재설정 메일 요청 실패:', error);
+        log.error('비밀번호 재설정 메일 요청 실패:', error);
         toast.error(t('resetPasswordFailed'));
       }
     }

@@ -2,6 +2,9 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import type { UpdateCheckResult } from '#shared/ipc/namespaces/updater.ts';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('SETTINGS');
 
 /** What is known of this version and the next. Asks at once, and only failures speak up then. */
 export function useUpdateCheck() {
@@ -20,7 +23,7 @@ export function useUpdateCheck() {
         toast.error(t('updateError'));
       }
     } catch (error) {
-      console.error('업데이트 확인 실패:', error);
+      log.error('업데이트 확인 실패:', error);
       setUpdate(undefined);
       toast.error(t('updateCheckFailed'));
     }

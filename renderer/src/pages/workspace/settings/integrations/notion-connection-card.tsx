@@ -3,10 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Integration } from '#shared/service-api/integrations.ts';
 import { formatMoment } from './format-moment.ts';
 import styles from './integrations.module.css';
 import { integrationsApi, openInBrowser } from './integrations-api.ts';
+
+const log = areaLog('IntegrationsSettings');
 
 /** A connection that is made later shows itself when the list is read again. */
 const WAITING_LIMIT_MS = 120_000;
@@ -98,7 +101,7 @@ function useNotionConnection() {
       await openInBrowser(address);
     } catch (error) {
       setIsWaiting(false);
-      console.error('[IntegrationsSettings] Notion MCP 연결 시작 실패:', error);
+      log.error('Notion MCP 연결 시작 실패:', error);
       toast.error(t('notionConnectFailed'));
     }
   };
@@ -107,7 +110,7 @@ function useNotionConnection() {
       await remove({ authType: auth_type });
       toast.success(t('notionDisconnectSuccess'));
     } catch (error) {
-      console.error('[IntegrationsSettings] Notion MCP 연결 해제 실패:', error);
+      log.error('Notion MCP 연결 해제 실패:', error);
       toast.error(t('notionDisconnectFailed'));
     }
   };
