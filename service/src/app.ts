@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { cors } from 'hono/cors';
 import { HTTPException } from 'hono/http-exception';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { Failure } from '#shared/service-api/answers.ts';
 import type { AccountStore } from './accounts/account-store.ts';
 import { googleRoutes } from './accounts/google-routes.ts';
@@ -63,6 +64,8 @@ import type { TeamStore } from './teams/team-store.ts';
 import { responseRoutes } from './tool-responses/response-routes.ts';
 import type { ResponseStore } from './tool-responses/response-store.ts';
 
+const log = areaLog('SERVICE');
+
 export interface AppParts {
   /** Where clients and browsers reach the service. */
   address: string;
@@ -110,7 +113,7 @@ export function createApp(parts: AppParts): Hono {
     if (error instanceof HTTPException)
       return error.res ?? c.json({ detail: error.message } satisfies Failure, error.status);
     if (disk.isReasonOf(error)) return c.json({ detail: 'There is no space left' } satisfies Failure, 507);
-    console.error(`${c.req.method} ${c.req.path} failed:`, error);
+    log.error(`${c.req.method} ${c.req.path} failed:`, error);
     return c.json({ detail: 'The service failed' } satisfies Failure, 500);
   });
 

@@ -2,6 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Piscina } from 'piscina';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
 import type { ExportOrder } from '../canvases/export/export-canvas.ts';
@@ -12,6 +13,8 @@ import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-stor
 import { artifactFiles, shownFile } from './making/formats.ts';
 import type { DraftOrder, FileOrder, PreviewOrder } from './making/making-thread.ts';
 import type { PreviewDetails } from './making/preview.ts';
+
+const log = areaLog('ARTIFACTS');
 
 const TIME_LIMIT_MS = 2 * 60 * 1000;
 const MEMORY_LIMIT_MB = 1024;
@@ -152,7 +155,7 @@ export class Artifacts {
       () => void this.#unfinished.delete(id),
       (error) => {
         this.#unfinished.set(id, { status: 'failed', conversationId, ended: Promise.resolve() });
-        if (!this.#closing.signal.aborted) console.error(`No preview of ${filename}:`, error);
+        if (!this.#closing.signal.aborted) log.error(`No preview of ${filename}:`, error);
       },
     );
     this.#unfinished.set(id, { status: 'pending', conversationId, ended });

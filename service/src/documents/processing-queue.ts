@@ -1,9 +1,12 @@
+import { areaLog } from '#shared/log/area-log.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { FullDisk } from '../storage/full-disk.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { DocumentReader } from './document-reader.ts';
 import type { DocumentStore, StoredDocument } from './document-store.ts';
+
+const log = areaLog('DOCUMENTS');
 
 interface Needs {
   documents: DocumentStore;
@@ -59,7 +62,7 @@ export class ProcessingQueue {
   async #putOff(id: number, reason: unknown): Promise<void> {
     if (this.#closing.signal.aborted) return;
     if (!this.#needs.disk.isReasonOf(reason)) {
-      console.error(`Document ${id} waits for the next start:`, reason);
+      log.error(`Document ${id} waits for the next start:`, reason);
       return;
     }
     this.#waiting.push(id);

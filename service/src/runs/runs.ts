@@ -1,4 +1,5 @@
 import { HTTPException } from 'hono/http-exception';
+import { areaLog } from '#shared/log/area-log.ts';
 import { askedMessage } from '#shared/service-api/asked-message.ts';
 import { CanvasContext } from '#shared/service-api/canvases.ts';
 import {
@@ -17,6 +18,8 @@ import { type AnswerNeeds, answerEvents } from './answer-events.ts';
 import { ChatSlots } from './chat-slots.ts';
 import type { StoredTask, TaskStore } from './task-store.ts';
 import type { Turn } from './turn.ts';
+
+const log = areaLog('ANSWERS');
 
 interface Needs extends AnswerNeeds {
   database: Database;
@@ -216,7 +219,7 @@ export class Runs {
     if (this.#closing.signal.aborted) return;
 
     const failure = signal.aborted ? 'canceled' : error ? 'failed' : undefined;
-    if (failure === 'failed') console.error('An answer failed:', error);
+    if (failure === 'failed') log.error('An answer failed:', error);
     if (failure) message.interrupted = true;
     if (task.kind === 'scheduled_run') message.scheduled_run = true;
     if (citations.length > 0) message.search_results = citations;

@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { type LanguageCode, normalizeLanguage } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import {
   CreateScheduledJobRequest,
   ScheduledInbox,
@@ -26,6 +27,8 @@ import { firstRun, followingRun } from './schedule.ts';
 import { scheduleText } from './schedule-text.ts';
 import { MAX_JOBS, type Scheduler } from './scheduler.ts';
 import { scheduledJobTexts } from './texts.ts';
+
+const log = areaLog('SCHEDULED_JOBS');
 
 interface Needs {
   sessions: Sessions;
@@ -159,7 +162,7 @@ export function scheduledJobRoutes(needs: Needs) {
       try {
         return reply(c, ScheduledRun, runAnswer(scheduler.runNow(job), languageOf(c)));
       } catch (error) {
-        console.error('A scheduled job could not be run:', error);
+        log.error('A scheduled job could not be run:', error);
         throw refusal('HEADLESS_RUN_START_FAILED', languageOf(c));
       }
     })

@@ -1,4 +1,5 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
+import { areaLog } from '#shared/log/area-log.ts';
 import type { AccountStore } from '../accounts/account-store.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
@@ -17,6 +18,8 @@ import type { RunStore, StoredRun } from './run-store.ts';
 import { firstRun, followingRun } from './schedule.ts';
 import { scheduleText } from './schedule-text.ts';
 import { scheduledJobTexts } from './texts.ts';
+
+const log = areaLog('SCHEDULED_JOBS');
 
 interface Needs {
   database: Database;
@@ -68,7 +71,7 @@ export class Scheduler {
       if (next) wait = Math.min(wait, Date.parse(next) - Date.now());
     } catch (error) {
       // A full disk has said so itself.
-      if (!this.#needs.disk.isReasonOf(error)) console.error('Scheduled jobs could not be run:', error);
+      if (!this.#needs.disk.isReasonOf(error)) log.error('Scheduled jobs could not be run:', error);
     }
     this.#timer = setTimeout(() => this.refresh(), Math.max(0, wait));
   }

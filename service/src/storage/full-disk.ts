@@ -1,4 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
+import { areaLog } from '#shared/log/area-log.ts';
+
+const log = areaLog('STORAGE');
 
 /** Errors further apart than this are logged as separate incidents. */
 const APART_MS = 60_000;
@@ -16,7 +19,7 @@ export class FullDisk {
     // Errors from worker threads only keep their message.
     if (!/\b(ENOSPC|EDQUOT)\b|database or disk is full/.test(String(error))) return false;
     if (performance.now() - this.#lastFailure > APART_MS) {
-      console.error('The disk is full. What needs room is refused or waits until there is some.');
+      log.error('The disk is full. What needs room is refused or waits until there is some.');
     }
     this.#lastFailure = performance.now();
     return true;
