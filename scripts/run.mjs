@@ -22,7 +22,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => s
 if (process.env.npm_lifecycle_event) {
   // npm hands a signal only to the shell that stands between it and this process, and that ends without a word.
   const shell = process.ppid;
-  setInterval(() => process.ppid !== shell && stop('SIGTERM'), 250).unref();
+  setInterval(() => (process.ppid !== shell || !isRunning(shell)) && stop('SIGTERM'), 250).unref();
 }
 
 const node = findNode(root) ?? (await install());
@@ -44,6 +44,15 @@ const child = spawn(
 );
 stop = (signal) => child.kill(signal);
 child.on('exit', (code, signal) => process.exit(code ?? 128 + constants.signals[signal]));
+
+/** Windows goes on naming a parent that has ended. */
+function isRunning(id) {
+  try {
+    return process.kill(id, 0);
+  } catch {
+    return false;
+  }
+}
 
 async function install() {
   console.error('Installing packages…');
