@@ -147,8 +147,11 @@ export class DiagnosticsService {
   /** Writes all pending events and closes the store. Later events are ignored. */
   async dispose(): Promise<void> {
     this.#maintenance.dispose();
-    this.#activities.dispose();
-    await this.#writer.dispose();
+    try {
+      this.#activities.dispose();
+    } finally {
+      await this.#writer.dispose();
+    }
   }
 
   log(record: DiagnosticInput): void {

@@ -1,5 +1,6 @@
 import { activePanelIdAtom } from '#renderer/features/panels/panels.ts';
 import { onServiceBack } from '#renderer/shared/account/service-reach.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { provideCanvasService } from './canvas-service.ts';
 import { activeCanvasIdAtom } from './canvases.ts';
@@ -23,17 +24,15 @@ export function startCanvases(): () => void {
   });
   void imported.then((open) => {
     if (signal.aborted) return;
-    const stopProviding = provideCanvasService(open);
     window.addEventListener('focus', () => open.loadAll(), { signal });
     const timer = setInterval(() => void open.snapshotAll(), SNAPSHOT_INTERVAL_MS);
-    const stopFollowing = snapshotWhenLeft(open);
-    const stopWaiting = onServiceBack(() => open.loadAll());
-    signal.addEventListener('abort', () => {
-      stopProviding();
-      clearInterval(timer);
-      stopFollowing();
-      stopWaiting();
-    });
+    const stop = joinStops([
+      provideCanvasService(open),
+      () => clearInterval(timer),
+      snapshotWhenLeft(open),
+      onServiceBack(() => open.loadAll()),
+    ]);
+    signal.addEventListener('abort', stop);
   });
   return abort;
 }

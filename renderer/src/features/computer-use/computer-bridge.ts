@@ -6,6 +6,7 @@ import { setConversationStatusLine } from '#renderer/features/chat/panel/convers
 import { registerToolExecutor, type ToolExecutor } from '#renderer/features/chat/run/tool-executors.ts';
 import { fetchRendering } from '#renderer/features/viewers/rendering/fetch-rendering.ts';
 import { dataOf } from '#renderer/shared/ipc-failure.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ComputerApprovalCard } from '#shared/computer-use/approval-cards.ts';
 import { areaLog } from '#shared/log/area-log.ts';
@@ -69,6 +70,7 @@ export function ComputerBridge(): () => void {
   };
 
   const stops = [
+    () => takeCards([]),
     computerUse.setListener('approvalsChanged', takeCards),
     computerUse.setListener('stateChanged', (state) => {
       pageStore.set(computerUseStateAtom, state);
@@ -94,10 +96,7 @@ export function ComputerBridge(): () => void {
     if (answer.ok && !cards) takeCards(answer.data ?? []);
   });
 
-  return () => {
-    for (const stop of stops) stop();
-    takeCards([]);
-  };
+  return joinStops(stops);
 }
 
 /** Returns undefined if the file can't be loaded. The tool then fails with a message of its own. */

@@ -10,6 +10,7 @@ import {
   syncablePathsAtom,
   totalFileCountAtom,
 } from '#renderer/features/project/documents.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
@@ -180,7 +181,7 @@ processingFiguresAtom.onMount = (set) => {
   };
   void update();
   const stops = inputs.map((input) => pageStore.sub(input, () => void update()));
-  return () => stops.forEach((stop) => void stop());
+  return joinStops(stops);
 };
 
 async function sumUpOpenFolder(): Promise<ProcessingFigures | null> {

@@ -1,4 +1,5 @@
 import i18next from 'i18next';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { shortenHomePath } from '#renderer/shared/paths.ts';
 import type { IntegratedProjectListing } from '#shared/ipc/namespaces/project.ts';
@@ -17,7 +18,7 @@ export function watchIntegratedProjects(): () => void {
   const refreshOpenOne = () => pageStore.get(currentIntegratedProjectAtom) && refresh();
   const stops = [pageStore.sub(projectPathAtom, refresh), pageStore.sub(fileTreeAtom, refreshOpenOne)];
   refresh();
-  return () => stops.forEach((stop) => void stop());
+  return joinStops(stops);
 }
 
 /** Its folders, a line each, with a mark at those that are out of reach. */

@@ -8,6 +8,7 @@ import {
   settleFormerSwitch,
 } from '#renderer/features/project/scope-groups.ts';
 import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** What the dialog for a group answers with. */
@@ -31,7 +32,7 @@ export function watchScopeGroups(): () => void {
       set(activeScopeGroupIdAtom, knownId);
     }),
   ];
-  return () => stops.forEach((stop) => void stop());
+  return joinStops(stops);
 }
 
 async function loadGroups(): Promise<void> {

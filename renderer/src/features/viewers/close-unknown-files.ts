@@ -5,6 +5,7 @@ import {
   pathToMd5Atom,
   syncablePathsAtom,
 } from '#renderer/features/project/documents.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
 /**
@@ -18,7 +19,7 @@ export function closeUnknownFiles(): () => void {
     }
   };
   const stops = [pageStore.sub(fileTreeAtom, check), pageStore.sub(panelMapAtom, check)];
-  return () => stops.forEach((stop) => void stop());
+  return joinStops(stops);
 }
 
 /** Whether the open folder has no such file, as far as it has been read. */

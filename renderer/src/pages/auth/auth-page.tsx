@@ -3,6 +3,7 @@ import { type ComponentType, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { type AuthScreenName, authPageAtoms } from './auth-atoms.ts';
@@ -65,6 +66,6 @@ function useNewsFromBrowser(onLinkOpened: () => void): void {
       auth.setListener('googleOAuthError', (code) => handleGoogleError(code)),
       auth.setListener('surveyRequired', () => setPage('survey')),
     ];
-    return () => removers.forEach((remove) => void remove());
+    return joinStops(removers);
   }, [setPage]);
 }

@@ -4,6 +4,7 @@ import { setScopeGroupModeEnabled } from '#renderer/features/project/scope-group
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { ScopeGroupPromptOverlay } from '#renderer/features/scope-groups/scope-group-prompt-overlay.tsx';
 import { ScopeGroupSection } from '#renderer/features/scope-groups/scope-group-section.tsx';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { joinPath } from '#renderer/shared/paths.ts';
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
@@ -20,7 +21,7 @@ export function ScopeGroupsPage() {
     publishGroups(Number(new URLSearchParams(location.search).get('scope-groups')));
     setScopeGroupModeEnabled(true);
     const stops = [startDocSyncRendererSync(), watchScopeGroups()];
-    return () => stops.forEach((stop) => void stop());
+    return joinStops(stops);
   }, []);
   return (
     <main className={styles.page}>

@@ -267,7 +267,7 @@ test('another folder is asked about while the present one has work under way', a
     bridge.emit('project', 'openProject', '/other');
     await user.click(await screen.findByRole('button', { name: i18next.t(button) }));
     await waitFor(() => expect(pageStore.get(projectPathAtom)).toBe(folder));
-    expect(screen.queryByRole('dialog')).toBeNull();
+    await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   }
 });
 
@@ -287,7 +287,7 @@ test('another folder opens by itself once the work under way has ended', async (
   vi.mocked(window.torvan.docSync.getBusyState).mockResolvedValue({ ok: true, data: idle });
   bridge.emit('docSync', 'jobProgress', news);
   await waitFor(() => expect(pageStore.get(projectPathAtom)).toBe('/other'));
-  expect(screen.queryByRole('dialog')).toBeNull();
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
 });
 
 test('in a small window documents close the sidebar, until its user wants it beside them', async () => {

@@ -1,4 +1,5 @@
 import { areaLog } from '#shared/log/area-log.ts';
+import { joinStops } from '../join-stops.ts';
 import '../theme/global.css';
 import { type ComponentType, StrictMode } from 'react';
 import { createRoot, type ErrorInfo } from 'react-dom/client';
@@ -74,7 +75,5 @@ type Installer = () => () => void;
 
 /** Runs the installers in order. The remover ends them once, in reverse. */
 export function composeInstallers(installers: readonly Installer[]): () => void {
-  const stack = new DisposableStack();
-  for (const install of installers) stack.defer(install());
-  return () => stack.dispose();
+  return joinStops(installers.map((install) => install()));
 }

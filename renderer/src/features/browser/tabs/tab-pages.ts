@@ -1,4 +1,5 @@
 import { findPaneByPanelId, setFocusedPane } from '#renderer/features/panels/panels.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { isPageMissing, listenTo, type WebView } from '#renderer/shared/web-view.ts';
 import { BROWSER_PARTITION } from '#shared/embedded-browser/browser-tools.ts';
@@ -44,12 +45,17 @@ export function startTabPages(): () => void {
     for (const [id, page] of pages)
       void page.guestId.promise.then((ownId) => ownId === guestId && updateBrowserTab(id, { download }));
   });
-  const stops = [trackFocus(), stopOffers, ...values.map((value) => pageStore.sub(value, arrange))];
-  arrange();
-  return () => {
-    for (const stop of stops) stop();
+  const removePages = () => {
     for (const id of pages.keys()) removePage(id);
   };
+  const stops = [
+    removePages,
+    trackFocus(),
+    stopOffers,
+    ...values.map((value) => pageStore.sub(value, arrange)),
+  ];
+  arrange();
+  return joinStops(stops);
 }
 
 /** Resolves as soon as the page of the tab is ready for the agent. */

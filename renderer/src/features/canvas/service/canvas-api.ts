@@ -77,15 +77,10 @@ export async function exportCanvas(
   const { href } = new URL(`${buildSettings.apiBaseUrl}${pathOf(canvas)}/export?${query}`);
   const { promise, resolve } = Promise.withResolvers<DownloadEnd>();
   const { app } = window.torvan;
-  const stops = [
-    app.setListener('downloadBegun', (url) => url === href && onMade()),
-    app.setListener('downloadEnded', (url, end) => url === href && resolve(end)),
-  ];
-  try {
-    return (await app.downloadUrl(href)).ok ? await promise : 'interrupted';
-  } finally {
-    for (const stop of stops) stop();
-  }
+  using listeners = new DisposableStack();
+  listeners.defer(app.setListener('downloadBegun', (url) => url === href && onMade()));
+  listeners.defer(app.setListener('downloadEnded', (url, end) => url === href && resolve(end)));
+  return (await app.downloadUrl(href)).ok ? await promise : 'interrupted';
 }
 
 export type CanvasApi = typeof canvasApi;

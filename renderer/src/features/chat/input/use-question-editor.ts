@@ -5,6 +5,7 @@ import { Placeholder, UndoRedo } from '@tiptap/extensions';
 import { type Editor, useEditor } from '@tiptap/react';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import type { Composer } from '#renderer/features/composer/composer.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { fromEditorContent, toEditorContent, toNode } from './editor-content.ts';
 import { FileTagNode } from './file-tag-node.tsx';
@@ -113,13 +114,10 @@ function keepInStep(editor: Editor, composer: Composer): () => void {
   takeTags();
   fulfilWish();
   editor.on('update', write);
-  const ends = [
+  return joinStops([
+    () => editor.off('update', write),
     pageStore.sub(composer.documentAtom, read),
     pageStore.sub(composer.pendingTagsAtom, takeTags),
     pageStore.sub(composer.wishAtom, fulfilWish),
-  ];
-  return () => {
-    editor.off('update', write);
-    for (const end of ends) end();
-  };
+  ]);
 }

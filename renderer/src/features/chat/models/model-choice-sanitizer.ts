@@ -1,6 +1,7 @@
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { userApi } from '#renderer/shared/account/user-api.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { conversationOptionsAtom, defaultModelChoiceAtom, setConversationOptions } from './model-choice.ts';
 import { knownModels } from './use-models.ts';
@@ -10,16 +11,15 @@ let stop: (() => void) | undefined;
 /** Clears chosen models that the service no longer offers. Calling it again returns the same function to stop it. */
 export function startModelChoiceSanitizer(): () => void {
   if (stop) return stop;
-  const ends = [
+  stop = joinStops([
+    () => {
+      stop = undefined;
+    },
     queryClient.getQueryCache().subscribe(sanitizeSelectedModels),
     pageStore.sub(defaultModelChoiceAtom, sanitizeSelectedModels),
     pageStore.sub(viewingChatIdAtom, sanitizeSelectedModels),
-  ];
+  ]);
   sanitizeSelectedModels();
-  stop = () => {
-    for (const end of ends) end();
-    stop = undefined;
-  };
   return stop;
 }
 

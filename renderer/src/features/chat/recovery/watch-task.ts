@@ -1,3 +1,4 @@
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { getActiveTask, knownMessages } from '../conversations/conversation-api.ts';
@@ -21,14 +22,15 @@ export function watchTask(conversationId: string, plugins: readonly TaskCompleti
     stop = new AbortController();
     if (taskId !== undefined) void followTask(conversationId, taskId, plugins, stop.signal);
   };
-  const ends = [pageStore.sub(conversationTasksAtom, update), pageStore.sub(chatRunsAtom, update)];
+  const stops = [
+    () => stop.abort(),
+    () => left.abort(),
+    pageStore.sub(conversationTasksAtom, update),
+    pageStore.sub(chatRunsAtom, update),
+  ];
   update();
   void findTask(conversationId, left.signal);
-  return () => {
-    for (const end of ends) end();
-    left.abort();
-    stop.abort();
-  };
+  return joinStops(stops);
 }
 
 async function findTask(conversationId: string, signal: AbortSignal): Promise<void> {

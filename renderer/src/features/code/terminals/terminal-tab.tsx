@@ -1,3 +1,4 @@
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import '@xterm/xterm/css/xterm.css';
 import { FitAddon } from '@xterm/addon-fit';
 import { Terminal } from '@xterm/xterm';
@@ -108,7 +109,7 @@ function showTerminal(
     else begin(opened.data);
   };
 
-  const stops = [
+  const stopListening = joinStops([
     api.setListener('terminalData', (piece) => {
       if (id === undefined) early?.push(piece);
       // The main process sends no more output until this promise resolves.
@@ -117,7 +118,7 @@ function showTerminal(
     api.setListener('terminalExit', (exit) => {
       if (exit.id === id) onExit();
     }),
-  ];
+  ]);
   const keys = terminal.onData((data) => {
     if (id !== undefined) void api.terminalWrite(id, data);
   });
@@ -134,7 +135,7 @@ function showTerminal(
     dispose(isClosed: boolean) {
       isGone = true;
       sizes.disconnect();
-      for (const stop of stops) stop();
+      stopListening();
       keys.dispose();
       if (id !== undefined && isClosed) {
         forgetTerminal(projectPath, id);

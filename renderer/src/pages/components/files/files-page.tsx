@@ -6,6 +6,7 @@ import { FileSearchPanel } from '#renderer/features/document-sync/picker/file-se
 import type { FileListHandle } from '#renderer/features/document-sync/picker/file-tree-list.tsx';
 import { DocumentProcessingStatus } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { ProjectFileTree } from '#renderer/features/document-sync/tree/project-file-tree.tsx';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import styles from './files-page.module.css';
 import { createLargeFolder, loseService, openSmallFolder, publishSampleFolder } from './sample-folder.ts';
 
@@ -20,7 +21,7 @@ export function FilesPage() {
     publishSampleFolder();
     const stops = [startDocSyncRendererSync(), startDocumentUpdateListener()];
     readFolder();
-    return () => stops.forEach((stop) => void stop());
+    return joinStops(stops);
   }, []);
   return (
     <main className={styles.page}>

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ConfirmDialog } from '#renderer/shared/components/dialogs/confirm-dialog.tsx';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import type { CloseConfirmationRequest } from '#shared/ipc/namespaces/window.ts';
 
 const noRequest: CloseConfirmationRequest = {
@@ -24,7 +25,7 @@ export function CloseConfirmationDialog() {
       }),
       setListener('withdrawCloseConfirmation', () => setAsking(false)),
     ];
-    return () => stops.forEach((stop) => void stop());
+    return joinStops(stops);
   }, []);
 
   const { forceClose, forceQuitAll, cancelClose } = window.torvan.window;

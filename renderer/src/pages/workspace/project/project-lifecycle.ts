@@ -1,5 +1,6 @@
 import { projectIdAtom, projectLoadFailedAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { onServiceBack } from '#renderer/shared/account/service-reach.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { projectActions } from './project-actions.ts';
@@ -20,17 +21,16 @@ export function watchProjectLifecycle(): () => void {
     void projectActions.updateProjectIdFromProjectPath();
   };
   openFolder();
-  const stops = [
+  return joinStops([
     pageStore.sub(projectPathAtom, openFolder),
     pageStore.sub(projectIdAtom, () => void registerOnceShown()),
     onServiceBack(() => {
       if (pageStore.get(projectLoadFailedAtom)) void projectActions.updateProjectIdFromProjectPath();
     }),
-  ];
-  return () => {
-    generation += 1;
-    for (const stop of stops) stop();
-  };
+    () => {
+      generation += 1;
+    },
+  ]);
 }
 
 /** The page comes first: what follows from the registration keeps the machine busy. */

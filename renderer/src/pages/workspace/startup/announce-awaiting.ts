@@ -7,6 +7,7 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { openConversationTarget } from '#renderer/features/scheduled-jobs/access/open-conversation-target.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
 /** Tells of the agent's questions where their conversation is out of sight, and leads there. */
@@ -54,9 +55,7 @@ export function announceAwaiting(): () => void {
 
   const atoms = [awaitingCallsAtom, viewingChatIdAtom, workspaceModeAtom, rightSidebarStateAtom];
   const stops = atoms.map((atom) => pageStore.sub(atom, update));
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return joinStops(stops);
 }
 
 function notify({ callId, conversationId }: AwaitingCall, projectId: number | null): void {

@@ -14,6 +14,7 @@ import {
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { storedRecord } from '#renderer/shared/stored-record.ts';
@@ -93,20 +94,19 @@ export function keepDrafts(): () => void {
   };
 
   void changeProject();
-  const stops = [
+  window.addEventListener('pagehide', writeNow);
+  return joinStops([
+    () => {
+      writeNow();
+      writeNow = () => {};
+    },
     pageStore.sub(projectIdAtom, () => void changeProject()),
     pageStore.sub(composers.chatWindow.documentAtom, writeSoon),
     pageStore.sub(composers.home.documentAtom, writeSoon),
     pageStore.sub(unsentQuestionAtom, writeSoon),
     pageStore.sub(waitingQuestionsAtom, clearSentDrafts),
-  ];
-  window.addEventListener('pagehide', writeNow);
-  return () => {
-    window.removeEventListener('pagehide', writeNow);
-    for (const stop of stops) stop();
-    writeNow();
-    writeNow = () => {};
-  };
+    () => window.removeEventListener('pagehide', writeNow),
+  ]);
 }
 
 function presentDrafts(): Drafts {

@@ -4,6 +4,7 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { allPanelsAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { panelsToStore, restorePanels, storedPanelsSchema } from '#renderer/features/panels/stored-panels.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { storedRecord } from '#renderer/shared/stored-record.ts';
@@ -51,7 +52,7 @@ export function keepWorkspaceOfFolder(): () => void {
     pageStore.sub(splitRatioAtom, keep),
     pageStore.sub(viewingChatIdAtom, keep),
   ];
-  return () => stops.forEach((stop) => void stop());
+  return joinStops(stops);
 }
 
 function write(projectId: number): void {

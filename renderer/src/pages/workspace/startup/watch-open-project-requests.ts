@@ -1,6 +1,7 @@
 import { codeFolderToOpenAtom } from '#renderer/features/code/folders/folder-to-open.ts';
 import { isChatModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { projectPathAtom } from '#renderer/features/project/project.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { projectActions } from '../project/project-actions.ts';
 
@@ -27,5 +28,5 @@ export function watchOpenProjectRequests(): () => void {
     history.replaceState(null, '', location.pathname);
     open(path);
   }
-  return () => stops.forEach((stop) => void stop());
+  return joinStops(stops);
 }

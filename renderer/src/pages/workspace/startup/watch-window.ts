@@ -7,6 +7,7 @@ import {
 } from '#renderer/features/layout/layout.ts';
 import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { projectNameAtom } from '#renderer/features/project/project.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
 const RESIZE_END_MS = 1000;
@@ -38,7 +39,7 @@ export function watchLayoutReconcile(): () => void {
   const stops = [rightSidebarStateAtom, hasNoPanelsAtom].map((value) =>
     pageStore.sub(value, reconcileLayout),
   );
-  return () => stops.forEach((stop) => void stop());
+  return joinStops(stops);
 }
 
 /** Until the first folder the title is the product's name. */

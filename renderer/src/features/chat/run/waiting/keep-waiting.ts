@@ -4,6 +4,7 @@ import { atom } from 'jotai';
 import { toast } from 'sonner';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { type RecordKeeper, StoredRecordKeeper } from '#renderer/shared/account/page-records.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { areaLog } from '#shared/log/area-log.ts';
@@ -78,13 +79,13 @@ export function keepWaiting(): () => void {
       .catch((error) => log.warn('대기 질문 읽기 실패', error));
   };
   takeOver();
-  const stops = [pageStore.sub(waitingQuestionsAtom, write), pageStore.sub(projectIdAtom, takeOver)];
   // Another window may have been closed, whose questions this page takes over.
   window.addEventListener('focus', takeOver);
-  return () => {
-    window.removeEventListener('focus', takeOver);
-    for (const stop of stops) stop();
-  };
+  return joinStops([
+    () => window.removeEventListener('focus', takeOver),
+    pageStore.sub(waitingQuestionsAtom, write),
+    pageStore.sub(projectIdAtom, takeOver),
+  ]);
 }
 
 function keptOf(projectId: number): Kept {

@@ -1,3 +1,4 @@
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { areaLog } from '#shared/log/area-log.ts';
@@ -43,10 +44,7 @@ export function sendWaiting(): () => void {
   const atoms = [waitingQuestionsAtom, chatRunsAtom, conversationTasksAtom, editedWaitingAtom];
   const stops = atoms.map((atom) => pageStore.sub(atom, update));
   update();
-  return () => {
-    left.abort();
-    for (const stop of stops) stop();
-  };
+  return joinStops([...stops, () => left.abort()]);
 }
 
 /** Removes questions that the service has started to answer or has added to an answer. */

@@ -4,6 +4,7 @@ import {
   projectLoadFailedAtom,
   projectPathAtom,
 } from '#renderer/features/project/project.ts';
+import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { projectActions } from '../project-actions.ts';
 import { refreshDocuments } from '../refresh-documents.ts';
@@ -16,7 +17,7 @@ let nextLook: ReturnType<typeof setTimeout> | undefined;
 export function watchFolderState(): () => void {
   isWatching = true;
   const look = () => void lookAtFolder();
-  const stop = pageStore.sub(projectPathAtom, () => {
+  const stopFollowing = pageStore.sub(projectPathAtom, () => {
     pageStore.set(folderStateAtom, 'readable');
     look();
   });
@@ -28,13 +29,15 @@ export function watchFolderState(): () => void {
   });
   window.addEventListener('focus', look);
   look();
-  return () => {
-    isWatching = false;
-    stop();
-    stopListening();
-    window.removeEventListener('focus', look);
-    clearTimeout(nextLook);
-  };
+  return joinStops([
+    () => clearTimeout(nextLook),
+    () => window.removeEventListener('focus', look),
+    stopListening,
+    stopFollowing,
+    () => {
+      isWatching = false;
+    },
+  ]);
 }
 
 export async function lookAtFolder(): Promise<void> {
