@@ -59,6 +59,8 @@ test('a job runs at its time, reports itself, and is mended when it fails', asyn
   await application.shell.clickNotification("'New Year' finished");
   // The conversation takes the place of the home.
   await expect(page.getByRole('main').getByRole('button', { name: t('chat:newChat') })).toBeVisible();
+  const result = page.getByRole('article').filter({ hasText: 'Which resolutions were kept?' });
+  await expect(result).toContainText(`New Year${t('scheduledJobs:resultCard.completed')}`);
   await scheduled.click();
   await newYear.getByRole('heading').click();
   await expect(page.getByRole('listitem').filter({ hasText: 'Open conversation' })).toContainText(

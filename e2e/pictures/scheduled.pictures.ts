@@ -4,6 +4,8 @@ import type { Page } from '@playwright/test';
 import { TestClient } from '#service/testing/test-client.ts';
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { ScheduledJob, ScheduledRun } from '#shared/service-api/scheduled-jobs.ts';
+import { questionField } from '../steps/ask.ts';
+import { openSample } from './open-sample.ts';
 import { expect, scene } from './studio.ts';
 
 const texts = {
@@ -185,4 +187,27 @@ scene('jobs that do not come', async ({ open, take, t, service, folder }) => {
   await expect(page.getByText(t('scheduledJobs:loadFailed'))).toBeVisible();
   await take(page, 'failure');
   await client.delete('/dev/trouble');
+});
+
+const asked = {
+  en: 'Every day at 9 am, tell me when the purifier goes on sale.',
+  ko: '매일 아침 9시에 사무실 월세가 얼마인지 알려 줘',
+};
+
+scene('what a job has found out', async ({ open, take, t, service, language }) => {
+  const client = await TestClient.signedIn(service);
+  const page = await open('workspace', service.account);
+  await openSample(page, language);
+  await questionField(page).fill(asked[language]);
+  await questionField(page).press('Enter');
+  const jobs = async () => (await client.get('/core/scheduled-jobs')).body.jobs;
+  await expect.poll(jobs).toHaveLength(1);
+  const [{ id }] = await jobs();
+  await client.post(`/core/scheduled-jobs/${id}/run`, {});
+  await page.getByRole('button', { name: t('common:navigation.scheduled') }).click();
+  await page.locator('[data-ui="scheduled-job-card.root"]').getByRole('heading').click();
+  await page.getByRole('button', { name: t('scheduledJobs:actions.openConversation') }).click();
+  await expect(page.getByText(t('scheduledJobs:resultCard.completed'))).toBeVisible();
+  await take(page, 'result', { everySize: true });
+  await client.delete(`/core/scheduled-jobs/${id}`);
 });

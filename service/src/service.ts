@@ -114,6 +114,7 @@ export async function startService({
     scheduleAsked,
     onBegin: troubles.meetRun.bind(troubles),
     onEnd: scheduledRuns.end.bind(scheduledRuns),
+    jobTitle: scheduledRuns.titleOf.bind(scheduledRuns),
   };
   const runs = cleanup.adopt(new Runs(answering), (opened) => opened.close());
   const jobs = new JobStore(database);

@@ -53,7 +53,9 @@ export async function* documentEvents(
 
   /** The documents that the user named. */
   const tagged: number[] = request.files.length > 0 ? JSON.parse(candidates) : [];
-  const asked = earlier.filter(({ role }) => role === 'user').map(({ content }) => content);
+  const asked = earlier.flatMap(({ role, content, scheduled_job: job }) =>
+    role === 'user' ? content : (job?.prompt ?? []),
+  );
   let citations: Citation[] = [];
   // Named documents are made into something as a whole where no passage stands out.
   const isWhole = (file || draft) && tagged.length > 0 && questionWords(about).length === 0;

@@ -30,6 +30,8 @@ interface Needs extends AnswerNeeds {
   onBegin(conversationId: number, signal: AbortSignal): Promise<void>;
   /** Called as part of what stores the end of a run. */
   onEnd(taskId: string, failure?: RunFailure): void;
+  /** What the job is called that the task is a run of. */
+  jobTitle(taskId: string): string;
 }
 
 interface Run {
@@ -221,7 +223,11 @@ export class Runs {
     const failure = signal.aborted ? 'canceled' : error ? 'failed' : undefined;
     if (failure === 'failed') log.error('An answer failed:', error);
     if (failure) message.interrupted = true;
-    if (task.kind === 'scheduled_run') message.scheduled_run = true;
+    if (task.kind === 'scheduled_run') {
+      message.scheduled_run = true;
+      const { content: prompt } = RunRequest.parse(JSON.parse(task.request));
+      message.scheduled_job = { title: this.#needs.jobTitle(task.id), prompt };
+    }
     if (citations.length > 0) message.search_results = citations;
     if (additions.length > 0) message.additions = additions;
     if (activities.size > 0) message.activities = [...activities.values()];

@@ -66,6 +66,11 @@ export class RunStore {
       where task_id = ${taskId}`;
   }
 
+  titleOf(taskId: string): string {
+    return (this.#sql.get`select job_title from scheduled_runs where task_id = ${taskId}`?.job_title ??
+      '') as string;
+  }
+
   isBusy(jobId: number): boolean {
     return !!this.#sql.get`select 1 from scheduled_runs where job_id = ${jobId} and finished_at is null`;
   }

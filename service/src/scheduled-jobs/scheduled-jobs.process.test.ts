@@ -89,7 +89,14 @@ test('a job runs at its time, leaves its answer in a conversation and reports it
   const conversation = (await client.get(`/core/conversations/${run.conversation_id}`)).body;
   expect(conversation).toMatchObject({
     title: 'Rent',
-    messages: [{ role: 'assistant', scheduled_run: true, content: expect.stringContaining('80만 원') }],
+    messages: [
+      {
+        role: 'assistant',
+        scheduled_run: true,
+        scheduled_job: { title: 'Rent', prompt: (await read(id)).prompt },
+        content: expect.stringContaining('80만 원'),
+      },
+    ],
   });
 
   const { runs, unseen_count } = await inbox(`?since=${now}&limit=20`);

@@ -112,6 +112,8 @@ export const Message = z.object({
   ask_user: AskUser.optional(),
   additions: z.array(Addition).optional(),
   scheduled_run: z.boolean().optional(),
+  /** Whose answer this is: a scheduled run has no question of its own. */
+  scheduled_job: z.object({ title: z.string(), prompt: z.string() }).optional(),
   interrupted: z.boolean().optional(),
   /** The steps that led to the answer, and their duration. */
   activities: z.array(Activity).optional(),

@@ -12,6 +12,7 @@ import { AnswerRating } from '../rating/answer-rating.tsx';
 import type { StreamingAnswer } from '../run/answer.ts';
 import type { UserMessage } from '../turns/message-pairs.ts';
 import styles from './message-pair-view.module.css';
+import { ScheduledRunNote } from './scheduled-run-note.tsx';
 import { UserMessageView } from './user-message-view.tsx';
 
 export interface AiMessageHandlers extends Omit<AnswerLinks, 'citations'> {
@@ -58,6 +59,7 @@ export const MessagePairView = memo(function MessagePairView({
   );
   return (
     <article className={styles.pair}>
+      {aiMessage && 'scheduled_run' in aiMessage && <ScheduledRunNote {...aiMessage} />}
       {userMessage && <UserMessageView {...userMessage} />}
       {aiMessage?.additions?.map(({ question_id, content }) => (
         <UserMessageView key={question_id} content={content} />

@@ -13,10 +13,12 @@ const contentsOf = (messages: Message[]) =>
 
 test('answers are paired with their questions, and those without one are shown only if they were scheduled', () => {
   const scheduled = answer('daily', { scheduled_run: true });
-  expect(contentsOf([user('a'), user('b'), answer('B'), answer('stray'), scheduled])).toEqual([
+  const titled = { ...scheduled, scheduled_job: { title: 'Rent', prompt: 'c' } };
+  expect(contentsOf([user('a'), user('b'), answer('B'), answer('stray'), scheduled, titled])).toEqual([
     ['a', undefined],
     ['b', 'B'],
     [undefined, 'daily'],
+    ['c', 'daily'],
   ]);
 });
 
@@ -31,6 +33,12 @@ test.each([
   ['what was stopped', [user('q'), answer('A and', { interrupted: true })], streaming('A', 'canceled'), 0],
   ['another answer', [user('q'), answer('B')], streaming('A'), 1],
   ['another question', [user('p'), answer('A')], streaming('A'), 1],
+  [
+    'the answer of a job that asks the same',
+    [answer('A', { scheduled_run: true, scheduled_job: { title: '', prompt: 'q' } })],
+    streaming('A'),
+    1,
+  ],
   ['a question about another passage', [{ ...user('q'), selected_content: 'x' }], streaming('A'), 1],
 ])('a streamed turn replaces only the same stored turn: %s', (_case, messages, pair, left) => {
   expect(dropDuplicateStreamingPair(pairMessages(messages), pair)).toHaveLength(left);

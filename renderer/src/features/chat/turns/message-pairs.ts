@@ -3,7 +3,7 @@ import type { StreamingAnswer } from '../run/answer.ts';
 
 export type UserMessage = Pick<Message, 'content' | 'selected_content' | 'files' | 'images' | 'instructions'>;
 
-/** A question and its answer, either of which may be missing. */
+/** A question and its answer, either of which may be missing. A scheduled run answers what its job asks. */
 export interface MessagePair {
   userMessage: UserMessage | null;
   aiMessage: Message | null;
@@ -24,7 +24,9 @@ export function pairMessages(messages: readonly Message[]): MessagePair[] {
       return { userMessage: message, aiMessage: next?.role === 'assistant' ? next : null };
     }
     const isAnswer = message.role === 'assistant' && previous?.role !== 'user';
-    return isAnswer && message.scheduled_run ? { userMessage: null, aiMessage: message } : [];
+    if (!isAnswer || !message.scheduled_run) return [];
+    const { scheduled_job: job } = message;
+    return { userMessage: job ? { content: job.prompt } : null, aiMessage: message };
   });
 }
 
@@ -35,7 +37,13 @@ export function dropDuplicateStreamingPair(
 ): MessagePair[] {
   const last = pairs.at(-1);
   const question = streamingPair?.userMessage;
-  if (!question || !last?.userMessage || !isSameQuestion(last.userMessage, question)) return pairs;
+  if (
+    !question ||
+    !last?.userMessage ||
+    last.aiMessage?.scheduled_run ||
+    !isSameQuestion(last.userMessage, question)
+  )
+    return pairs;
   const { aiMessage } = last;
   const { content, errorType } = streamingPair.aiMessage ?? {};
   const isSameAnswer =
