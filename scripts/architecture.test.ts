@@ -8,11 +8,8 @@ import { projectRoot } from './lib/project.ts';
 const rules: readonly { part: RegExp; mayImport: readonly RegExp[] }[] = [
   { part: /^shared\/src\//, mayImport: [] },
   { part: /^main\/src\/core\//, mayImport: [/^shared\/src\//] },
-  // Features get each other's services when the application starts, and know of them what a contract declares.
-  {
-    part: /^main\/src\/features\/[^/]+\//,
-    mayImport: [/^shared\/src\//, /^main\/src\/core\//, /^main\/src\/features\/[^/]+\/contract\.ts$/],
-  },
+  // Features get each other's services when the application starts.
+  { part: /^main\/src\/features\/[^/]+\//, mayImport: [/^shared\/src\//, /^main\/src\/core\//] },
   { part: /^main\/src\//, mayImport: [/^shared\/src\//, /^main\/src\//] },
   { part: /^renderer\/src\/shared\//, mayImport: [/^shared\/src\//] },
   // Features build on each other; another test keeps them from doing so in a circle.

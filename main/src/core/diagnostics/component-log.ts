@@ -1,5 +1,4 @@
 import type { DiagnosticChannel, DiagnosticDetails, DiagnosticLevel } from '#shared/diagnostics/event.ts';
-import { isEventEnabled, isOfDocumentSync } from './document-sync/allow-sets.ts';
 import { summarizeError } from './error-summary.ts';
 import { diagnosticsLogger } from './logger.ts';
 
@@ -8,6 +7,10 @@ interface ComponentOptions {
   operationId?: string;
   /** Prefix of the fingerprints of warnings and errors; by default channel and module. */
   fingerprintPrefix?: string;
+  /** The fingerprint of every event that is written without one. Without this, only warnings and errors get one. */
+  fingerprintOf?(event: string): string;
+  /** Whether events of this name are written. Without this, all are. */
+  isEnabled?(event: string): boolean;
 }
 
 type EventDetails = Pick<
@@ -35,17 +38,17 @@ export type ComponentLog = ReturnType<typeof componentLog>;
  * are: never pass tokens, cookies or passwords.
  */
 export function componentLog(channel: DiagnosticChannel, module: string, options: ComponentOptions = {}) {
-  const { operationId, fingerprintPrefix = `${channel}.${module}` } = options;
+  const { operationId, fingerprintPrefix = `${channel}.${module}`, isEnabled = () => true } = options;
 
   const fingerprintOf = (level: DiagnosticLevel, event: string, given?: string) => {
-    if (isOfDocumentSync(module)) return given ?? `${channel}.${module}.${event}`;
+    if (options.fingerprintOf) return given ?? options.fingerprintOf(event);
     if (level === 'debug' || level === 'info') return given;
     return (given ?? `${fingerprintPrefix}.${event}`).replaceAll('-', '_');
   };
   const writerOf =
     (level: DiagnosticLevel) =>
     (event: string, payload?: object, details: EventDetails = {}): void => {
-      if (!isEventEnabled(module, event)) return;
+      if (!isEnabled(event)) return;
       const fingerprint = fingerprintOf(level, event, details.fingerprint);
       diagnosticsLogger.log({
         level,
@@ -67,7 +70,7 @@ export function componentLog(channel: DiagnosticChannel, module: string, options
     fatal: writerOf('fatal'),
 
     /** Whether the event would be written. Check it before building an expensive payload. */
-    isEnabled: (event: string): boolean => isEventEnabled(module, event),
+    isEnabled,
 
     /**
      * Logs `<name>_started`, then `<name>_finished` or `<name>_failed` with the duration. Errors are

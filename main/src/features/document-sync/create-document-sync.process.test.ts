@@ -8,8 +8,8 @@ import { createTempDirectory } from '#main/features/diagnostics/testing/temp-dir
 import type { UploadTicketsAnswer, UploadTicketsRequest } from '#shared/service-api/documents.ts';
 import { productionSettings } from '#shared/settings/build-settings.ts';
 import { createTestConfig } from '../../core/config/testing/test-config.ts';
-import { createScanning } from '../scanning/create-scanning.ts';
 import { createDocumentSync } from './create-document-sync.ts';
+import { createScanning } from './scanning/create-scanning.ts';
 import { writeFiles } from './testing/write-files.ts';
 
 const PROJECT = 7;

@@ -1,12 +1,10 @@
 import type { Dialog } from 'electron';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { BackgroundWork } from '../../core/async/background-work.ts';
-import { componentLog } from '../../core/diagnostics/component-log.ts';
 import type { Translate } from '../../core/i18n/i18n-service.ts';
 import type { ResolveProxy } from '../../core/net/proxied-connections.ts';
 import { userFiles } from '../../core/user-files/user-files.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
-import type { DocumentFolders, FileHashes } from '../scanning/contract.ts';
 import { runSyncCycle } from './cycle/run-cycle.ts';
 import { readDocSyncEnvOverrides } from './env-overrides.ts';
 import { type DocSyncStartConfig, DocumentSyncFlow } from './flow/flow.ts';
@@ -14,9 +12,11 @@ import { reportMissingFolder } from './flow/missing-folder.ts';
 import { DocumentSyncJobManager } from './jobs/manager.ts';
 import type { PermanentFailure } from './jobs/runner.ts';
 import { DocumentSyncJob } from './jobs/sync-job.ts';
+import { docSyncLog } from './log/doc-sync-log.ts';
 import { RendererBroadcaster } from './pages/broadcaster.ts';
 import { RendererEventSender } from './pages/renderer-event-sender.ts';
 import { findProjectFile } from './pages/text-file.ts';
+import type { DocumentFolders, FileHashes } from './scanning/contract.ts';
 import { ServerClient } from './server/client.ts';
 import { DocumentRegistry } from './server/registry.ts';
 import { ServiceCalls } from './server/service-calls.ts';
@@ -24,7 +24,7 @@ import { UploadTicketService } from './server/tickets.ts';
 import type { DocSyncHttpTransport } from './server/transport.ts';
 import { FileUploader } from './upload/uploader.ts';
 
-const log = componentLog('document-sync', 'document-sync.runtime-config');
+const log = docSyncLog('document-sync', 'runtime-config');
 
 /** What the projects share. */
 export interface RuntimeNeeds extends ProjectWindowsOptions {

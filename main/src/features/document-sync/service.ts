@@ -4,12 +4,12 @@ import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/
 import { areaLog } from '#shared/log/area-log.ts';
 import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { ConfigService } from '../../core/config/config-service.ts';
-import { componentLog } from '../../core/diagnostics/component-log.ts';
 import { summarizeError } from '../../core/diagnostics/error-summary.ts';
 import { logFolderRootAccess } from '../../core/diagnostics/folder-access.ts';
 import { ServiceEventEmitter } from '../../core/service-event-emitter.ts';
 import type { FileFilter } from './cycle/request.ts';
 import type { DocSyncStartConfig } from './flow/flow.ts';
+import { docSyncLog } from './log/doc-sync-log.ts';
 import { RendererEventSender } from './pages/renderer-event-sender.ts';
 import { type ProjectRuntime, type RuntimeNeeds, startProjectRuntime } from './runtime.ts';
 import type { RegisteredDocument } from './server/client.ts';
@@ -20,7 +20,7 @@ const lines = areaLog('DOC_SYNC');
 
 const IDLE_BUSY_STATE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
 
-const log = componentLog('document-sync', 'document-sync.service');
+const log = docSyncLog('document-sync', 'service');
 
 /** Gives the fixed scope of an integrated project; null for other projects. */
 export type FixedScopeResolver = (projectId: number) => string[] | null;

@@ -4,7 +4,7 @@ import { app } from 'electron';
 import { areaLog } from '#shared/log/area-log.ts';
 import { getApplicationVersion } from '../../core/application-version.ts';
 import { componentLog } from '../../core/diagnostics/component-log.ts';
-import { toOrderedCounts } from '../../core/diagnostics/document-sync/values.ts';
+import { toOrderedCounts } from '../../core/diagnostics/counts.ts';
 import { diagnosticsLogger } from '../../core/diagnostics/logger.ts';
 import {
   type AnonymousFallbackLog,

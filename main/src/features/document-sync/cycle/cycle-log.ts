@@ -1,13 +1,13 @@
 import { setImmediate } from 'node:timers/promises';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { createDocSyncTraceId, roundTo } from '../../../core/diagnostics/document-sync/values.ts';
 import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
-import type { SnapshotDiffCounts } from '../../scanning/contract.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { createDocSyncTraceId, roundTo } from '../log/values.ts';
+import type { SnapshotDiffCounts } from '../scanning/contract.ts';
 import { flushScanIdleSummary, recordIdleCycle } from './idle-summary.ts';
 import { buildCycleStartPayload, type CycleStartPayload, type SyncCycleRequest } from './request.ts';
 
-const log = componentLog('scan', 'document-sync.sync-cycle');
+const log = docSyncLog('scan', 'sync-cycle');
 
 /** What a cycle came to. */
 export interface CycleOutcome {

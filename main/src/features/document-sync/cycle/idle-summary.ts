@@ -1,8 +1,8 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
 import type { CycleStartPayload } from './request.ts';
 
-const log = componentLog('scan', 'document-sync.sync-cycle');
+const log = docSyncLog('scan', 'sync-cycle');
 
 export interface IdleCycle {
   operationId: string;

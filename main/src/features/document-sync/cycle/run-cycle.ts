@@ -1,9 +1,9 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
-import type { DocumentFolder, FolderLook } from '../../scanning/contract.ts';
 import type { DocumentSyncJobManager } from '../jobs/manager.ts';
+import { createDocSyncDebugLogger } from '../log/debug-logger.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
+import type { DocumentFolder, FolderLook } from '../scanning/contract.ts';
 import { CycleLog } from './cycle-log.ts';
 import type { SyncCycleRequest } from './request.ts';
 

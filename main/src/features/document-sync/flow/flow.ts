@@ -5,16 +5,16 @@ import type { DocSyncBusyState, RefreshRequest, ScopeGroupState } from '#shared/
 import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { pause } from '../../../core/async/pause.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
 import type { FileFilter, SyncCycleRequest } from '../cycle/request.ts';
 import { isSlowUnchangedScan, type SyncCycleResult } from '../cycle/run-cycle.ts';
 import type { DocumentSyncJobManager } from '../jobs/manager.ts';
+import { createDocSyncDebugLogger } from '../log/debug-logger.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
 import { mergeRequests, type PendingCycleRequest, toCycleRequest } from './pending-request.ts';
 import { computePollingDelay } from './polling-delay.ts';
 
-const log = componentLog('document-sync', 'document-sync.sync-flow');
-const scanLog = componentLog('scan', 'document-sync.sync-flow');
+const log = docSyncLog('document-sync', 'sync-flow');
+const scanLog = docSyncLog('scan', 'sync-flow');
 
 const WHOLE_FOLDER: ScopeGroupState = { isEnabled: false, activeGroupId: null, folders: [] };
 

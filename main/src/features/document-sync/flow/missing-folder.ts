@@ -1,7 +1,7 @@
 import type { Dialog } from 'electron';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
 import type { Translate } from '../../../core/i18n/i18n-service.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
 
 export interface MissingFolderOptions {
   projectId: number;
@@ -12,7 +12,7 @@ export interface MissingFolderOptions {
   found: AbortSignal;
 }
 
-const log = componentLog('document-sync', 'document-sync.sync-flow');
+const log = docSyncLog('document-sync', 'sync-flow');
 
 /** Tells the user that the project's folder is gone. */
 export async function reportMissingFolder(

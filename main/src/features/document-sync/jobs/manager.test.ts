@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
 import { BackgroundWork } from '../../../core/async/background-work.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import type { FailedJob, HashResult, PostponedJob, UploadJobResult } from './job-result.ts';
 import { DocumentSyncJobManager } from './manager.ts';
 

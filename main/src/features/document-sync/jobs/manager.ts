@@ -1,16 +1,16 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
 import { isSameFile } from '../../../core/user-files/is-same-file.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { roundTo } from '../log/values.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import { type FileJob, isSyncable, ProjectJobs, type Work } from './project-jobs.ts';
 import { afterScan, NO_SETBACKS, neverRests } from './retry-rules.ts';
 import { JobRunner, type JobRunnerNeeds } from './runner.ts';
 import type { DocumentSyncJob } from './sync-job.ts';
 
-const log = componentLog('document-sync', 'document-sync.job-manager');
+const log = docSyncLog('document-sync', 'job-manager');
 
 export interface JobManagerNeeds extends JobRunnerNeeds {
   job: Pick<DocumentSyncJob, 'hash' | 'upload' | 'endPause'>;

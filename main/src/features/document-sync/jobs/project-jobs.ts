@@ -1,5 +1,5 @@
 import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import { JobQueue } from './queue.ts';
 import { NO_SETBACKS, type Setbacks } from './retry-rules.ts';
 

@@ -1,6 +1,6 @@
 import type { BackgroundWork } from '../../../core/async/background-work.ts';
 import { pause } from '../../../core/async/pause.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
 import type { RendererBroadcaster } from '../pages/broadcaster.ts';
 import type { FailureCause } from './failure-cause.ts';
 import type { FailedJob, PostponedJob } from './job-result.ts';
@@ -15,7 +15,7 @@ import {
 import { type FileFailure, isOutdated, judgeSetback } from './retry-rules.ts';
 import type { DocumentSyncJob } from './sync-job.ts';
 
-const log = componentLog('document-sync', 'document-sync.job-manager');
+const log = docSyncLog('document-sync', 'job-manager');
 
 const lanes: readonly Lane[] = ['hash', 'upload'];
 /** How many jobs may be under way at once; the threads and the limits behind them bound what really runs. */

@@ -6,10 +6,10 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
 import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
-import { extensionOf, fileNameOf, sizeBucket } from '../../../core/diagnostics/document-sync/values.ts';
-import type { FileHashes, FolderScanEntry } from '../../scanning/contract.ts';
+import { createDocSyncDebugLogger } from '../log/debug-logger.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { extensionOf, fileNameOf, sizeBucket } from '../log/values.ts';
+import type { FileHashes, FolderScanEntry } from '../scanning/contract.ts';
 import type { TicketRequest } from '../server/client.ts';
 import type { DocumentRegistry } from '../server/registry.ts';
 import { shouldUpload } from '../server/should-upload.ts';
@@ -18,8 +18,8 @@ import type { FileUploader } from '../upload/uploader.ts';
 import { isAlreadyProcessed, isLocked, isTicketExpired, mapJobError } from './error-mapping.ts';
 import type { CancelledJob, FailedJob, HashResult, PostponedJob, UploadJobResult } from './job-result.ts';
 
-const log = componentLog('document-sync', 'document-sync.sync-job');
-const paceLog = componentLog('perf', 'document-sync.sync-job');
+const log = docSyncLog('document-sync', 'sync-job');
+const paceLog = docSyncLog('perf', 'sync-job');
 
 const MAX_TICKET_RENEWALS = 2;
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import { RendererBroadcaster } from './broadcaster.ts';
 import type { RendererEventSender } from './renderer-event-sender.ts';
 

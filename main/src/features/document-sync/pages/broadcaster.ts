@@ -1,5 +1,5 @@
 import type { FileFailure, FileTreeUpdate, JobStage } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import { DebouncedFlush } from './debounced-flush.ts';
 import type { JobProgress, RendererEventSender } from './renderer-event-sender.ts';
 import { toFileTreeEntry } from './tree-entry.ts';

@@ -1,17 +1,17 @@
 import { BrowserWindow, type IpcMainInvokeEvent } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import { docSync, type RefreshRequest } from '#shared/ipc/namespaces/doc-sync.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../../core/ipc/bind-handlers.ts';
 import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
-import type { DocumentFolders } from '../../scanning/contract.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import type { DocumentFolders } from '../scanning/contract.ts';
 import type { DocSyncService } from '../service.ts';
 import { findFileProblem } from './find-file-problem.ts';
 import { findProjectPaths, listProjectFolder } from './project-paths.ts';
 import { toProjectDocument } from './renderer-event-sender.ts';
 import { readProjectTextFile } from './text-file.ts';
 
-const log = componentLog('document-sync', 'document-sync.doc-sync-ipc');
+const log = docSyncLog('document-sync', 'doc-sync-ipc');
 
 export interface DocSyncHandlerOptions extends ProjectWindowsOptions {
   documentFolders: Pick<DocumentFolders, 'validateGlobPattern'>;

@@ -14,15 +14,16 @@ import type {
   ScopeGroupState,
 } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { IpcSenders } from '#shared/ipc/types.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { createDocSyncTraceId, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
+import { toOrderedCounts } from '../../../core/diagnostics/counts.ts';
 import { createSender } from '../../../core/ipc/senders.ts';
 import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { createDocSyncTraceId } from '../log/values.ts';
 import type { RegisteredDocument } from '../server/client.ts';
 import type { FlushReason } from './debounced-flush.ts';
 
-const log = componentLog('document-sync', 'document-sync.renderer-broadcaster');
-const documentsLog = componentLog('document-sync', 'document-sync.document-registry');
+const log = docSyncLog('document-sync', 'renderer-broadcaster');
+const documentsLog = docSyncLog('document-sync', 'document-registry');
 
 export interface JobProgress {
   updates: Record<string, JobStage>;

@@ -1,7 +1,7 @@
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { createDocSyncTraceId } from '../../../core/diagnostics/document-sync/values.ts';
-import type { DocumentFolders } from '../../scanning/contract.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { createDocSyncTraceId } from '../log/values.ts';
+import type { DocumentFolders } from '../scanning/contract.ts';
 import { toFileTreeEntry } from './tree-entry.ts';
 
 export interface ScopeSelectionOptions {
@@ -17,7 +17,7 @@ export async function scanScopeSelectionEntries(
   { forceRefresh = false, supportedExtensions }: ScopeSelectionOptions = {},
 ): Promise<{ entries: FileTreeEntry[] }> {
   const operationId = createDocSyncTraceId('scope_selection_load');
-  const log = componentLog('scan', 'document-sync.scope-selection', { operationId });
+  const log = docSyncLog('scan', 'scope-selection', { operationId });
   const load = async () => {
     const reuse = { reuseSnapshot: !forceRefresh };
     const scanned = await documentFolders.list(projectPath, { supportedExtensions }, reuse);

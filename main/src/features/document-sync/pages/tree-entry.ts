@@ -1,6 +1,6 @@
 import type { FileTreeEntry } from '#shared/ipc/namespaces/doc-sync.ts';
-import { extensionOf } from '../../../core/diagnostics/document-sync/values.ts';
-import type { FolderScanEntry, ScanEntryError } from '../../scanning/contract.ts';
+import { extensionOf } from '../log/values.ts';
+import type { FolderScanEntry, ScanEntryError } from '../scanning/contract.ts';
 
 const MIB = 1024 * 1024;
 

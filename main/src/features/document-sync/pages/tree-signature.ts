@@ -1,5 +1,5 @@
 import { TimeSlices } from '#shared/async/time-slices.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import { toFileTreeEntry } from './tree-entry.ts';
 
 /** What the pages show of each path, to detect changes. It is empty for files without any remarks. */

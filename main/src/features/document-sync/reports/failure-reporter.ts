@@ -1,7 +1,8 @@
 import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
-import { extensionOf, sizeBucket, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
+import { toOrderedCounts } from '../../../core/diagnostics/counts.ts';
 import { causeKey, type FailureCause } from '../jobs/failure-cause.ts';
 import type { PermanentFailure } from '../jobs/runner.ts';
+import { extensionOf, sizeBucket } from '../log/values.ts';
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;

@@ -1,15 +1,15 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { DocumentUpdate } from '#shared/ipc/namespaces/doc-sync.ts';
 import { pause } from '../../../core/async/pause.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { createDocSyncDebugLogger } from '../../../core/diagnostics/document-sync/debug-logger.ts';
-import { createDocSyncTraceId } from '../../../core/diagnostics/document-sync/values.ts';
 import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
+import { createDocSyncDebugLogger } from '../log/debug-logger.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { createDocSyncTraceId } from '../log/values.ts';
 import type { RegisteredDocument, ServerClient } from './client.ts';
 import { summarizeDocuments } from './document-summary.ts';
 import { isRetryable } from './service-calls.ts';
 
-const log = componentLog('network', 'document-sync.document-registry');
+const log = docSyncLog('network', 'document-registry');
 
 const THROTTLE_MS_PER_DOCUMENT = 0.1;
 const FIRST_LOOKS_MS = [1000, 2000, 4000];

@@ -2,11 +2,11 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { retry } from '../../../core/async/retry.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
 import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
 import type { DocSyncHttpTransport, TransportRequest, TransportResponse } from './transport.ts';
 
-const log = componentLog('network', 'document-sync.server-client');
+const log = docSyncLog('network', 'server-client');
 
 const RETRY_POLICY = { maxRetries: 3, initialDelayMs: 1000, maxDelayMs: 30_000, jitter: 0.2 };
 

@@ -1,6 +1,6 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { AppError } from '#shared/errors/app-error.ts';
-import { fileNameOf } from '../../../core/diagnostics/document-sync/values.ts';
+import { fileNameOf } from '../log/values.ts';
 import type { TicketRequest, TicketResult, UploadTicket } from './client.ts';
 
 type TicketOutcome =

@@ -2,13 +2,13 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { Semaphore } from '../../../core/async/semaphore.ts';
 import { TokenBucket } from '../../../core/async/token-bucket.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { roundTo } from '../../../core/diagnostics/document-sync/values.ts';
 import { summarizeError } from '../../../core/diagnostics/error-summary.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { roundTo } from '../log/values.ts';
 import type { ServerClient, TicketRequest, UploadTicket } from './client.ts';
 import { judgeTicketResult, summarizeTicketAnswers } from './ticket-answer.ts';
 
-const log = componentLog('upload', 'document-sync.upload-ticket');
+const log = docSyncLog('upload', 'upload-ticket');
 
 export interface TicketOptions {
   /** How many files one request may hold. */

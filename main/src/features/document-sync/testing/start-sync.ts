@@ -1,7 +1,7 @@
 import { productionSettings } from '#shared/settings/build-settings.ts';
 import { settingValue } from '#shared/settings/user-settings.ts';
-import { createScanning } from '../../scanning/create-scanning.ts';
 import type { PermanentFailure } from '../jobs/runner.ts';
+import { createScanning } from '../scanning/create-scanning.ts';
 import { createDocSyncHttpTransport } from '../server/transport.ts';
 import { DocSyncService, type DocSyncServiceOptions } from '../service.ts';
 import { resolveDocSyncPlaces } from '../storage.ts';

@@ -1,6 +1,6 @@
 import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
 import { isSameFile } from '../../../core/user-files/is-same-file.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import { INSUFFICIENT_STORAGE, isSuccess, type StorageErrorDocument } from './storage-errors.ts';
 
 interface Changes {

@@ -1,6 +1,6 @@
 import type { Stats } from 'node:fs';
 import { type FileStatus, userFiles } from '../../../core/user-files/user-files.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 
 /** The storage takes no larger file. */
 export const MAX_UPLOAD_BYTES = 300 * 1024 * 1024;

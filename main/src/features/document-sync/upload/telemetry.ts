@@ -1,19 +1,14 @@
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { Counts } from '../../../core/diagnostics/document-sync/counts.ts';
-import { Durations } from '../../../core/diagnostics/document-sync/durations.ts';
-import { FirstSamples } from '../../../core/diagnostics/document-sync/first-samples.ts';
-import {
-  extensionOf,
-  fileNameOf,
-  roundTo,
-  sizeBucket,
-} from '../../../core/diagnostics/document-sync/values.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import { Counts } from '../../../core/diagnostics/counts.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { Durations } from '../log/durations.ts';
+import { FirstSamples } from '../log/first-samples.ts';
+import { extensionOf, fileNameOf, roundTo, sizeBucket } from '../log/values.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import { percentile, toAscending } from './pace/percentile.ts';
 import { isSuccess } from './storage-errors.ts';
 
-const log = componentLog('upload', 'document-sync.file-uploader');
+const log = docSyncLog('upload', 'file-uploader');
 
 const {
   documentSyncUploadLongestSampleMaxCount: MAX_LONGEST,

@@ -1,5 +1,5 @@
 import { AppError, type AppErrorFields } from '#shared/errors/app-error.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import type { StorageRefusal } from './cooldowns.ts';
 import { type FileProblem, MAX_UPLOAD_BYTES, type UnsendableFile } from './file-check.ts';
 import { isPolicyExpired } from './storage-errors.ts';

@@ -1,9 +1,10 @@
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { fileNameOf, toOrderedCounts } from '../../../core/diagnostics/document-sync/values.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import { toOrderedCounts } from '../../../core/diagnostics/counts.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { fileNameOf } from '../log/values.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
 
-const log = componentLog('upload', 'document-sync.file-uploader');
+const log = docSyncLog('upload', 'file-uploader');
 
 /** The service gives them as they come; a form has room for texts only. */
 export function hasInvalidFields({ path, size }: FolderScanEntry, ticket: UploadTicket): boolean {

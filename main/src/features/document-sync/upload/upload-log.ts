@@ -1,13 +1,13 @@
 import { diagnosticsRuntimeLimits as limits } from '#shared/diagnostics/limits.ts';
-import { componentLog } from '../../../core/diagnostics/component-log.ts';
-import { extensionOf, fileNameOf, sizeBucket } from '../../../core/diagnostics/document-sync/values.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import { docSyncLog } from '../log/doc-sync-log.ts';
+import { extensionOf, fileNameOf, sizeBucket } from '../log/values.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import type { StorageRefusal } from './cooldowns.ts';
 import type { UploadWindowReport } from './pace/limiter.ts';
 import { classifyStorageError, isSuccess, type StorageErrorDocument } from './storage-errors.ts';
 import type { StorageAnswer } from './transfer.ts';
 
-const log = componentLog('upload', 'document-sync.file-uploader');
+const log = docSyncLog('upload', 'file-uploader');
 
 export function logWindow(payload: UploadWindowReport): void {
   log.info('file_upload_adaptive_window', payload);

@@ -4,7 +4,7 @@ import { pause } from '../../../core/async/pause.ts';
 import { Semaphore } from '../../../core/async/semaphore.ts';
 import { untilAborted } from '../../../core/async/until-aborted.ts';
 import { ProxiedConnections, type ResolveProxy } from '../../../core/net/proxied-connections.ts';
-import type { FolderScanEntry } from '../../scanning/contract.ts';
+import type { FolderScanEntry } from '../scanning/contract.ts';
 import type { UploadTicket } from '../server/client.ts';
 import { FullStorage, RefusedContents, UnstableFiles } from './cooldowns.ts';
 import { assertSendable, UnsendableFile } from './file-check.ts';

@@ -1,4 +1,4 @@
-import { roundTo } from '../../../../core/diagnostics/document-sync/values.ts';
+import { roundTo } from '../../log/values.ts';
 import { isSuccess } from '../storage-errors.ts';
 import { percentile, toAscending } from './percentile.ts';
 
