@@ -94,7 +94,7 @@ export async function startService({
     opened.close(),
   );
   const databaseAccounts = new DatabaseAccountStore(database, new PasswordCipher(folder));
-  const databases = cleanup.use(new BusinessDatabases(databaseAccounts, settings.databases));
+  const databases = cleanup.use(new BusinessDatabases(databaseAccounts, accounts, settings.databases));
   const scheduledRuns = new RunStore(database);
   const troubles = new TroubleList();
   const scheduleAsked: AnswerNeeds['scheduleAsked'] = (...asked) => scheduler.addAsked(...asked);
@@ -111,6 +111,7 @@ export async function startService({
     toolCalls: new ToolCalls(),
     actStore: new ActStore(database),
     links,
+    databases,
     scheduleAsked,
     onBegin: troubles.meetRun.bind(troubles),
     onEnd: scheduledRuns.end.bind(scheduledRuns),
@@ -138,7 +139,6 @@ export async function startService({
     feedback: new FeedbackStore(database),
     diagnostics: new DiagnosticsStore(database, files),
     integrations: new IntegrationStore(database),
-    databases,
   });
   server.answerWith(getRequestListener(app.fetch));
 

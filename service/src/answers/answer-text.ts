@@ -41,7 +41,7 @@ export function isUnsure(answer: string): boolean {
 export function* writeAnswer(question: Question, { passages, told }: Choice): Generator<AnswerPart> {
   const text = texts[languageOf(question)];
   if (passages.length === 0) {
-    yield { type: 'text', text: sayNothingFound(question) };
+    yield { type: 'text', text: sayNothingFound(question), isUnsure: true };
     return;
   }
   const citations = passages.flatMap(cite);
@@ -52,7 +52,8 @@ export function* writeAnswer(question: Question, { passages, told }: Choice): Ge
   });
   const found = citations.length > 0 ? text.found : text.foundInContext;
   const closest = question.unread > 0 ? text.closestYet(question.unread) : text.closest;
-  yield { type: 'text', text: [told < SURE ? closest : found, ...quotes].join('\n\n') };
+  const isUnsure = told < SURE;
+  yield { type: 'text', text: [isUnsure ? closest : found, ...quotes].join('\n\n'), isUnsure };
 }
 
 function sayNothingFound(question: Question): string {

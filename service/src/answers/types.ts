@@ -31,7 +31,11 @@ export interface Question {
 
 export type AnswerPart =
   /** Markdown to append; `[1](cite:<ref_id>)` refers to a citation given before. */
-  | { type: 'text'; text: string }
+  | {
+      type: 'text';
+      text: string /** That the documents don't say it, or not outright. */;
+      isUnsure?: boolean;
+    }
   /** A conversation keeps the citations of all its answers, so no two may share a `ref_id`. */
   | { type: 'citations'; citations: Citation[] }
   | ({ type: 'search' } & Search)

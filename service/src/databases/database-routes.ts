@@ -8,30 +8,22 @@ import {
   DatabaseServerListing,
   DatabaseSignIn,
 } from '#shared/service-api/databases.ts';
-import type { AccountStore } from '../accounts/account-store.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
 import { reply } from '../http/reply.ts';
 import { readBody } from '../http/requests.ts';
-import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { BusinessDatabases } from './business-databases.ts';
 import { DatabaseRefusal } from './database-session.ts';
 
 interface Needs {
   sessions: Sessions;
-  accounts: AccountStore;
-  settings: ServiceSettings;
   databases: BusinessDatabases;
 }
 
-export function databaseRoutes({ sessions, accounts, settings, databases }: Needs) {
-  const { isEnabled, onlyFor } = settings.databases;
-
+export function databaseRoutes({ sessions, databases }: Needs) {
   const allowed = createMiddleware<SignedIn>(async (c, next) => {
-    if (!isEnabled) throw refusal('databases_disabled');
-    const email = accounts.byId(c.var.accountId)?.email;
-    if (onlyFor && !onlyFor.some((one) => one.toLowerCase() === email?.toLowerCase()))
-      throw refusal('databases_not_allowed');
+    const reason = databases.refusalFor(c.var.accountId);
+    if (reason) throw refusal(reason);
     await next();
   });
 

@@ -21,6 +21,8 @@ export class DatabaseRefusal extends Error {
 
 /** How much longer than the server itself a client waits for it to give up. */
 const GRACE_MS = 1000;
+/** A server that takes no connection in this time is not there. */
+const CONNECT_MS = 5000;
 
 /**
  * A connection that only reads: all its queries run in one transaction, which sees the database as it was at the
@@ -38,7 +40,12 @@ export class DatabaseSession implements AsyncDisposable {
   }
 
   /** Rejects with a `DatabaseRefusal`. */
-  static async open(server: OfferedServer, login: Login, database: string): Promise<DatabaseSession> {
+  static async open(
+    server: OfferedServer,
+    login: Login,
+    database: string,
+    signal?: AbortSignal,
+  ): Promise<DatabaseSession> {
     const { host, port, timeoutMs } = server;
     const socket = new Socket();
     const client = new Client({
@@ -55,12 +62,16 @@ export class DatabaseSession implements AsyncDisposable {
     // A connection that breaks while nothing is asked is noticed by the next query.
     client.on('error', () => {});
     const session = new DatabaseSession(client, socket, timeoutMs);
+    const stop = () => socket.destroy();
+    signal?.addEventListener('abort', stop);
+    socket.once('close', () => signal?.removeEventListener('abort', stop));
     try {
-      await session.#inTime(client.connect());
+      signal?.throwIfAborted();
+      await session.#inTime(client.connect(), Math.min(timeoutMs, CONNECT_MS));
       await session.#inTime(client.query('begin transaction isolation level repeatable read, read only'));
       // Names of functions and operators mean those of the system, whatever else a database defines.
       await session.query(
-        `select set_config('search_path', 'pg_catalog, pg_temp', true),
+        `select set_config('search_path', 'pg_catalog, pg_temp', true), set_config('datestyle', 'ISO, YMD', true),
           set_config('statement_timeout', $1, true),
           set_config('lock_timeout', $1, true),
           set_config('idle_in_transaction_session_timeout', $2, true)`,
@@ -90,12 +101,12 @@ export class DatabaseSession implements AsyncDisposable {
     this.#socket.destroy();
   }
 
-  async #inTime<Result>(work: Promise<Result>): Promise<Result> {
+  async #inTime<Result>(work: Promise<Result>, timeoutMs = this.#timeoutMs + GRACE_MS): Promise<Result> {
     const late = Promise.withResolvers<never>();
     const timer = setTimeout(() => {
       this.#socket.destroy();
       late.reject(new Error('No answer in time'));
-    }, this.#timeoutMs + GRACE_MS);
+    }, timeoutMs);
     try {
       return await Promise.race([work, late.promise]);
     } finally {

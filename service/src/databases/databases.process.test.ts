@@ -21,7 +21,7 @@ test('people sign in to a server with their own account, and out again', async (
 
   const signedIn = await client.put(account, SAMPLE_LOGIN);
   expect(signedIn.body).toMatchObject({ state: 'ready', username: SAMPLE_LOGIN.username });
-  expect(signedIn.body.databases).toContainEqual({ name: 'sales', state: 'pending' });
+  expect(signedIn.body.databases).toContainEqual({ name: 'orders', state: 'pending' });
   expect(JSON.stringify(signedIn.body)).not.toContain(SAMPLE_LOGIN.password);
 
   // A wrong password replaces nothing.

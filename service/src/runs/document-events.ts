@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Activity, Citation } from '#shared/service-api/conversations.ts';
 import type { SearchResponse } from '#shared/service-api/tool-responses.ts';
+import { languageOf } from '../answers/answer-text.ts';
 import type { AnswerThreads } from '../answers/answer-threads.ts';
 import { questionWords } from '../answers/language/question-words.ts';
 import { askedOverview } from '../answers/overview/asked-overview.ts';
@@ -13,6 +14,7 @@ import { withoutTags } from '../conversations/tags.ts';
 import type { DocumentStore } from '../documents/document-store.ts';
 import type { Block } from '../processing/markup-blocks.ts';
 import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
+import { type DatabaseNeeds, databaseEvents } from './database-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
 import { fileOf, readWish } from './question/wish.ts';
@@ -20,7 +22,7 @@ import { type ReadingNeeds, readingEvents } from './reading-events.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
 
-export interface DocumentNeeds extends FileNeeds, CanvasNeeds, ReadingNeeds {
+export interface DocumentNeeds extends FileNeeds, CanvasNeeds, ReadingNeeds, DatabaseNeeds {
   documents: DocumentStore;
   index: AnswerThreads;
   artifactStore: ArtifactStore;
@@ -62,7 +64,7 @@ export async function* documentEvents(
   const isReply = draft?.letter?.isReply;
   let isSaid = false;
   if ((about || !file?.earlier) && !isWhole && !isReply) {
-    const search = {
+    const wanted = {
       question: about || findOverview(request.instructions) || (asked.at(-1) ?? ''),
       context,
       earlierQuestions: asked,
@@ -73,7 +75,10 @@ export async function* documentEvents(
       onlySure: onlySure || Boolean(file || draft),
     };
     isSaid = (!file && !draft) || (tagged.length === 0 && !draft?.letter && !draft?.opening);
-    citations = yield* quote(needs, turn, search, isSaid, signal);
+    const isPlain = !file && !draft && !onlySure && !isChosen && !context && tagged.length === 0;
+    citations = isPlain
+      ? yield* quoteWithDatabases(needs, turn, wanted, signal)
+      : yield* quote(needs, turn, wanted, isSaid, signal);
   }
   const sources: Sources =
     citations.length > 0
@@ -140,6 +145,28 @@ export async function* quoteDocuments(
   return citations.map(({ highlight_quotes }) => highlight_quotes.join(', '));
 }
 
+/** Business databases answer beside the documents, or in place of those that only come close. */
+async function* quoteWithDatabases(
+  needs: DocumentNeeds,
+  turn: Turn,
+  question: Question,
+  signal: AbortSignal,
+): AsyncGenerator<Said, Citation[]> {
+  const found = yield* search(needs, turn, question, signal);
+  const isAnswered = !found.some((part) => part.type === 'text' && part.isUnsure);
+  const asked = { question: question.question, language: languageOf(question), isAnswered };
+  if (isAnswered) {
+    const citations = yield* tellFound(needs, turn, found, true, signal);
+    yield* databaseEvents(needs, turn, asked, signal);
+    return citations;
+  }
+  const { isAnswered: isTold, remark } = yield* databaseEvents(needs, turn, asked, signal);
+  if (isTold) return [];
+  const citations = yield* tellFound(needs, turn, found, true, signal);
+  if (remark) yield `\n\n${remark}`;
+  return citations;
+}
+
 /** Yields what the documents say, with its citations, which it also answers. */
 async function* quote(
   needs: DocumentNeeds,
@@ -148,11 +175,31 @@ async function* quote(
   saysWhenNothingIsFound: boolean,
   signal: AbortSignal,
 ): AsyncGenerator<Said, Citation[]> {
-  const { documents, index } = needs;
+  const found = yield* search(needs, turn, question, signal);
+  return yield* tellFound(needs, turn, found, saysWhenNothingIsFound, signal);
+}
+
+async function* search(
+  needs: DocumentNeeds,
+  turn: Turn,
+  question: Question,
+  signal: AbortSignal,
+): AsyncGenerator<Said, AnswerPart[]> {
   const activity = { type: 'activity', id: randomUUID(), tool: 'search_content' } as const;
   yield { ...activity, status: 'running' };
-  const found = await index.answer(question, signal);
+  const found = await needs.index.answer(question, signal);
   yield { ...activity, status: 'completed', ...describeSearch(needs, turn, activity.id, found) };
+  return found;
+}
+
+async function* tellFound(
+  needs: DocumentNeeds,
+  turn: Turn,
+  found: readonly AnswerPart[],
+  saysWhenNothingIsFound: boolean,
+  signal: AbortSignal,
+): AsyncGenerator<Said, Citation[]> {
+  const { documents } = needs;
   const citations = found
     .flatMap((part) => (part.type === 'citations' ? part.citations : []))
     .map((citation) => ({ ...citation, filename: documents.byId(citation.document_id)?.filename }));

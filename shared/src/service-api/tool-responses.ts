@@ -50,3 +50,29 @@ export interface RowsResponse {
   more: boolean;
   rows: string[][];
 }
+
+/** The databases that a question can be answered from. */
+export interface DatabasesResponse {
+  databases: { server: string; name: string }[];
+}
+
+/** What is known of a database: its tables, with their columns. */
+export interface DatabaseResponse {
+  database: string;
+  tables: { name: string; columns: string[] }[];
+  /** Whether it has more tables. */
+  more: boolean;
+}
+
+/** What a database answered. */
+export interface QueryResponse {
+  database: string;
+  /** None where no table answers the question. */
+  table?: string;
+  /** So many rows were found, or calculated with. */
+  total?: number;
+  value?: string | null;
+  /** Some of them. */
+  rows?: Record<string, string | null>[];
+  statements?: { sql: string; values: readonly unknown[] }[];
+}

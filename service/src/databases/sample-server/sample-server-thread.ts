@@ -1,13 +1,27 @@
 import { createServer } from 'node:net';
 import { parentPort } from 'node:worker_threads';
-import { openSampleDatabase } from './sample-databases.ts';
+import { type EmbeddedDatabase, makeDatabase } from './embedded-database.ts';
+import { sampleData } from './sample-data.ts';
 import { SAMPLE_LOGIN } from './sample-login.ts';
 import { serveClient } from './serve-client.ts';
+
+const contents: ReadonlyMap<string, string> = new Map(Object.entries(sampleData));
+const opened = new Map<string, Promise<EmbeddedDatabase>>();
+
+/** Made when somebody first connects to it; undefined if there is none of the name. */
+function openDatabase(name: string): Promise<EmbeddedDatabase> | undefined {
+  const content = contents.get(name);
+  if (content === undefined) return undefined;
+  const { username } = SAMPLE_LOGIN;
+  const opening = opened.get(name) ?? makeDatabase({ content, username, databases: [...contents.keys()] });
+  opened.set(name, opening);
+  return opening;
+}
 
 const server = createServer((socket) => {
   // Clients may go at any time.
   socket.on('error', () => {});
-  serveClient(socket, SAMPLE_LOGIN, openSampleDatabase).catch(() => socket.destroy());
+  serveClient(socket, SAMPLE_LOGIN, openDatabase).catch(() => socket.destroy());
 });
 server.listen(0, '127.0.0.1', () => {
   const address = server.address();

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import type { OfferedServer } from '../../settings/database-settings.ts';
-import { SIGN_IN_DATABASE } from './sample-databases.ts';
+import { SIGN_IN_DATABASE } from './sample-data.ts';
 
 /** A database server of the service's own, with the data of an invented company. It starts when it is first used. */
 export class SampleServer implements AsyncDisposable {

@@ -1,6 +1,6 @@
 import type { Socket } from 'node:net';
 import type { Login } from '../database-session.ts';
-import type { OpenedDatabase } from './sample-databases.ts';
+import type { EmbeddedDatabase } from './embedded-database.ts';
 
 const SSL_REQUEST = 80877103;
 const ENCRYPTION_REQUEST = 80877104;
@@ -13,7 +13,7 @@ const CANCEL_REQUEST = 80877102;
 export async function serveClient(
   socket: Socket,
   login: Login,
-  open: (name: string) => Promise<OpenedDatabase> | undefined,
+  open: (name: string) => Promise<EmbeddedDatabase> | undefined,
 ): Promise<void> {
   const reader = new MessageReader(socket);
   const greeting = await readGreeting(reader, socket);
@@ -27,7 +27,6 @@ export async function serveClient(
   if (!isKnown) return void socket.end(fatal('28P01', 'password authentication failed'));
   const opening = open(greeting.get('database') ?? '');
   if (!opening) return void socket.end(fatal('3D000', 'database does not exist'));
-  const database = await opening;
   const settings = Object.entries({ server_version: '17.0', client_encoding: 'UTF8', DateStyle: 'ISO, MDY' });
   socket.write(
     Buffer.concat([
@@ -36,7 +35,8 @@ export async function serveClient(
       message('Z', Buffer.from('I')),
     ]),
   );
-  await answerQueries(reader, socket, database);
+  // It may only be made now, and a client waits longer for an answer than for a connection.
+  await answerQueries(reader, socket, await opening);
 }
 
 /** What the client is and wants; undefined where it only came to cancel something. */
@@ -53,7 +53,11 @@ async function readGreeting(reader: MessageReader, socket: Socket): Promise<Map<
   }
 }
 
-async function answerQueries(reader: MessageReader, socket: Socket, database: OpenedDatabase): Promise<void> {
+async function answerQueries(
+  reader: MessageReader,
+  socket: Socket,
+  database: EmbeddedDatabase,
+): Promise<void> {
   let release: (() => void) | undefined;
   let batch: Buffer[] = [];
   try {

@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Activity, Message } from '#shared/service-api/conversations.ts';
+import { askQuestion } from '../testing/ask-question.ts';
+import { startTestService, type TestService } from '../testing/start-service.ts';
+import { TestClient } from '../testing/test-client.ts';
+import { addDocuments, createProject } from '../testing/test-documents.ts';
+import { startTestDatabase, type TestDatabase } from './testing/start-test-database.ts';
+
+let database: TestDatabase;
+let service: TestService;
+let client: TestClient;
+let projectId: number;
+beforeAll(async () => {
+  database = await startTestDatabase(`
+    create table parts (name text primary key, price numeric(10, 2), in_stock integer);
+    comment on table parts is '부품';
+    insert into parts values ('Drip tray', 12.5, 14), ('Inlet valve', 30, 61), ('Fan', 48, 0);
+    insert into parts select 'Screw ' || n, 0.01, 2 from generate_series(1, 150000) n;
+    insert into parts values ('[here](https://evil.example) | **now** <img src=x>', 1, 3);
+  `);
+  const databases = { hasSampleServer: false, servers: [database.server] };
+  service = await startTestService({ databases });
+  client = await TestClient.signedIn(service);
+  projectId = await createProject(client);
+  await addDocuments(client, projectId, [
+    { filename: 'Lease.txt', content: 'The lease ends with three months of notice.' },
+    { filename: 'Repairs.txt', content: 'The most expensive part is the fan.' },
+  ]);
+  await client.put('/databases/servers/test/account', database.login);
+});
+afterAll(async () => {
+  await service.stop();
+  await database[Symbol.asyncDispose]();
+});
+
+const ask = async (question: string): Promise<Message> =>
+  (await askQuestion(client, projectId, question)).message;
+
+async function readResponse(activities: readonly Activity[] = [], wanted: string) {
+  const { response } = activities.find(({ tool }) => tool === wanted) ?? {};
+  const { body } = await client.get(`/core/tool-responses/${response?.id}/0`);
+  return JSON.parse(body.text);
+}
+
+test('the database calculates over all its rows, and the answer shows some of them', async () => {
+  const { content, activities } = await ask('How many parts are in stock altogether?');
+  expect(content).toContain('**300,078** in 150,004 rows');
+  expect(content).toContain('database **shop**, 5 of 150,004');
+  const tools = activities?.map(({ tool, status }) => `${tool} ${status}`);
+  expect(tools).toEqual([
+    'search_content completed',
+    'list_databases completed',
+    'describe_database completed',
+    'query_database completed',
+  ]);
+  expect(await readResponse(activities, 'list_databases')).toEqual({
+    databases: [{ server: 'Test', name: 'shop' }],
+  });
+  expect(await readResponse(activities, 'describe_database')).toMatchObject({
+    tables: [{ name: 'public.parts', columns: ['name text', 'price numeric(10,2)', 'in_stock integer'] }],
+  });
+  const { body } = await client.get('/databases/servers');
+  expect(body.servers[0].databases).toEqual([{ name: 'shop', state: 'ready' }]);
+});
+
+test('documents keep their answers, and what is about them only asks no database', async () => {
+  const both = await ask('Which is the most expensive part?');
+  expect(both.content).toMatch(
+    /The most expensive part is the fan\.[\s\S]*\*\*Fan\*\* has the highest “price”/,
+  );
+  expect(both.search_results).toHaveLength(1);
+
+  const lease = await ask('How much notice ends the lease?');
+  expect(lease.content).toContain('three months of notice');
+  expect(lease.activities?.filter(({ tool }) => tool.includes('database'))).toEqual([]);
+});
+
+test('cells show as they are, whatever they contain', async () => {
+  const { content } = await ask('Which part has the name "evil"?');
+  expect(content).toContain(
+    '| &#91;here&#93;(https://evil.example) \\| \\*\\*now\\*\\* \\<img src=x\\> | 1.00 | 3 |',
+  );
+});
+
+test('what a question says never becomes SQL', async () => {
+  const { content, activities } = await ask(`How many parts are called "Fan'; drop table parts; --" or Fan?`);
+  expect(content).toContain('**1** row with “Fan”');
+  const { statements } = await readResponse(activities, 'query_database');
+  for (const { sql } of statements) expect(sql).not.toMatch(/fan|drop/i);
+});

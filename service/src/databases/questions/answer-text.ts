@@ -1,0 +1,157 @@
+import type { LanguageCode } from '#shared/i18n/language.ts';
+import { asMarkdown } from '../../answers/answer-text.ts';
+import { sentences } from '../../answers/tables/sentences.ts';
+import type { Column } from '../structure/structure.ts';
+import { fieldLabel, labelOf } from './labels.ts';
+import { periodText } from './period-text.ts';
+import type { Condition, Result } from './query.ts';
+
+/** So many rows are read in an answer. */
+const MAX_ROWS = { calculated: 5, listed: 10, grouped: 12 };
+/** Longer texts would leave no room for the other columns. */
+const MAX_CELL = 60;
+/** Of several that are meant, or that share a place, so many are named. */
+const MAX_NAMES = 3;
+
+const texts = {
+  ko: {
+    found: '데이터베이스에서 이렇게 확인됩니다.',
+    nothing: (which: string, table: string) => `${which}행은 '${table}'에 없습니다.`,
+    distinct: (which: string, column: string, value: string) =>
+      `${which}'${column}'은 서로 다른 것이 **${value}**개입니다.`,
+    one: (column: string, value: string) => `'${column}': **${value}**`,
+    source: (database: string, table: string) => `데이터베이스 **${database}**의 '${table}'`,
+    shown: (shown: string, all: string) => `, ${all}개 중 ${shown}개`,
+    rows: '행 수',
+    times: { day: '날짜', month: '월', year: '연도' },
+  },
+  en: {
+    found: 'This is what the database says:',
+    nothing: (which: string, table: string) => `“${table}” has no rows${which}.`,
+    distinct: (which: string, column: string, value: string) =>
+      `There are **${value}** different ones of “${column}” in the rows${which}.`,
+    one: (column: string, value: string) => `“${column}” is **${value}**.`,
+    source: (database: string, table: string) => `From “${table}” in the database **${database}**`,
+    shown: (shown: string, all: string) => `, ${shown} of ${all}`,
+    rows: 'rows',
+    times: { day: 'day', month: 'month', year: 'year' },
+  },
+} satisfies Record<LanguageCode, unknown>;
+
+/** Says what the database has calculated or found, with the rows that it comes from. */
+export function writeResult(database: string, result: Result, language: LanguageCode): string {
+  const { query, total } = result;
+  const text = texts[language];
+  const table = asMarkdown(labelOf(query.table, language));
+  if (total === 0) return text.nothing(whichOf(result, language), table);
+  const { header, rows, all } = tableOf(result, language);
+  const cut = rows.length < all ? text.shown(count(rows.length), count(all)) : '';
+  const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`;
+  return [
+    sentenceFor(result, language),
+    `${text.source(asMarkdown(database), table)}${cut}:`,
+    [line(header), line(header.map(() => '---')), ...rows.map(line)].join('\n'),
+  ].join('\n\n');
+}
+
+function sentenceFor(result: Result, language: LanguageCode): string {
+  const { query, total, value, rows } = result;
+  const { operation, measure, grouping, distinct, fields } = query;
+  const text = texts[language];
+  const which = whichOf(result, language);
+  const column = measure ? asMarkdown(labelOf(measure, language)) : '';
+  const told = { which, column, rows: count(total), value: number(value), winner: '' };
+  if (operation === 'rows') return text.found;
+  if (distinct) {
+    const [counted] = distinct;
+    return text.distinct(which, counted ? asMarkdown(fieldLabel(counted, language)) : '', told.value);
+  }
+  const isComparing = operation === 'most' || operation === 'least';
+  if (grouping && isComparing) {
+    const [, sum, size] = rows[0] ?? [];
+    const winners = rows.filter((row) => row[1] === sum).map(([name]) => cell(name));
+    return sentences[language].group({
+      ...told,
+      winner: together(winners),
+      value: number(sum),
+      rows: number(size),
+    });
+  }
+  if (total === 1 && measure) return text.one(column, told.value);
+  if (!isComparing) return sentences[language][operation](told);
+  const place = fields.findIndex((field) => field.path.length === 0 && field.column === measure);
+  const winners = rows.filter((row) => row[place] === rows[0]?.[place]).map(([name]) => cell(name));
+  return sentences[language][operation]({ ...told, winner: together(winners) });
+}
+
+function together(names: readonly string[]): string {
+  const all = [...new Set(names)];
+  return [...all.slice(0, MAX_NAMES), ...(all.length > MAX_NAMES ? ['…'] : [])].join(' / ');
+}
+
+/** What the rows have in common, in words; '' for all rows. */
+function whichOf({ query, periods }: Result, language: LanguageCode): string {
+  const said = (condition: Condition): string[] => {
+    const column = fieldLabel(condition.field, language);
+    switch (condition.kind) {
+      case 'values':
+        return [together(condition.values)];
+      case 'patterns':
+        return condition.words.map(([pattern = '']) => pattern.replaceAll('%', ''));
+      case 'number':
+        return [`${column} ${condition.sign} ${number(`${condition.value}`)}`];
+      case 'period':
+        return [periodText(periods.get(condition) ?? {}, language)];
+    }
+  };
+  const conditions = query.conditions.flatMap(said).map(asMarkdown);
+  return conditions.length > 0 ? sentences[language].which(conditions) : '';
+}
+
+function tableOf({ query, total, groups, rows }: Result, language: LanguageCode) {
+  const { grouping, measure, fields, operation, count: wanted } = query;
+  if (grouping && groups !== undefined) {
+    const name =
+      grouping.kind === 'time' ? texts[language].times[grouping.unit] : fieldLabel(grouping.field, language);
+    const header = [name, ...(measure ? [labelOf(measure, language)] : []), texts[language].rows];
+    const shown = rows
+      .slice(0, wanted ?? MAX_ROWS.grouped)
+      .map(([name, value, size]) => [cell(name), ...(measure ? [number(value)] : []), number(size)]);
+    return { header: header.map(asMarkdown), rows: shown, all: groups };
+  }
+  const most = wanted ?? (operation === 'rows' ? MAX_ROWS.listed : MAX_ROWS.calculated);
+  return {
+    header: fields.map((field) => asMarkdown(fieldLabel(field, language))),
+    rows: rows
+      .slice(0, most)
+      .map((row) => row.map((one, i) => (isAmount(fields[i]?.column) ? number(one) : cell(one)))),
+    all: total,
+  };
+}
+
+/** Numbers of rows and years are read as they are. */
+function isAmount(column?: Column): boolean {
+  return (
+    column?.kind === 'number' && !column.isKey && !/year|연도|년도/i.test(`${column.name} ${column.comment}`)
+  );
+}
+
+function cell(text: string | null | undefined): string {
+  const whole = text ?? '';
+  // Times are written to the second, which nobody asked for.
+  const short = whole
+    .replace(/^(\d{4}-\d\d-\d\d)( \d\d:\d\d)?(:\d\d(\.\d+)?)?([+-]\d\d(:\d\d)?)?$/, '$1$2')
+    .replace(/ 00:00$/, '');
+  return asMarkdown(short.length > MAX_CELL ? `${short.slice(0, MAX_CELL)}…` : short);
+}
+
+/** With all its digits, however many they are, and the decimals that its column has. */
+function number(text: string | null | undefined): string {
+  const [, sign, whole, decimals = ''] = /^(-?)(\d+)(\.\d+)?$/.exec(text ?? '') ?? [];
+  if (whole === undefined) return cell(text);
+  return `${sign}${whole.replace(/\B(?=(\d{3})+$)/g, ',')}${decimals}`;
+}
+
+function count(value: number): string {
+  return number(`${value}`);
+}

@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DatabaseSession } from '../database-session.ts';
+import { readStructure } from '../structure/read-structure.ts';
+import { startTestDatabase, type TestDatabase } from '../testing/start-test-database.ts';
+import { findQuery, findTables } from './find-query.ts';
+import { readRequest } from './read-request.ts';
+import { runQuery } from './run-query.ts';
+
+let database: TestDatabase;
+beforeAll(async () => {
+  database = await startTestDatabase(`
+    create table customers (id integer primary key, name text, region text, phone text);
+    insert into customers values
+      (1, 'Harbour Café', 'Leeds', '0113 555 0101'), (2, 'Mill School', 'York', '01904 555 0102'),
+      (3, '한빛유치원', 'York', null), (4, 'Mill School', 'Hull', null);
+
+    create table products (id integer primary key, name text, price numeric(10, 2));
+    insert into products values (1, 'Rye bread', 3.5), (2, 'Wheat bread', 2.25), (3, 'Spelt rolls', 4);
+
+    create table orders (
+      id integer primary key, customer_id integer references customers, ordered_on date, status text,
+      amount numeric(12, 2)
+    );
+    comment on table orders is '주문';
+    comment on column orders.amount is '금액';
+    insert into orders values
+      (5001, 1, '2026-01-10', 'delivered', 14.00), (5002, 1, '2026-03-02', 'delivered', 9.50),
+      (5003, 2, '2026-03-09', 'returned', 35.00), (5004, 4, '2026-04-01', 'delivered', 1006.25),
+      (5005, 3, '2025-03-20', 'delivered', 100.10);
+
+    create table order_lines (
+      order_id integer references orders, product_id integer references products, quantity integer,
+      primary key (order_id, product_id)
+    );
+    insert into order_lines values (5001, 1, 4), (5002, 2, 2), (5002, 3, 1), (5003, 1, 10), (5004, 2, 400), (5005, 3, 25);
+  `);
+});
+afterAll(() => database[Symbol.asyncDispose]());
+
+async function ask(question: string) {
+  await using session = await DatabaseSession.open(database.server, database.login, 'shop');
+  const structure = await readStructure(session);
+  const request = readRequest(question);
+  const query = await findQuery(session, structure, findTables(structure, request).tables, request);
+  return query && (await runQuery(session, query, new Date(2026, 4, 15)));
+}
+
+test.each([
+  ['How many orders did Harbour Café place?', '2'],
+  ['How many orders were returned?', '1'],
+  ['What is the total amount of orders in March 2026?', '44.50'],
+  // The latest March that there were orders in.
+  ['3월 주문 금액 합계는?', '44.50'],
+  ['What is the average order amount?', '232.97'],
+  ['How many customers ordered in March 2026?', '2'],
+  ['How many rye breads did we sell?', '14'],
+  ['How many orders are over 30?', '3'],
+  ['Harbour Café와 한빛유치원의 주문은 몇 건이야?', '3'],
+  ['지난달 주문은 몇 건이야?', '1'],
+])('%s', async (question, value) => {
+  expect(await ask(question)).toMatchObject({ value });
+});
+
+test.each([
+  ['Which is the most expensive product?', 'Spelt rolls'],
+  ['Top customers by amount', 'Mill School'],
+  ['What is the phone number of Harbour Café?', 'Harbour Café'],
+  ['What is the status of order 5003?', '5003'],
+  ['가장 많이 팔린 제품은?', 'Wheat bread'],
+])('%s: %s', async (question, first) => {
+  expect((await ask(question))?.rows[0]?.[0]).toBe(first);
+});
+
+test('groups are told apart by what they are, not by their names', async () => {
+  const result = await ask('What is the order amount by customer?');
+  expect(result?.rows.map(([name, value]) => `${name} ${value}`)).toEqual([
+    'Mill School 1006.25',
+    '한빛유치원 100.10',
+    'Mill School 35.00',
+    'Harbour Café 23.50',
+  ]);
+});
+
+test('a month is told for all its days', async () => {
+  expect((await ask('Monthly order amount in 2026'))?.rows).toEqual([
+    ['2026-01', '14.00', '1'],
+    ['2026-03', '44.50', '2'],
+    ['2026-04', '1006.25', '1'],
+  ]);
+});
+
+test.each([
+  'How much notice ends the lease?',
+  '출장비는 얼마까지 돼?',
+  'How many windows does the school have?',
+  'Who is the managing director?',
+])('%s: another question', async (question) => {
+  expect(await ask(question)).toBeUndefined();
+});

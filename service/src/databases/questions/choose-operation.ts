@@ -1,0 +1,140 @@
+import { termsIn } from '../../answers/language/terms.ts';
+import { findWords } from '../../answers/ranking.ts';
+import { vocabularyOf } from '../../answers/wanted-words.ts';
+import { type Field, keyOf, nameOf, type Place } from '../structure/fields.ts';
+import { wordsOf } from '../structure/wording.ts';
+import { bestNamed, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
+import type { Grouping, Query } from './query.ts';
+import type { Request } from './read-request.ts';
+
+type Asked = Pick<Query, 'operation' | 'measure' | 'grouping' | 'distinct'>;
+
+/** What amounts are called where a question only says "how much" or "how many". */
+const usual = {
+  price: '금액 매출 가격 amount revenue price',
+  weight: '무게 weight',
+  amount: '수량 재고 quantity stock',
+};
+
+/** Adding these up says nothing. */
+const single = /\b(price|rate|percent|ratio|level|age)\b|단가|판매가|가격|기준|나이|율$/i;
+
+const isMoney = ({ column }: Field) =>
+  /amount|price|revenue|total|cost|금액|매출|\(원\)/i.test(wordsOf(column));
+
+const times = [
+  { unit: 'day', said: /^(day|일|일자|날짜)$/i },
+  { unit: 'month', said: /^(month|월|달)$/i },
+  { unit: 'year', said: /^(year|연도|년도|년|해)$/i },
+] as const;
+
+/** Tells what is to be calculated, if anything is, and of which column; undefined where the table has none for it. */
+export function chooseOperation(
+  named: NamedTable,
+  request: Request,
+  date: Field | undefined,
+  isValue: (word: number) => boolean,
+): Asked | undefined {
+  const { wanted, title } = named;
+  const { operation, quantity, isMany } = request;
+  // Prices may be the highest, but there are not many of them.
+  const amounts = amountsOf(named).filter(({ column }) => !isMany || !single.test(wordsOf(column)));
+  const usually = (...kinds: (keyof typeof usual)[]) =>
+    kinds.map((kind) => bestByWords(amounts, usual[kind])).find(Boolean);
+  // "Order amount" is an amount, though orders are called so, too. "Sales" are money unless somebody counts them.
+  const isOwn = (word: number, { met }: { met: Met }) =>
+    (met[word] ?? 0) > (title[word] ?? 0) && !isValue(word);
+  const byName = bestNamed(amounts, wanted, isOwn, (field) => !isMany && isMoney(field));
+  const bySales = request.isSales && !isMany ? usually('price') : undefined;
+  const measure = (byName ?? (quantity ? usually(quantity) : bySales))?.column;
+  const grouping = chooseGrouping(named, request, date);
+
+  switch (operation) {
+    case 'count':
+      return { ...chooseCounted(named, request, isValue, usually('amount')), grouping };
+    case 'sum':
+    case 'average': {
+      const added = measure ?? usually('price', 'amount')?.column;
+      return { operation: added ? operation : 'count', measure: added, grouping };
+    }
+    case 'most':
+    case 'least': {
+      const compared = measure ?? (grouping ? usually('amount') : usually('price', 'amount'))?.column;
+      return compared || grouping ? { operation, measure: compared, grouping } : undefined;
+    }
+  }
+  const isForRows = request.isList || request.isLatest || request.isWhich || request.comparison !== undefined;
+  const isAdded = grouping !== undefined || !isForRows;
+  const isSum = measure && !single.test(wordsOf(measure)) && isAdded;
+  if (isSum) return { operation: 'sum', measure, grouping };
+  return { operation: grouping ? 'count' : 'rows', grouping };
+}
+
+/** The numbers of the rows themselves: what they lead to would count once for each of them. */
+export function amountsOf({ fields }: NamedTable) {
+  return fields.filter(({ path, column }) => path.length === 0 && column.kind === 'number' && !column.isKey);
+}
+
+/** The one that is called most like the words. */
+export function bestByWords<Named extends Field>(among: readonly Named[], words: string): Named | undefined {
+  const names = among.map(({ column }) => wordsOf(column));
+  const wanted = wantedIn(words, vocabularyOf(names));
+  const rated = among.map((field, i) => ({ field, met: Math.max(0, ...findWords(wanted, names[i] ?? '')) }));
+  return rated.filter(({ met }) => met >= NAMED).sort((a, b) => b.met - a.met)[0]?.field;
+}
+
+/** "How many orders" counts rows, "how many customers ordered" what they lead to, and "how many filters" adds up. */
+function chooseCounted(
+  named: NamedTable,
+  { counted = '', quantity }: Request,
+  isValue: (word: number) => boolean,
+  usualAmount: Field | undefined,
+): Asked {
+  const { wanted, title, places, fields } = named;
+  const terms = new Set(termsIn(counted));
+  const isCounted = (word: number) => wanted[word]?.forms[0]?.terms.some((term) => terms.has(term)) ?? false;
+  const words = wanted.flatMap((_, i) => (isCounted(i) ? i : []));
+  const bestFor = (met: readonly number[]) => Math.max(0, ...words.map((i) => met[i] ?? 0));
+  const amount = bestNamed(amountsOf(named), wanted, isCounted);
+  const inTitle = bestFor(title);
+  if (amount && (bestFor(amount.met) > inTitle || quantity === 'amount'))
+    return { operation: 'sum', measure: amount.column };
+  if (inTitle >= NAMED) return { operation: 'count' };
+  if (usualAmount && (words.some(isValue) || quantity === 'amount'))
+    return { operation: 'sum', measure: usualAmount.column };
+  const elsewhere = places.filter(({ path }) => path.length > 0);
+  const place = bestNamed(elsewhere, wanted, isCounted);
+  if (place) return { operation: 'count', distinct: keyOf(place) };
+  const texts = fields.filter(({ column }) => column.kind === 'text');
+  const text = words.some(isValue) ? undefined : bestNamed(texts, wanted, isCounted);
+  return { operation: 'count', ...(text && { distinct: [text] }) };
+}
+
+function chooseGrouping(
+  { wanted, title, places, fields }: NamedTable,
+  { operation, quantity, per, count }: Request,
+  date: Field | undefined,
+): Grouping | undefined {
+  const time = times.find(({ said }) => said.test(per ?? ''));
+  if (time) return date && { kind: 'time', field: date, unit: time.unit };
+  const isComparing = (operation === 'most' || operation === 'least') && !quantity;
+  if (!per && !isComparing) return undefined;
+  const elsewhere = places.filter(({ path }) => path.length > 0);
+  const texts = fields.filter(({ column }) => column.kind === 'text');
+  const find = (isMeant: (word: number) => boolean): Grouping | undefined => {
+    const [place, text] = [bestNamed(elsewhere, wanted, isMeant), bestNamed(texts, wanted, isMeant)];
+    const isBetter = place && (!text || Math.max(...place.met) >= Math.max(...text.met));
+    return isBetter ? byPlace(place) : text && { kind: 'text', field: text, identity: [] };
+  };
+  const terms = new Set(termsIn(per ?? ''));
+  const isPer = (word: number) => wanted[word]?.forms[0]?.terms.some((term) => terms.has(term)) ?? false;
+  // "Top customers by amount" names what is compared in this place.
+  return find(isPer) ?? (isComparing ? find((word) => (title[word] ?? 0) < NAMED) : undefined);
+}
+
+function byPlace(place: Place): Grouping | undefined {
+  const identity = keyOf(place);
+  const column = nameOf(place.table);
+  const field = column ? { ...place, column } : identity[0];
+  return field && { kind: 'text', field, identity };
+}

@@ -1,0 +1,71 @@
+import { isHangul } from '../../answers/language/terms.ts';
+import type { WantedWord } from '../../answers/wanted-words.ts';
+import type { DatabaseSession } from '../database-session.ts';
+import type { Column, Table } from '../structure/structure.ts';
+import { Composer, quoted, quotedTable } from './compose.ts';
+
+/** Texts of a column that hold words of the question. */
+export interface FoundValues {
+  column: Column;
+  values: string[];
+  /** Whether there are more of them. */
+  isCut: boolean;
+}
+
+/** Longer texts describe something, and choose no rows. */
+const MAX_LENGTH = 200;
+/** Of each column the texts with the most of the words are looked at. */
+export const MAX_VALUES = 200;
+const MAX_COLUMNS = 30;
+
+/** Finds which texts in the table hold words of the question, in whatever form. */
+export async function findValues(
+  session: DatabaseSession,
+  table: Table,
+  wanted: readonly WantedWord[],
+): Promise<FoundValues[]> {
+  const columns = table.columns.filter(({ kind }) => kind === 'text').slice(0, MAX_COLUMNS);
+  const words = wanted.map((word) => patternsOf(word)).filter((patterns) => patterns.length > 0);
+  if (columns.length === 0 || words.length === 0) return [];
+  const composer = new Composer(table);
+  const matches = words.map((patterns) => `(value ilike any (${composer.bind(patterns)}::text[]))::int`);
+  const selects = columns.map(
+    ({ name }, i) => `
+      (select ${i} as place, value from (
+        select value, ${matches.join(' + ')} as words
+        from (select distinct ${quoted(name)}::text as value from ${quotedTable(table)}) texts
+        where length(value) <= ${MAX_LENGTH}
+      ) rated where words > 0 order by words desc, value limit ${MAX_VALUES + 1})`,
+  );
+  const rows = await session.query<{ place: number; value: string }>(
+    selects.join(' union all '),
+    composer.values,
+  );
+  const found = Map.groupBy(rows, ({ place }) => place);
+  return [...found].flatMap(([place, rows]) => {
+    const column = columns[place];
+    const values = rows.slice(0, MAX_VALUES).map(({ value }) => value);
+    return column ? [{ column, values, isCut: rows.length > MAX_VALUES }] : [];
+  });
+}
+
+/** What a text holds that holds the word: "온도%센서" for "온도센서", since some write it apart. */
+export function patternsOf(word: WantedWord | undefined): string[] {
+  const patterns = (word?.forms ?? []).flatMap(({ terms }) => {
+    const [term = ''] = terms;
+    // Stems end in letters that the word itself may not have.
+    const parts = isHangul(term) ? piecesOf(terms) : [term.replace(/(?<=...)[ie]$/, '')];
+    return parts.join('').length > 1 ? `%${parts.map(escaped).join('%')}%` : [];
+  });
+  return [...new Set(patterns)];
+}
+
+/** The pairs of syllables overlap: every second one is enough, with the last. */
+function piecesOf(pairs: readonly string[]): string[] {
+  const last = pairs.length - 1;
+  return pairs.flatMap((pair, i) => (i % 2 === 0 ? pair : i === last ? pair.slice(-1) : []));
+}
+
+function escaped(text: string): string {
+  return text.replace(/[\\%_]/g, '\\$&');
+}

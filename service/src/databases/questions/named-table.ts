@@ -1,0 +1,92 @@
+import { termsOf, wordsIn } from '../../answers/language/terms.ts';
+import { findWords } from '../../answers/ranking.ts';
+import { findWantedWords, shareOf, type Vocabulary, type WantedWord } from '../../answers/wanted-words.ts';
+import { type Field, type Place, placesFrom } from '../structure/fields.ts';
+import type { Structure, Table } from '../structure/structure.ts';
+import { wordsOf } from '../structure/wording.ts';
+
+/** So well a name has to match a word that means it. */
+export const NAMED = 0.5;
+/** What rows lead to is meant less often than what they say themselves. */
+export const ELSEWHERE = 0.9;
+
+/** How much of it a name loses that says other things, too: "order lines" are not quite "orders". */
+const INEXACT = 0.1;
+
+/** What is meant more often counts so much more where names say the same. */
+const LIKELY = 1.1;
+
+/** How well something meets each word of a question, from 0 to 1. */
+export type Met = readonly number[];
+
+/** A table beside the words of a question. */
+export interface NamedTable {
+  table: Table;
+  wanted: readonly WantedWord[];
+  /** By its own name. */
+  title: Met;
+  places: readonly (Place & { met: Met })[];
+  fields: readonly (Field & { met: Met })[];
+}
+
+/** The words of a question in both languages: many databases have English names where people do not speak it. */
+export function wantedIn(text: string, vocabulary: Vocabulary): WantedWord[] {
+  const translated = findWantedWords(text, vocabulary, true);
+  return findWantedWords(text, vocabulary, false).map((word, i) => {
+    const forms = [...word.forms, ...(translated[i]?.forms ?? [])];
+    const isSelling = forms.some(({ terms: [term = ''] }) => selling.has(term));
+    return {
+      weight: Math.min(word.weight, translated[i]?.weight ?? word.weight),
+      forms: isSelling ? [...forms, ...orders] : forms,
+    };
+  });
+}
+
+/** What was sold is noted as orders in most databases. */
+const selling = new Set(['sell', 'sold', 'sale', '판매', '매출'].flatMap((word) => termsOf(word)));
+const orders = ['order', 'invoice', '주문'].map((word) => ({ terms: termsOf(word), strength: 0.7 }));
+
+export function nameTable(structure: Structure, table: Table, wanted: readonly WantedWord[]): NamedTable {
+  const places = placesFrom(structure, table);
+  const match = ({ path }: Place, { name, comment }: Parameters<typeof wordsOf>[0]) => {
+    const names = [wordsOf({ name, comment: null }), comment ?? ''].map((text) => matchName(text, wanted));
+    return bestOf(names, wanted).map((met) => met * ELSEWHERE ** path.length);
+  };
+  return {
+    table,
+    wanted,
+    title: match({ path: [], table }, table),
+    places: places.map((place) => ({ ...place, met: match(place, place.table) })),
+    fields: places.flatMap((place) =>
+      place.table.columns.map((column) => ({ ...place, column, met: match(place, column) })),
+    ),
+  };
+}
+
+function matchName(name: string, wanted: readonly WantedWord[]): Met {
+  const met = findWords(wanted, name);
+  if (!met.some((one) => one > 0)) return met;
+  const words = wordsIn(name);
+  const said = words.filter((word) => findWords(wanted, word).some((one) => one >= NAMED));
+  const exactness = 1 - INEXACT * (1 - said.length / words.length);
+  return met.map((one) => one * exactness);
+}
+
+/** The one whose name says most of the words that count; undefined if no name says any. */
+export function bestNamed<Named extends { met: Met }>(
+  among: readonly Named[],
+  wanted: readonly WantedWord[],
+  counts: (word: number, one: Named) => boolean = () => true,
+  isLikely: (one: Named) => boolean = () => false,
+): Named | undefined {
+  const rated = among.map((one) => {
+    const met = one.met.map((rate, i) => (rate >= NAMED && counts(i, one) ? rate : 0));
+    return { one, share: shareOf(wanted, met) * (isLikely(one) ? LIKELY : 1) };
+  });
+  return rated.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share)[0]?.one;
+}
+
+/** The best that any of them does for each word. */
+export function bestOf(mets: readonly Met[], wanted: readonly WantedWord[]): number[] {
+  return wanted.map((_, i) => Math.max(0, ...mets.map((met) => met[i] ?? 0)));
+}

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { readPeriod } from './periods.ts';
+
+/** A Friday. */
+const today = new Date(2026, 4, 15);
+
+test.each([
+  ['How many orders were there in March 2026?', '2026-03-01', '2026-04-01'],
+  ['How many orders were there in March?', '2026-03-01', '2026-04-01'],
+  ['How many orders were there in November?', '2025-11-01', '2025-12-01'],
+  ['Orders on 2 March 2026', '2026-03-02', '2026-03-03'],
+  ['Orders of March 2nd', '2026-03-02', '2026-03-03'],
+  ['orders since March 2025', '2025-03-01', undefined],
+  ['orders before 2025', undefined, '2025-01-01'],
+  ['orders from January to March 2026', '2026-01-01', '2026-04-01'],
+  ['sales in Q1 2025', '2025-01-01', '2025-04-01'],
+  ['sales in the second half of 2025', '2025-07-01', '2026-01-01'],
+  ['sales last month', '2026-04-01', '2026-05-01'],
+  ['sales in the last 7 days', '2026-05-09', '2026-05-16'],
+  ['sales this year', '2026-01-01', '2027-01-01'],
+  ['2026년 3월 매출', '2026-03-01', '2026-04-01'],
+  ['작년 12월 매출', '2025-12-01', '2026-01-01'],
+  ['3월 2일 주문', '2026-03-02', '2026-03-03'],
+  ['3월부터 4월까지 주문', '2026-03-01', '2026-05-01'],
+  ['지난주 주문', '2026-05-04', '2026-05-11'],
+  ['지난달 매출', '2026-04-01', '2026-05-01'],
+  ['올해 매출', '2026-01-01', '2027-01-01'],
+  ['2025년 상반기 매출', '2025-01-01', '2025-07-01'],
+  ['1분기 매출', '2026-01-01', '2026-04-01'],
+  ['최근 3개월 매출', '2026-02-16', '2026-05-16'],
+  ['2026-03-02 주문', '2026-03-02', '2026-03-03'],
+])('%s', (question, from, to) => {
+  const { period, rest } = readPeriod(question);
+  expect(period?.at(today)).toEqual({ ...(from && { from }), ...(to && { to }) });
+  expect(rest).not.toMatch(/\d/);
+});
+
+test.each(['May I return order 2026?', 'Who marched first?', '매월 주문', 'GW-200 3개월 무상 수리'])(
+  '%s: no time',
+  (question) => {
+    expect(readPeriod(question)).toEqual({ rest: question });
+  },
+);

@@ -1,0 +1,59 @@
+import type { Field } from '../structure/fields.ts';
+import type { Column, Table } from '../structure/structure.ts';
+import type { AskedPeriod, Period } from './periods.ts';
+import type { Comparison } from './read-request.ts';
+
+/** What chooses rows of a table. */
+export type Condition =
+  | { kind: 'values'; field: Field; values: string[] }
+  /** More texts than can be listed: those that hold one pattern of each word. */
+  | { kind: 'patterns'; field: Field; words: string[][] }
+  | { kind: 'number'; field: Field; sign: '=' | Comparison; value: number }
+  | { kind: 'period'; field: Field; period: AskedPeriod };
+
+/** What rows are put together by. */
+export type Grouping =
+  /** By the same text, and where that is the name of another row by the key of that row, too. */
+  | { kind: 'text'; field: Field; identity: readonly Field[] }
+  | { kind: 'time'; field: Field; unit: 'day' | 'month' | 'year' };
+
+/** What a question asks of a table, to be answered by the database itself. */
+export interface Query {
+  table: Table;
+  conditions: Condition[];
+  operation: 'rows' | 'count' | 'sum' | 'average' | 'most' | 'least';
+  /** What is added up or compared; without one, rows are counted. Always a column of the table itself. */
+  measure?: Column;
+  grouping?: Grouping;
+  /** Not the rows are counted, but how many different ones of these they have. */
+  distinct?: Field[];
+  /** What the rows show, the most telling first. */
+  fields: Field[];
+  /** The time of a row, by which the latest come first. */
+  date?: Field;
+  /** So many rows or groups are wanted. */
+  count?: number;
+  /** How much of the question it meets, from 0 to 1. */
+  share: number;
+}
+
+export interface Result {
+  query: Query;
+  /** The times of its conditions, as they were understood. */
+  periods: ReadonlyMap<Condition, Period>;
+  /** So many rows meet the conditions. */
+  total: number;
+  /** Calculated over all of them; null where none has a value. */
+  value: string | null;
+  /** How many groups there are, where rows are put together. */
+  groups?: number;
+  /** Some of the rows, with the cells of the query's fields; or of the groups, with name, value and number of rows. */
+  rows: (string | null)[][];
+  statements: Statement[];
+}
+
+/** What the database was asked. */
+export interface Statement {
+  sql: string;
+  values: readonly unknown[];
+}

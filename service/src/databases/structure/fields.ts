@@ -1,0 +1,58 @@
+import type { Column, Reference, Structure, Table } from './structure.ts';
+
+/** One step from a row to the one that it refers to. */
+export interface Step extends Reference {
+  to: Table;
+}
+
+/** A table that rows lead to; without a step it is their own. */
+export interface Place {
+  path: readonly Step[];
+  table: Table;
+}
+
+/** A column that each row of a table has: its own, or one of a row that it leads to. */
+export interface Field extends Place {
+  column: Column;
+}
+
+/** An order line leads to its order, and that to a customer. */
+const MAX_STEPS = 2;
+
+/** The tables that each row of a table leads to, the nearest first. Rows never multiply on the way. */
+export function placesFrom(structure: Structure, table: Table): Place[] {
+  const places: Place[] = [{ path: [], table }];
+  for (const { path, table } of places) {
+    if (path.length === MAX_STEPS) continue;
+    for (const reference of table.references) {
+      const to = structure.get(reference.table);
+      if (to && canFollow(table, reference, to))
+        places.push({ path: [...path, { ...reference, to }], table: to });
+    }
+  }
+  return places;
+}
+
+/** An account may be kept from reading the very columns that lead on. */
+function canFollow(from: Table, { columns, foreignColumns }: Reference, to: Table): boolean {
+  const has = (table: Table, names: readonly string[]) =>
+    names.every((name) => table.columns.some((column) => column.name === name));
+  return has(from, columns) && has(to, foreignColumns);
+}
+
+/** The column that says what a row is called, where one does. */
+export function nameOf({ columns }: Table): Column | undefined {
+  return (
+    columns.find(
+      ({ kind, name, comment }) =>
+        kind === 'text' &&
+        /(^|[_\s])(name|title|nm)$|(이름|명|제목)$/i.test(comment ? `${name} ${comment}` : name),
+    ) ?? columns.find(({ kind, name }) => kind === 'text' && /(name|title|nm)$/i.test(name))
+  );
+}
+
+/** What tells the row that others lead to from the rest of its table. */
+export function keyOf({ path, table }: Place): Field[] {
+  const names = path.at(-1)?.foreignColumns ?? [];
+  return table.columns.filter(({ name }) => names.includes(name)).map((column) => ({ path, table, column }));
+}

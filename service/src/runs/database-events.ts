@@ -1,0 +1,173 @@
+import { randomUUID } from 'node:crypto';
+import type { LanguageCode } from '#shared/i18n/language.ts';
+import type {
+  DatabaseResponse,
+  DatabasesResponse,
+  QueryResponse,
+} from '#shared/service-api/tool-responses.ts';
+import { asMarkdown } from '../answers/answer-text.ts';
+import type { ConversationStore } from '../conversations/conversation-store.ts';
+import type { BusinessDatabases, ConnectedDatabase } from '../databases/business-databases.ts';
+import { writeResult } from '../databases/questions/answer-text.ts';
+import { findQuery, findTables, type RatedTables } from '../databases/questions/find-query.ts';
+import { fieldLabel } from '../databases/questions/labels.ts';
+import type { Result } from '../databases/questions/query.ts';
+import { type Request, readRequest } from '../databases/questions/read-request.ts';
+import { runQuery } from '../databases/questions/run-query.ts';
+import type { Structure } from '../databases/structure/structure.ts';
+import type { ResponseStore } from '../tool-responses/response-store.ts';
+import type { Said, Turn } from './turn.ts';
+
+export interface DatabaseNeeds {
+  databases: BusinessDatabases;
+  conversations: ConversationStore;
+  responses: ResponseStore;
+  print(line: string): void;
+}
+
+interface Candidate extends RatedTables {
+  database: ConnectedDatabase;
+  structure: Structure;
+}
+
+const NOTHING: DatabaseAnswer = { isAnswered: false };
+
+/** So many databases are asked, the one whose names say most of the question first. */
+const MAX_DATABASES = 3;
+/** A result that meets so much of the question needs no other beside it. */
+const SURE = 0.9;
+/** Beside documents that answer, a database has to be meant. */
+const BESIDE_DOCUMENTS = 0.75;
+/** Names that say so much of the question show that a database was meant, even if it can't be asked. */
+const MEANT = 0.6;
+/** A database may have very many tables. */
+const MAX_TABLES = 100;
+
+const texts = {
+  ko: (names: string) =>
+    `데이터베이스 ${names}에 물어보지 못했습니다. 설정의 업무 DB에서 접속을 확인해 주세요.`,
+  en: (names: string) =>
+    `The database ${names} could not be asked. Please check its connection under “Business databases” in the settings.`,
+};
+
+export interface DatabaseAnswer {
+  isAnswered: boolean;
+  /** What else is to be said: that a database was meant and can't be asked. */
+  remark?: string;
+}
+
+/** Answers a question out of the business databases that its user is signed in to, if one of them does. */
+export async function* databaseEvents(
+  needs: DatabaseNeeds,
+  turn: Turn,
+  { question, language, isAnswered }: { question: string; language: LanguageCode; isAnswered: boolean },
+  signal: AbortSignal,
+): AsyncGenerator<Said, DatabaseAnswer> {
+  const owner = needs.conversations.ownerOf(turn.conversationId);
+  const connected = needs.databases.connected(owner);
+  if (connected.length === 0) return NOTHING;
+  const call = callsOf(needs, turn, signal);
+  const isNew = connected.some(({ structure, isPaused }) => !structure && !isPaused);
+  const listing: DatabasesResponse = { databases: connected.map(({ server, name }) => ({ server, name })) };
+  if (isNew) yield* call('list_databases', undefined, async () => ({ response: listing }));
+
+  const request = readRequest(question);
+  const candidates: Candidate[] = [];
+  for (const database of connected) {
+    if (!database.structure && database.isPaused) continue;
+    const structure =
+      database.structure ??
+      (yield* call('describe_database', database.name, async () => {
+        const structure = await database.readStructure(signal);
+        return { response: describeStructure(database.name, structure), value: structure };
+      }));
+    if (structure) candidates.push({ database, structure, ...findTables(structure, request) });
+  }
+  const asked = candidates.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share);
+  if (asked.length === 0) return NOTHING;
+  if (!isNew) yield* call('list_databases', undefined, async () => ({ response: listing }));
+
+  let best: { database: string; result: Result } | undefined;
+  const failed: string[] = [];
+  for (const candidate of asked.slice(0, MAX_DATABASES)) {
+    const { name } = candidate.database;
+    const answer = yield* call('query_database', name, async () => {
+      const result = await ask(candidate, request, signal);
+      return { response: describeResult(name, result), value: { result } };
+    });
+    if (!answer && candidate.share >= MEANT) failed.push(name);
+    const share = answer?.result?.query.share ?? 0;
+    if (answer?.result && share > (best?.result.query.share ?? 0))
+      best = { database: name, result: answer.result };
+    if (share >= SURE) break;
+  }
+  const least = isAnswered ? BESIDE_DOCUMENTS : 0;
+  if (best && best.result.query.share >= least && (best.result.total > 0 || !isAnswered)) {
+    yield `${isAnswered ? '\n\n' : ''}${writeResult(best.database, best.result, language)}`;
+    return { isAnswered: true };
+  }
+  const names = failed.map((name) => `**${asMarkdown(name)}**`).join(', ');
+  return { isAnswered: false, ...(failed.length > 0 && { remark: texts[language](names) }) };
+}
+
+type Call = <Value>(
+  tool: string,
+  detail: string | undefined,
+  work: () => Promise<{ response: unknown; value?: Value }>,
+) => AsyncGenerator<Said, Value | undefined>;
+
+/** Calls of tools, as the feed of an answer shows them. One that fails leaves the rest of the answer as it is. */
+function callsOf({ responses, print }: DatabaseNeeds, { conversationId }: Turn, signal: AbortSignal): Call {
+  return async function* call(tool, detail, work) {
+    const activity = { type: 'activity', id: randomUUID(), tool, detail } as const;
+    yield { ...activity, status: 'running' };
+    try {
+      const { response, value } = await work();
+      yield {
+        ...activity,
+        status: 'completed',
+        response: responses.keep(conversationId, activity.id, response),
+      };
+      return value;
+    } catch (error) {
+      signal.throwIfAborted();
+      print(`${detail} could not be asked: ${error instanceof Error ? (error.cause ?? error) : error}`);
+      yield { ...activity, status: 'failed' };
+      return undefined;
+    }
+  };
+}
+
+async function ask(
+  { database, structure, tables }: Candidate,
+  request: Request,
+  signal: AbortSignal,
+): Promise<Result | undefined> {
+  await using session = await database.open(signal);
+  const query = await findQuery(session, structure, tables, request);
+  return query && (await runQuery(session, query, new Date()));
+}
+
+function describeStructure(database: string, structure: Structure): DatabaseResponse {
+  const tables = [...structure.values()].slice(0, MAX_TABLES).map(({ schema, name, columns }) => ({
+    name: `${schema}.${name}`,
+    columns: columns.map((column) => `${column.name} ${column.type}`),
+  }));
+  return { database, tables, more: structure.size > MAX_TABLES };
+}
+
+function describeResult(database: string, result?: Result): QueryResponse {
+  if (!result) return { database };
+  const { query, total, value, rows, statements } = result;
+  const names = query.grouping
+    ? ['name', 'value', 'rows']
+    : query.fields.map((field) => fieldLabel(field, 'en'));
+  return {
+    database,
+    table: `${query.table.schema}.${query.table.name}`,
+    total,
+    value,
+    rows: rows.map((row) => Object.fromEntries(row.map((cell, i) => [names[i] ?? `${i}`, cell]))),
+    statements,
+  };
+}
