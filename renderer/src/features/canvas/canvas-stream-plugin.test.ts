@@ -2,26 +2,27 @@ import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { isCanvasListed } from '#renderer/features/chat/conversations/conversation-api.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
-import { type CanvasEventResult, provideCanvasService } from './canvas-service.ts';
 import { CanvasStreamPlugin } from './canvas-stream-plugin.ts';
+import type { CanvasEventResult } from './service/contract.ts';
 
 const run = { conversationId: '1' };
 const revision = { type: 'canvas_revise', canvas_id: 7, mode: 'replace', revision: 2, version: 1 } as const;
-const handleStreamEvent = vi.fn<() => CanvasEventResult>();
-const recoverFromStreamAbort = vi.fn();
+const { handleStreamEvent, recoverFromStreamAbort } = vi.hoisted(() => ({
+  handleStreamEvent: vi.fn<() => CanvasEventResult>(),
+  recoverFromStreamAbort: vi.fn(),
+}));
 let plugin: CanvasStreamPlugin;
+
+vi.mock('./open-canvases.ts', () => ({
+  openCanvases: () => ({ handleStreamEvent, recoverFromStreamAbort }),
+}));
 
 beforeEach(() => {
   for (const kind of ['error', 'loading', 'success', 'dismiss'] as const) {
     vi.spyOn(toast, kind).mockImplementation(() => '');
   }
-  provideCanvasService({
-    handleStreamEvent: handleStreamEvent.mockReset(),
-    recoverFromStreamAbort: recoverFromStreamAbort.mockReset(),
-    syncCanvas: async () => {},
-    forgetConversation() {},
-    clearCanvas() {},
-  });
+  handleStreamEvent.mockReset();
+  recoverFromStreamAbort.mockReset();
   plugin = new CanvasStreamPlugin(isCanvasListed);
   plugin.onRunStart(run);
 });

@@ -3,8 +3,9 @@ import { toast } from 'sonner';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
-import { canvasService } from './canvas-service.ts';
 import { activeStreamingCanvasIdAtom } from './canvases.ts';
+import { openCanvases } from './open-canvases.ts';
+import type { CanvasEventResult } from './service/contract.ts';
 
 interface RunState {
   /** The run has created a canvas that is missing from the lists of conversations. */
@@ -43,7 +44,9 @@ export class CanvasStreamPlugin {
     }
     const state = this.#stateOf(conversationId);
     const openPanelOnCanvasStart = pageStore.get(viewingChatIdAtom) === conversationId;
-    const result = canvasService().handleStreamEvent(event, conversationId, { openPanelOnCanvasStart });
+    const result: CanvasEventResult = openCanvases()?.handleStreamEvent(event, conversationId, {
+      openPanelOnCanvasStart,
+    }) ?? { handled: false };
     const { canvasId, syncPromise } = result;
     if (event.type === 'canvas_revise') {
       if (result.outOfRange) toast.error(i18next.t('common:canvas.reviseOutOfRange'));
@@ -62,7 +65,7 @@ export class CanvasStreamPlugin {
 
   onRunFinally({ conversationId }: { conversationId: string }) {
     const state = this.#stateOf(conversationId);
-    canvasService().recoverFromStreamAbort(conversationId);
+    openCanvases()?.recoverFromStreamAbort(conversationId);
     pageStore.set(activeStreamingCanvasIdAtom, null);
     if (!state.isReplaceSyncPending) {
       if (state.replaceToastId) toast.dismiss(state.replaceToastId);

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { openPanel } from '#renderer/features/panels/panels.ts';
 import type { Task } from '#shared/service-api/runs.ts';
-import { provideCanvasService } from './canvas-service.ts';
 import { CanvasTaskCompletionPlugin } from './canvas-task-completion-plugin.ts';
 import './canvases.ts';
+
+const { syncCanvas } = vi.hoisted(() => ({ syncCanvas: vi.fn() }));
+vi.mock('./open-canvases.ts', () => ({ openCanvases: () => ({ syncCanvas }) }));
 
 const task: Task = {
   task_id: 't',
@@ -19,14 +21,7 @@ test.each<[string, Partial<Task>, string, number]>([
   ['no canvas', { canvas_id: null, kind: 'chat' }, '1', 0],
   ['a canvas of another conversation', {}, '2', 0],
 ])('a task that revised %s', async (_case, changes, conversationId, reads) => {
-  const syncCanvas = vi.fn(async () => {});
-  provideCanvasService({
-    handleStreamEvent: () => ({ handled: false }),
-    recoverFromStreamAbort() {},
-    syncCanvas,
-    forgetConversation() {},
-    clearCanvas() {},
-  });
+  syncCanvas.mockReset();
   openPanel({ id: 'canvas:7', type: 'canvas', canvasId: 7, conversationId: '1', label: 'Letter' });
   await new CanvasTaskCompletionPlugin().onTaskCompleted({ conversationId, task: { ...task, ...changes } });
   expect(syncCanvas).toHaveBeenCalledTimes(reads);

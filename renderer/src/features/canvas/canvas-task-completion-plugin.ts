@@ -1,7 +1,7 @@
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Task } from '#shared/service-api/runs.ts';
-import { canvasService } from './canvas-service.ts';
 import { activeCanvasConversationIdAtom, activeCanvasIdAtom, activeCanvasMetaAtom } from './canvases.ts';
+import { openCanvases } from './open-canvases.ts';
 
 /** Loads the open canvas again after a background task has revised it. */
 export class CanvasTaskCompletionPlugin {
@@ -13,6 +13,6 @@ export class CanvasTaskCompletionPlugin {
       conversationId === pageStore.get(activeCanvasConversationIdAtom);
     if (kind !== 'canvas_revision' || !isOpen) return;
     const title = pageStore.get(activeCanvasMetaAtom)?.title ?? '';
-    await canvasService().syncCanvas({ conversationId, canvasId, title });
+    await openCanvases()?.syncCanvas({ conversationId, canvasId, title });
   }
 }

@@ -29,9 +29,6 @@ export function showCanvasPanel({ canvasId, conversationId, title }: NamedCanvas
   updatePanel(panel, { label: title });
 }
 
-/** Whether the code of the canvases is loaded. */
-export const hasCanvasesAtom = atom(false);
-
 const activeCanvasAtom = atom((get) => asType('canvas', get(activePanelAtom)) ?? null);
 export const activeCanvasIdAtom = atom((get) => get(activeCanvasAtom)?.canvasId ?? null);
 export const activeCanvasConversationIdAtom = atom((get) => get(activeCanvasAtom)?.conversationId ?? null);

@@ -2,7 +2,6 @@ import { activePanelIdAtom } from '#renderer/features/panels/panels.ts';
 import { onServiceBack } from '#renderer/shared/account/service-reach.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { provideCanvasService } from './canvas-service.ts';
 import { activeCanvasIdAtom } from './canvases.ts';
 import type { PageCanvases } from './service/page-canvases.ts';
 
@@ -11,7 +10,10 @@ const SNAPSHOT_INTERVAL_MS = 5 * 60_000;
 let canvases: PageCanvases | null = null;
 const { promise: imported, resolve: resolveImported } = Promise.withResolvers<PageCanvases>();
 
-/** Null until its code is loaded, right after the first screen. Always set while a canvas is shown. */
+/**
+ * Null until its code is loaded, right after the first screen. Always set while a canvas is shown. The service is told
+ * with each question whether it is: without it, the agent's drafts come as files.
+ */
 export function openCanvases(): PageCanvases | null {
   return canvases;
 }
@@ -27,7 +29,6 @@ export function startCanvases(): () => void {
     window.addEventListener('focus', () => open.loadAll(), { signal });
     const timer = setInterval(() => void open.snapshotAll(), SNAPSHOT_INTERVAL_MS);
     const stop = joinStops([
-      provideCanvasService(open),
       () => clearInterval(timer),
       snapshotWhenLeft(open),
       onServiceBack(() => open.loadAll()),

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import type { CanvasContext } from '#renderer/features/composer/composer.ts';
 import type { CanvasSelectionTarget } from '#shared/service-api/canvases.ts';
-import type { CanvasEvents } from '../canvas-service.ts';
+import type { RunEvent } from '#shared/service-api/runs.ts';
 import type { CanvasChange } from './canvas-session.ts';
 
 /** The state of an open canvas, for the components that show it. */
@@ -54,11 +54,33 @@ interface OwnCanvas extends Canvas {
   conversationId: string;
 }
 
+export interface CanvasEventResult {
+  handled: boolean;
+  /** The canvas that the event wrote. */
+  canvasId?: number;
+  /** The text to revise is no longer in the canvas. */
+  outOfRange?: boolean;
+  /** Set if the agent has replaced the text and the canvas has to be loaded from the service. */
+  serverSyncRevisionMode?: string;
+  /** Resolves when the revised canvas is loaded from the service, and rejects if that fails. */
+  syncPromise?: Promise<unknown>;
+}
+
 /**
  * Loads, saves and changes the canvases of the page. It also holds their editors, so that a pane can switch between
  * tabs without building them again.
  */
-export interface CanvasService extends CanvasEvents {
+export interface CanvasService {
+  handleStreamEvent(
+    event: RunEvent,
+    conversationId: string,
+    options: { openPanelOnCanvasStart: boolean },
+  ): CanvasEventResult;
+  /** Called after each run. Reloads canvases that the agent had not finished writing. */
+  recoverFromStreamAbort(conversationId: string): void;
+  syncCanvas(canvas: { conversationId: string; canvasId: number; title: string }): Promise<unknown>;
+  /** Closes the canvases of a deleted conversation. */
+  forgetConversation(conversationId: string): void;
   /** Opens the canvas, or loads its latest version if it is open. */
   loadCanvas(canvas: OwnCanvas): Promise<boolean>;
   saveCanvas(canvas: Canvas): Promise<boolean>;

@@ -1,12 +1,17 @@
 import { asType, closePanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
-import type { CanvasEventResult } from '../canvas-service.ts';
 import { activeCanvasIdAtom, showCanvasPanel } from '../canvases.ts';
 import { type CanvasAddress, type CanvasApi, canvasApi } from './canvas-api.ts';
 import { CanvasSession } from './canvas-session.ts';
 import { canvasViewsAtom } from './canvas-views.ts';
-import type { CanonicalSave, CanvasService, CanvasViewState, RevisionSelection } from './contract.ts';
+import type {
+  CanonicalSave,
+  CanvasEventResult,
+  CanvasService,
+  CanvasViewState,
+  RevisionSelection,
+} from './contract.ts';
 import { StoredTextKeeper, type UnsavedTextKeeper } from './unsaved-text.ts';
 
 export class PageCanvases implements CanvasService {

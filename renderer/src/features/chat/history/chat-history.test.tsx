@@ -3,8 +3,8 @@ import '#renderer/shared/testing/clean-dom.ts';
 import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { canvasService, provideCanvasService } from '#renderer/features/canvas/canvas-service.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { importCanvases } from '#renderer/features/canvas/open-canvases.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
@@ -52,8 +52,7 @@ test('the confirmation for deleting a conversation knows whether canvases are de
 });
 
 test('deleting a conversation also closes its canvases', async () => {
-  const forgetConversation = vi.fn();
-  onTestFinished(provideCanvasService({ ...canvasService(), forgetConversation }));
+  const forgetConversation = vi.spyOn(await importCanvases(), 'forgetConversation').mockReturnValue();
   vi.stubGlobal('fetch', async () => Response.json({ conversations: [] }));
   const { result } = renderHook(() => useChatHistoryPanel({ onClose() {} }), { wrapper: QueryProvider });
   act(() => result.current.startDeleting('7'));

@@ -1,7 +1,7 @@
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
-import { canvasService } from '#renderer/features/canvas/canvas-service.ts';
 import { activeCanvasConversationIdAtom } from '#renderer/features/canvas/canvases.ts';
+import { openCanvases } from '#renderer/features/canvas/open-canvases.ts';
 import { focusDocument } from '#renderer/features/layout/layout.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
@@ -20,7 +20,7 @@ export function useChatHistoryPanel({ onClose }: { onClose(): void }) {
   const remove = useDeleteConversation({
     onSuccess: (id) => {
       setDeleteTargetChatId(null);
-      canvasService().forgetConversation(id);
+      openCanvases()?.forgetConversation(id);
       if (pageStore.get(viewingChatIdAtom) === id) pageStore.set(viewingChatIdAtom, null);
     },
   });

@@ -1,4 +1,4 @@
-import { canvasService } from '#renderer/features/canvas/canvas-service.ts';
+import { openCanvases } from '#renderer/features/canvas/open-canvases.ts';
 import { setFileTreeLoadStatus } from '#renderer/features/document-sync/load-status.ts';
 import { isProcessingCardExpandedAtom } from '#renderer/features/document-sync/status/document-processing-status.tsx';
 import { showHome } from '#renderer/features/layout/layout.ts';
@@ -16,7 +16,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 /** Leads to the home. With `resetProjectData` the page is as for a folder that has just been chosen. */
 export function resetWorkspace({ resetProjectData = true } = {}): void {
   clearPanels();
-  canvasService().clearCanvas();
+  openCanvases()?.clearCanvas();
   pageStore.set(viewingChatIdAtom, null);
   showHome();
   if (!resetProjectData) return;
