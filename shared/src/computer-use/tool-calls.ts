@@ -28,8 +28,18 @@ export interface ComputerToolFailure {
   [detail: string]: unknown;
 }
 
+export interface ComputerToolRecord {
+  /** What happened, in sentences for the agent. */
+  done?: string;
+  /** The user has used the computer during the call, perhaps only right after its input. */
+  user_intervened?: true;
+  /** The user has kept the input from being sent, or from being sent whole. */
+  input_interrupted?: true;
+  [detail: string]: unknown;
+}
+
 export type ComputerToolResult =
-  { ok: true; result: Record<string, unknown> } | { ok: false; error: ComputerToolFailure };
+  { ok: true; result: ComputerToolRecord } | { ok: false; error: ComputerToolFailure };
 
 /** What this computer offers to the agent. */
 export interface ComputerCapability {

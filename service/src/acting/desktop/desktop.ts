@@ -1,4 +1,8 @@
-import type { ComputerCapability, ComputerToolFailure } from '#shared/computer-use/tool-calls.ts';
+import type {
+  ComputerCapability,
+  ComputerToolFailure,
+  ComputerToolRecord,
+} from '#shared/computer-use/tool-calls.ts';
 import { applicationNames } from '../command/app-names.ts';
 import type { LatestWork } from '../command/latest-work.ts';
 import { StepFailed } from '../step-failed.ts';
@@ -10,12 +14,6 @@ const RETRIES = 3;
 
 /** How often an input is tried when the user keeps interrupting it. */
 export const MAX_TRIES = 3;
-
-/**
- * How the result of an input begins that the user interrupted. `user_intervened` alone does not tell: it is also set if
- * the user came in between right after the input.
- */
-const interrupted = /^사용자가 끼어들어/;
 
 /** A window as it was when it was last read. */
 export interface WindowSnapshot {
@@ -98,10 +96,10 @@ export class Desktop {
 
   /** Calls a tool that acts on the window. Returns false if the user interrupted it. */
   async *act(tool: string, input: Record<string, unknown>, detail: string): Events<boolean> {
-    const { done, observation } = yield* this.#call(tool, input, detail);
+    const { observation, input_interrupted } = yield* this.#call(tool, input, detail);
     // An action that has closed the window has nothing to show.
     if (!observation) this.window = undefined;
-    return !interrupted.test(String(done));
+    return !input_interrupted;
   }
 
   /** Presses keys such as "ctrl+s". */
@@ -143,18 +141,14 @@ export class Desktop {
     this.#isOn = true;
   }
 
-  async *#call(
-    tool: string,
-    input: Record<string, unknown>,
-    detail?: string,
-  ): Events<Record<string, unknown>> {
+  async *#call(tool: string, input: Record<string, unknown>, detail?: string): Events<ComputerToolRecord> {
     const answer = yield* this.tools.call(tool, input, detail);
     if (!answer.ok) {
       // The rule that blocked a call is more specific than the error code.
       const { code = '', rule = '' } = (answer.error ?? {}) as Partial<ComputerToolFailure>;
       throw new StepFailed(this.tools.explain(rule, code));
     }
-    const result = (answer.result ?? {}) as Record<string, unknown> & { observation?: Observation };
+    const result = (answer.result ?? {}) as ComputerToolRecord & { observation?: Observation };
     const { observation } = result;
     if (observation) {
       const { app, window_title } = observation;

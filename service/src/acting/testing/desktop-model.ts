@@ -50,6 +50,8 @@ export class DesktopModel {
   readonly #changes: (() => void)[] = [];
   #caret = 0;
   #hasSelected = false;
+  /** Whether the user has interrupted the latest input. */
+  #isInterrupted = false;
 
   constructor(apps: AppModel[]) {
     this.apps = apps;
@@ -93,10 +95,13 @@ export class DesktopModel {
     const { front } = this;
     if (!front) throw new Refusal('blocked', { rule: 'no_target' });
     const done = this.#act(front, tool, input);
+    const isInterrupted = this.#isInterrupted;
+    this.#isInterrupted = false;
     return {
       done,
       ...(this.front && { observation: this.#observe(this.front) }),
-      ...((this.isUserActive || done.includes('끼어들어')) && { user_intervened: true }),
+      ...((this.isUserActive || isInterrupted) && { user_intervened: true }),
+      ...(isInterrupted && { input_interrupted: true }),
     };
   }
 
@@ -118,6 +123,7 @@ export class DesktopModel {
   #act(app: AppModel, tool: string, input: Record<string, unknown>): string {
     if (tool === this.interrupted) {
       this.interrupted = undefined;
+      this.#isInterrupted = true;
       return '사용자가 끼어들어 이 행동은 실행하지 않았거나 끝내지 못했다.';
     }
     const element = typeof input.ref === 'number' ? app.elements[input.ref] : undefined;
@@ -134,11 +140,11 @@ export class DesktopModel {
       if (element) this.#focus(app, element);
       const text = String(input.text);
       const written = text.slice(0, this.interruptAfter);
-      const isInterrupted = this.interruptAfter !== undefined;
+      this.#isInterrupted = this.interruptAfter !== undefined;
       this.interruptAfter = undefined;
       if (app.onType) app.onType(written, this);
       else this.#type(app, written);
-      return isInterrupted
+      return this.#isInterrupted
         ? `사용자가 끼어들어 입력을 멈췄다. 앞 ${written.length}자까지만 들어갔을 수 있다.`
         : '입력했다.';
     }

@@ -1,4 +1,3 @@
-import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import { type FileStatus, userFiles } from '../../../core/user-files/user-files.ts';
 
 const PART_BYTES = 16 * 1024 * 1024;
@@ -26,9 +25,4 @@ export async function* readParts(path: string): AsyncGenerator<Uint8Array> {
     yield bytes;
     position += bytes.length;
   }
-}
-
-/** The form in which paths are compared. Windows ignores the case. */
-export function comparablePath(platform: ComputerPlatform, path: string): string {
-  return platform === 'windows' ? path.toLowerCase() : path;
 }

@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
-import { comparablePath, isFolder } from './files.ts';
+import { comparablePath } from '../comparable-path.ts';
+import { isFolder } from './files.ts';
 import type { ProjectContext } from './places.ts';
 
 const MOST_RECENT_PROJECTS = 10;

@@ -1,7 +1,7 @@
 import type { PcRequest } from '#shared/computer-use/approval-cards.ts';
 import type { ComputerPlatform, ComputerUseMode } from '#shared/computer-use/apps.ts';
 import type { Processes } from '../../../core/processes/processes.ts';
-import { ComputerToolError } from '../screen/tool-error.ts';
+import { ComputerToolError } from '../tool-error.ts';
 import type { ProjectContext, UserFolders } from './places.ts';
 
 export interface PcToolsOptions {

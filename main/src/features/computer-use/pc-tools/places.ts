@@ -2,8 +2,8 @@ import { parse, resolve } from 'node:path';
 import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import { isWithin } from '../../../core/paths/is-within.ts';
 import { realPlace } from '../../../core/user-files/real-place.ts';
-import { ComputerToolError } from '../screen/tool-error.ts';
-import { comparablePath } from './files.ts';
+import { comparablePath } from '../comparable-path.ts';
+import { ComputerToolError } from '../tool-error.ts';
 
 /** The user's folders; empty where the system has none. */
 export interface UserFolders {

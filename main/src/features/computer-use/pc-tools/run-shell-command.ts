@@ -1,6 +1,6 @@
 import type { ComputerPlatform } from '#shared/computer-use/apps.ts';
 import type { Processes } from '../../../core/processes/processes.ts';
-import { ComputerToolError } from '../screen/tool-error.ts';
+import { ComputerToolError } from '../tool-error.ts';
 import { CommandOutput } from './command-output.ts';
 import { isFolder } from './files.ts';
 

@@ -1,4 +1,4 @@
-import { ComputerToolError } from '../screen/tool-error.ts';
+import { ComputerToolError } from '../tool-error.ts';
 import { type CommandKind, isCommandOf } from './command-rules.ts';
 import { statusOf } from './files.ts';
 import { type PcTool, requireConsent, shorten, textIn, textsIn } from './pc-tool.ts';

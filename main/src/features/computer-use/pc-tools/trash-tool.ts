@@ -3,7 +3,7 @@ import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { isWithin } from '../../../core/paths/is-within.ts';
 import { type FileKind, userFiles } from '../../../core/user-files/user-files.ts';
-import { ComputerToolError } from '../screen/tool-error.ts';
+import { ComputerToolError } from '../tool-error.ts';
 import { type PcTool, requireConsent, shorten, textsIn } from './pc-tool.ts';
 import { absolutePath, protectionOf } from './places.ts';
 

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { realPlace } from '../../../core/user-files/real-place.ts';
-import { ComputerToolError } from '../screen/tool-error.ts';
+import { ComputerToolError } from '../tool-error.ts';
 import { readParts, statusOf } from './files.ts';
 import type { Fingerprints } from './fingerprints.ts';
 import { type PcTool, requireConsent, shorten, textsIn } from './pc-tool.ts';

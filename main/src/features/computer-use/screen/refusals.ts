@@ -1,4 +1,4 @@
-import { ComputerToolError } from './tool-error.ts';
+import { ComputerToolError } from '../tool-error.ts';
 
 export function notGrantedError({ name }: { name: string }): ComputerToolError {
   const message = `${name}은(는) 허락받지 않았다. computer_request_apps로 묻는다.`;

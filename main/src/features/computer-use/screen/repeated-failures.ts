@@ -1,5 +1,5 @@
+import { ComputerToolError } from '../tool-error.ts';
 import type { ActionSubject } from './screen-executor.ts';
-import { ComputerToolError } from './tool-error.ts';
 
 const LIMIT = 2;
 

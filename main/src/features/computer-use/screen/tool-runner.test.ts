@@ -90,6 +90,7 @@ test('after the user has used the computer, the next action only reads the scree
       done: expect.stringMatching(/^사용자가 끼어들어 이 행동은 실행하지 않았거나/),
       observation: { app: 'Notes' },
       user_intervened: true,
+      input_interrupted: true,
     },
   });
   // The run continues after three seconds without input, and the notice is shown for a moment.
@@ -113,7 +114,7 @@ test('if the user interrupts typing, the result says how many characters were ty
   vi.advanceTimersByTime(1000);
   run.desktop.onInput = touch;
   expect(await use('type', { text: 'x'.repeat(60) })).toMatchObject({
-    result: { done: expect.stringContaining('앞 24자까지만'), user_intervened: true },
+    result: { done: expect.stringContaining('앞 24자까지만'), input_interrupted: true },
   });
   expect(run.desktop.inputs).toHaveLength(1);
 });

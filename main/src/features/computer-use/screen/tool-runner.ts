@@ -1,15 +1,15 @@
-import type { ComputerToolResult } from '#shared/computer-use/tool-calls.ts';
+import type { ComputerToolRecord, ComputerToolResult } from '#shared/computer-use/tool-calls.ts';
 import { pause } from '../../../core/async/pause.ts';
 import { Semaphore } from '../../../core/async/semaphore.ts';
 import { UserIntervenedError } from '../session/run-faults.ts';
 import type { RunSession } from '../session/run-session.ts';
+import { ComputerToolError } from '../tool-error.ts';
 import type { TurnCall } from '../turn-call.ts';
 import { toToolError } from './actions/refusals.ts';
 import type { ToolInput } from './actions/tool-input.ts';
 import { OneTurnAtATime } from './one-turn-at-a-time.ts';
 import { RepeatedFailures } from './repeated-failures.ts';
 import type { ComputerObservation, LookRequest, ScreenExecutor } from './screen-executor.ts';
-import { ComputerToolError } from './tool-error.ts';
 
 export interface ScreenToolRunner {
   /** Runs one call at a time, in the order in which they came. */
@@ -21,7 +21,7 @@ interface ScreenToolRunnerOptions {
   session: Pick<RunSession, 'interventions' | 'ready' | 'takeStale' | 'startRecheck' | 'endRecheck'>;
 }
 
-type ToolRecord = { done?: string; observation?: ComputerObservation } & Record<string, unknown>;
+type ToolRecord = ComputerToolRecord & { observation?: ComputerObservation };
 
 const MAX_WAIT_SECONDS = 5;
 /** How long the panel shows at least that the agent reads the screen again. */
@@ -145,6 +145,7 @@ export function createScreenToolRunner({ exe, session }: ScreenToolRunnerOptions
       done: `${interrupted} 화면이 바뀌었을 수 있으니 아래 관찰로 다시 판단한다.`,
       observation,
       user_intervened: true,
+      input_interrupted: true,
     };
   }
 

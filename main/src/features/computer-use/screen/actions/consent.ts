@@ -1,8 +1,8 @@
 import { untilAborted } from '../../../../core/async/until-aborted.ts';
 import { userFiles } from '../../../../core/user-files/user-files.ts';
 import type { PanelQuestion } from '../../overlay/overlay.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import type { ScreenContext } from '../screen-context.ts';
-import { ComputerToolError } from '../tool-error.ts';
 import type { Action } from './action.ts';
 import { bringToFront } from './front-app.ts';
 import { joinSentences, movedElementError, typedSoFar } from './refusals.ts';

@@ -1,10 +1,10 @@
 import type { ClickOptions, ComputerDriver, HelperApp, Point } from '../../driver/computer-driver.ts';
 import type { KeyCombo } from '../../format/key-combos.ts';
 import { RunStoppedError } from '../../session/run-faults.ts';
+import type { ComputerToolError } from '../../tool-error.ts';
 import { driverOfCall } from '../driver-of-call.ts';
 import { notGrantedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
-import type { ComputerToolError } from '../tool-error.ts';
 import { type Action, focusOwner, isMenuBar, isOwnProcess } from './action.ts';
 import { requireFront } from './front-app.ts';
 import { entersText } from './keys.ts';

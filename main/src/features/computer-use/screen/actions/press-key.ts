@@ -1,9 +1,9 @@
 import { pause } from '../../../../core/async/pause.ts';
 import { isBlockedShortcut } from '../../access/shortcuts.ts';
 import { parseKeyCombo, platformKeyCombo } from '../../format/key-combos.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import { blockedError } from '../refusals.ts';
 import { stepLabel } from '../step-label.ts';
-import { ComputerToolError } from '../tool-error.ts';
 import type { Action } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 import { effectOfKeys, readFocus } from './key-effects.ts';

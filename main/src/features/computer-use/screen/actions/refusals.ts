@@ -1,6 +1,6 @@
 import { HelperError } from '../../driver/computer-driver.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import { blockedError } from '../refusals.ts';
-import { ComputerToolError } from '../tool-error.ts';
 import type { Action } from './action.ts';
 
 /** Skips empty sentences. */

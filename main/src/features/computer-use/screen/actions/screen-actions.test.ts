@@ -5,8 +5,8 @@ import { type Box, HelperError } from '../../driver/computer-driver.ts';
 import type { PanelAnswer } from '../../overlay/overlay.ts';
 import type { SimulatedApp, SimulatedElement, SimulatedWindow } from '../../testing/simulated-desktop.ts';
 import { SimulatedRun, withoutWaiting, withSimulatedTime } from '../../testing/simulated-run.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import { createScreenExecutor } from '../create-screen-executor.ts';
-import { ComputerToolError } from '../tool-error.ts';
 
 withSimulatedTime();
 

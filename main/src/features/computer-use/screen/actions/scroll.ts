@@ -1,8 +1,8 @@
 import { pause } from '../../../../core/async/pause.ts';
 import type { Point } from '../../driver/computer-driver.ts';
 import { boxCenter } from '../../format/boxes.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import { stepLabel } from '../step-label.ts';
-import { ComputerToolError } from '../tool-error.ts';
 import type { Action } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 import { findPlace } from './place.ts';

@@ -1,7 +1,7 @@
 import type { Point } from '../../driver/computer-driver.ts';
 import { boxCenter, boxContains, clampPerMille, fromPerMille, toPerMille } from '../../format/boxes.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import type { ScreenMemory, SeenElement } from '../screen-memory.ts';
-import { ComputerToolError } from '../tool-error.ts';
 import { nameOf } from './controls.ts';
 
 /** Written by a model, so anything may be missing or wrong. */

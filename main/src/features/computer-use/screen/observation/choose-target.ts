@@ -1,10 +1,10 @@
+import { comparablePath } from '../../comparable-path.ts';
 import type { ComputerDriver, HelperApp } from '../../driver/computer-driver.ts';
-import { comparablePath } from '../../pc-tools/files.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import type { TurnCall } from '../../turn-call.ts';
 import { blockedError, notGrantedError, targetClosedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import type { TargetApp } from '../screen-memory.ts';
-import { ComputerToolError } from '../tool-error.ts';
 import { ownWindowIds } from './own-windows.ts';
 
 /** The current target of the turn, or else the first visible application that it may use. */

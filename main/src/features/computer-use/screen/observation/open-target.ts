@@ -3,6 +3,7 @@ import { untilAborted } from '../../../../core/async/until-aborted.ts';
 import type { KnownApp, NamedApp } from '../../access/app-names.ts';
 import { appCategoryOf } from '../../access/blocked-apps.ts';
 import type { ComputerDriver, HelperApp } from '../../driver/computer-driver.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import type { TurnCall } from '../../turn-call.ts';
 import { activate } from '../activate.ts';
 import { readUntil } from '../read-until.ts';
@@ -10,7 +11,6 @@ import { blockedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import type { TargetApp } from '../screen-memory.ts';
 import { stepLabel } from '../step-label.ts';
-import { ComputerToolError } from '../tool-error.ts';
 
 const START_READS = { times: 25, pauseMs: 200 };
 

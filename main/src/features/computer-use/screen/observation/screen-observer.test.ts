@@ -3,9 +3,9 @@ import type { ComputerPlatform, ComputerUseMode } from '#shared/computer-use/app
 import type { Box, OcrLine } from '../../driver/computer-driver.ts';
 import type { SimulatedApp, SimulatedElement } from '../../testing/simulated-desktop.ts';
 import { SimulatedRun, withoutWaiting, withSimulatedTime } from '../../testing/simulated-run.ts';
+import { ComputerToolError } from '../../tool-error.ts';
 import { captureSize } from '../capture-size.ts';
 import type { LookRequest } from '../screen-executor.ts';
-import { ComputerToolError } from '../tool-error.ts';
 import { createScreenObserver } from './create-screen-observer.ts';
 
 withSimulatedTime();
