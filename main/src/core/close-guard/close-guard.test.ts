@@ -261,6 +261,21 @@ describe('while the coding agent works', () => {
     await endTurn();
     expect(window.isGone).toBe(true);
   });
+
+  test('its own window asks, too, though it has no canvases to save', async () => {
+    const window = windowManager.createWindow('code') as unknown as FakeWindow;
+    pageAtWork = window.webContents.id;
+    expect(await close(window)).toBe(false);
+    guard.resetPendingConfirmation();
+    expect(await quit()).toBe(false);
+    expect(questionsOf(window)).toEqual([question('window'), question('app')]);
+    expect(window.webContents.sent).toHaveLength(2);
+    expect(showMessageBox).not.toHaveBeenCalled();
+
+    window.emit('unresponsive');
+    showMessageBox.mockResolvedValue({ response: 0 });
+    expect(await close(window)).toBe(true);
+  });
 });
 
 describe('closing a window', () => {

@@ -66,7 +66,7 @@ export class CloseGuard {
   readonly #dialogs: Pick<Dialog, 'showMessageBox'>;
   readonly #preparations = new Map<string, Preparation>();
   readonly #preparingWindows = new Set<BrowserWindow>();
-  /** Windows whose page did not answer the last request. The main process asks the user itself for these. */
+  /** Windows whose page hangs or did not answer. The main process asks the user itself for these. */
   readonly #silentWindows = new WeakSet<BrowserWindow>();
   #question: Question | null = null;
   #isPreparingQuit = false;
@@ -79,7 +79,9 @@ export class CloseGuard {
   }
 
   init(): void {
-    this.#options.windowManager.on('workspace-window-created', (window) => this.guardWindow(window));
+    this.#options.windowManager.on('window-created', (window, type) => {
+      if (type === 'workspace' || type === 'code') this.guardWindow(window);
+    });
     app.on('before-quit', (event) => {
       if (this.#isQuitting) return;
       event.preventDefault();
@@ -108,7 +110,11 @@ export class CloseGuard {
     const forgetQuestion = () => {
       if (this.#question?.window === window) this.resetPendingConfirmation();
     };
-    window.on('unresponsive', forgetQuestion);
+    window.on('unresponsive', () => {
+      forgetQuestion();
+      this.#silentWindows.add(window);
+    });
+    window.on('responsive', () => this.#silentWindows.delete(window));
     window.webContents.on('did-finish-load', forgetQuestion);
   }
 
@@ -140,10 +146,10 @@ export class CloseGuard {
   /** Reloads the page of a window after it has saved its canvases. */
   async reload(window: BrowserWindow): Promise<void> {
     if (this.#isPreparingQuit || this.#preparingWindows.has(window)) return;
-    const isWorkspace = this.#options.windowManager.getWorkspaceWindows().includes(window);
+    const showsFolder = this.#options.windowManager.getWorkspaceWindows().includes(window);
     this.#preparingWindows.add(window);
     try {
-      if (isWorkspace && !(await this.prepareWindowClose(window, 'window'))) return;
+      if (showsFolder && !(await this.prepareWindowClose(window, 'window'))) return;
     } finally {
       this.#preparingWindows.delete(window);
     }
@@ -160,6 +166,8 @@ export class CloseGuard {
 
   /** Has the page save its canvases. On failure the user can retry, discard them or cancel. */
   async prepareWindowClose(window: BrowserWindow, type: CloseType): Promise<boolean> {
+    // Other windows have no canvases.
+    if (!this.#options.windowManager.getAllWindows('workspace').includes(window)) return true;
     while (hasLivePage(window)) {
       if ((await this.requestClosePreparation(window, type)) || !hasLivePage(window)) return true;
       const choice = await this.#askAboutUnsavedCanvas(window);
@@ -289,7 +297,7 @@ export class CloseGuard {
   /** Where the agent works, which takes no project folder, or else in the latest window that shows one. */
   #windowToAskIn({ isAgentWorking }: Work): BrowserWindow | undefined {
     const { windowManager } = this.#options;
-    const all = windowManager.getAllWindows('workspace').filter(hasLivePage);
+    const all = windowManager.getAllWindows();
     const atWork = isAgentWorking ? all.findLast((window) => this.#isAgentWorkingIn(window)) : undefined;
     return atWork ?? windowManager.getWorkspaceWindows().filter(hasLivePage).at(-1);
   }

@@ -51,6 +51,9 @@ export const windowMessages: Record<WindowType, readonly Messages[]> = {
     'app.showNotification',
     'code',
     'config',
+    'window.cancelClose',
+    'window.forceClose',
+    'window.forceQuitAll',
   ],
   'team-admin': [...session, 'config'],
 };

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { CloseConfirmationDialog } from '#renderer/shared/frame/close-confirmation-dialog.tsx';
 import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
-import { CloseConfirmationDialog } from '../closing/close-confirmation-dialog.tsx';
 import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';
 import { CodeMode } from '../modes/code-mode.tsx';
 import { WorkspaceModes } from '../modes/workspace-modes.tsx';
