@@ -10,8 +10,8 @@ export async function buildMain(): Promise<void> {
     root: projectRoot,
     logLevel: 'warn',
     plugins: [threadsAsJavaScript()],
-    // Taken in, because its own packages are large and only its types need them.
-    ssr: { noExternal: ['@opencode/client'] },
+    // Taken in, because installers would get hundreds of files that nothing reads.
+    ssr: { noExternal: ['@opencode/client', 'linguist-languages'] },
     build: {
       ssr: true,
       outDir: 'main/dist',

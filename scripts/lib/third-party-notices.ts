@@ -14,6 +14,7 @@ interface LockedPackage {
 /** What is taken in at build time, beside the code of the pages, whose licences the build collects. */
 const builtIn = [
   '@opencode/client',
+  'linguist-languages',
   'pretendard',
   'tesseract.js-core',
   '@tesseract.js-data/eng',

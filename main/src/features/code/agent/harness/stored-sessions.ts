@@ -6,7 +6,7 @@ import {
   type SessionMessageInfo,
 } from '@opencode/client';
 import type { ChangedFile, SessionSummary } from '#shared/ipc/namespaces/code.ts';
-import type { ToolInput } from './folder-guard.ts';
+import type { ToolInput } from '../guard/folder-guard.ts';
 import { changesInMessages } from './transcript.ts';
 
 const MOST_SESSIONS = 100;

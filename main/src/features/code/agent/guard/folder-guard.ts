@@ -6,10 +6,7 @@ import type { Processes } from '../../../../core/processes/processes.ts';
 import { realPlace } from '../../../../core/user-files/real-place.ts';
 import { userFiles } from '../../../../core/user-files/user-files.ts';
 import { openThere } from '../../open-there.ts';
-
-/** Files in which projects keep passwords. */
-const SECRET_FILE = /^\.env(?!\.example$)(\..*)?$/i;
-const SECRET_GLOBS = ['.env', '.env.*', '!.env.example'].map((glob) => `--iglob=${glob}`);
+import { SecretFiles } from './secret-files.ts';
 
 /** Hooks and settings in `.git` can name programs, which git then runs. */
 const GIT_FOLDER = /(^|[\\/])\.git([\\/]|$)/i;
@@ -43,9 +40,12 @@ export type Judgement = 'allow' | Partial<ApprovalRequested>;
  */
 export class FolderGuard {
   readonly #options: GuardOptions;
+  readonly #secretFiles: SecretFiles | undefined;
 
   constructor(options: GuardOptions) {
     this.#options = options;
+    const { folder, ripgrep, processes } = options;
+    this.#secretFiles = ripgrep ? new SecretFiles({ folder, ripgrep, processes }) : undefined;
   }
 
   /** The real paths of the files in a request; for a command, of the folder in which it runs. */
@@ -66,7 +66,7 @@ export class FolderGuard {
 
   /** Returns `{}` where the server's own question says enough. */
   async judge(step: Step, places: readonly string[]): Promise<Judgement> {
-    const { action, resources, input } = step;
+    const { action, input } = step;
     // The server would show only the names of the programs, without parts such as `PATH=.;` that change what runs.
     if (action === 'shell') return { ...(input && { targets: [String(input.command)] }), folder: places[0] };
     if (action === 'webfetch') return describeFetch(step);
@@ -81,10 +81,7 @@ export class FolderGuard {
       const ofGit = names(touched).filter((name) => GIT_FOLDER.test(name));
       return ofGit.length > 0 ? { kind: 'other', targets: ofGit, sessionPatterns: [] } : {};
     }
-    const secrets = [
-      ...touched.filter((place) => SECRET_FILE.test(basename(withoutIgnoredEndings(place)))),
-      ...(action === 'grep' ? await this.#secretsWith(resources[0], touched) : []),
-    ];
+    const secrets = await this.#secretsShownBy(step, touched);
     if (secrets.length === 0) return 'allow';
     return { kind: 'other', targets: names(secrets), sessionPatterns: [] };
   }
@@ -102,15 +99,31 @@ export class FolderGuard {
     return buffer?.toString('utf8', 0, bytesRead);
   }
 
-  /** The files with passwords that match the pattern, so that a search would show lines of them. */
-  async #secretsWith(pattern = '', places: readonly string[]): Promise<string[]> {
-    const { ripgrep, processes } = this.#options;
-    if (!ripgrep || places.length === 0) return [];
-    const search = ['--files-with-matches', '--hidden', '--no-ignore', '--ignore-case', '--no-config'];
-    const args = [...search, '--glob=!**/{node_modules,.git}/**', ...SECRET_GLOBS];
-    const { stdout } = await processes.run(ripgrep, [...args, '-e', pattern, '--', ...places]);
-    return stdout.split('\n').filter(Boolean);
+  async #secretsShownBy(
+    { action, resources, metadata }: Step,
+    places: readonly string[],
+  ): Promise<readonly string[]> {
+    // Shows only the names of files.
+    if (action === 'glob') return [];
+    // Without the search tool nothing is known about the files.
+    if (!this.#secretFiles) return places;
+    if (action === 'read') return this.#secretFiles.among(await filesAmong(places));
+    const { include } = metadata ?? {};
+    return this.#secretFiles.inSearch(
+      resources[0] ?? '',
+      typeof include === 'string' ? include : undefined,
+      places,
+    );
   }
+}
+
+/** Without instructions, which are written for agents, and folders, of which the agent sees only the names of files. */
+async function filesAmong(places: readonly string[]): Promise<string[]> {
+  const statuses = await Promise.all(
+    places.map((place) => userFiles.stat(place).catch(() => ({ kind: 'none' }))),
+  );
+  const isFile = (index: number) => !['folder', 'none'].includes(statuses[index]?.kind ?? '');
+  return places.filter((place, index) => isFile(index) && basename(place) !== INSTRUCTIONS);
 }
 
 /**

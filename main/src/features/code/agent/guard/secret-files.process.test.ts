@@ -1,0 +1,85 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join, relative } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ensureCodeHarness } from '#scripts/lib/code-harness.ts';
+import { Processes } from '../../../../core/processes/processes.ts';
+import { lookForHarness } from '../harness/binaries.ts';
+import { SecretFiles } from './secret-files.ts';
+
+const secret: Record<string, string> = {
+  '.env.local': 'NAME=Mina',
+  'prod.env': 'NAME=Mina',
+  'config/master.key': '8e61e64b',
+  'deploy/id_rsa': 'x',
+  'server.pem': 'x',
+  'release.keystore': 'x',
+  '.netrc': 'machine example login mina',
+  '.npmrc': '//registry.example/:_authToken=abc123def',
+  '.docker/config.json': '{"auths": {"example": {"auth": "x", "password": "m1na"}}}',
+  'my-project-3f2a.json': '{"type": "service_account", "private_key": "-----BEGIN PRIVATE KEY-----\\nMII"}',
+  'application.yml': 'spring:\n  datasource:\n    password: hunter2\n',
+  'settings.xml': '<server><password>hunter2</password></server>',
+  'settings.py': "DATABASES = {'default': {'PASSWORD': 'hunter2'}}",
+  'wp-config.php': "define( 'DB_PASSWORD', 'hunter2' );",
+  'docker-compose.yml': 'DATABASE_URL: postgres://shop:hunter2@db/shop',
+  'appsettings.json': '{"Shop": "Server=db;Password=hunter2;Encrypt=no"}',
+  'bot.toml': 'token = "hunter2"',
+  'secrets.yml': 'shop: hunter2',
+  'token.txt': 'hunter2',
+  'notes.md': `The bot signs in with ghp_${'a1'.repeat(18)}.`,
+};
+const harmless: Record<string, string> = {
+  '.env.example': 'PASSWORD=',
+  '.gitignore': '.env',
+  '.npmrc': 'save-exact=true\n//registry.example/:_authToken=$' + '{NPM_TOKEN}',
+  'package.json': '{"dependencies": {"jsonwebtoken": "^9.0.2", "js-tokens": "4.0.0"}}',
+  'en.json': '{"password": "Password", "forgotPassword": "Forgot your password?"}',
+  'app.config': '<assembly publicKeyToken="b03f5f7f11d50a3a" />',
+  'ci.yml': 'token: $' + '{{ secrets.DEPLOY_TOKEN1 }}',
+  'token.ts': 'const token = tokens[index1];\nsetPassword(field2.value);',
+  'login.tsx': '<input type="password" name="password" autoComplete="current-password" />',
+  'docker-compose.yml': 'POSTGRES_PASSWORD: postgres',
+  Dockerfile: 'FROM node:24',
+  LICENSE: 'MIT',
+  'README.md': 'Set API_KEY to your key.',
+  'plan.pdf': 'x',
+};
+
+const folder = mkdtempSync(join(tmpdir(), 'torvan-secrets-'));
+const processes = new Processes();
+let files: SecretFiles;
+const write = (texts: Record<string, string>) =>
+  Object.entries(texts).map(([name, text]) => {
+    const file = join(folder, name);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, text);
+    return file;
+  });
+
+beforeAll(() => {
+  const ripgrep = lookForHarness([ensureCodeHarness()])?.ripgrep ?? '';
+  files = new SecretFiles({ folder, ripgrep, processes });
+});
+afterAll(() => {
+  processes.dispose();
+  rmSync(folder, { recursive: true });
+});
+
+test('files with passwords, keys or tokens are told from others', async () => {
+  const names = async (texts: Record<string, string>) =>
+    (await files.among(write(texts))).map((file) => relative(folder, file)).sort();
+  expect(await names(secret)).toEqual(Object.keys(secret).sort());
+  expect(await names(harmless)).toEqual([]);
+});
+
+test('a search shows secrets only if it finds the very line', async () => {
+  write(secret);
+  write({ 'shop.py': "NAME = 'shop'\nSECRET_KEY = 'django-1nsecure'\n" });
+  const found = async (pattern: string, include?: string) =>
+    (await files.inSearch(pattern, include, [folder])).map((file) => relative(folder, file)).sort();
+  expect(await found("name = 'shop'")).toEqual([]);
+  expect(await found('SECRET_.*1nsecure')).toEqual(['shop.py']);
+  expect(await found('mina')).toEqual(['.env.local', '.netrc', 'prod.env']);
+  expect(await found('mina', '*.py')).toEqual([]);
+});

@@ -1,0 +1,112 @@
+import { basename } from 'node:path';
+import * as languages from 'linguist-languages';
+import { DOCUMENT_TYPE_GROUPS } from '#shared/documents/types.ts';
+import type { Processes } from '../../../../core/processes/processes.ts';
+import { secretLines } from './secret-lines.ts';
+
+const documents = Object.values(DOCUMENT_TYPE_GROUPS).flat();
+const media = ['webp', 'ico', 'avif', 'woff', 'woff2', 'ttf', 'otf', 'mp3', 'wav', 'mp4', 'webm', 'mov'];
+const texts = ['readme', 'changelog', 'authors', 'contributors', 'notice', 'version', '.gitkeep', '.log'];
+
+interface FileKind {
+  type: string;
+  extensions?: readonly string[];
+  filenames?: readonly string[];
+}
+
+const all: readonly FileKind[] = Object.values(languages);
+const programs = namesOf(all.filter(({ type }) => type === 'programming'));
+/** Names and endings of files that are written to be shared: programs, texts, settings, documents. */
+const shared = new Set([
+  ...namesOf(all),
+  ...[...documents, ...media].map((ending) => `.${ending}`),
+  ...texts,
+]);
+
+const ENVIRONMENT = /\.env(?!\.(example|sample|template)$)(\.|$)/;
+/** For instance `secrets.yml`, which may hold nothing else. */
+const NAMED_SECRET = /(^|[^a-z])(passwords?|secrets?|credentials?|token)\.[a-z0-9]+$/;
+
+/** ASCII alone takes a tenth of the time. */
+const SECRETS = ['--no-unicode', ...secretLines.map((pattern) => `--regexp=${pattern}`)];
+
+/** Searches like the agent server's own search tool, but never less. Packages in `node_modules` are public. */
+const SEARCH = [
+  ...['--no-config', '--no-messages', '--no-ignore-global', '--hidden', '--ignore-case'],
+  '--glob=!**/{node_modules,.git}/**',
+];
+
+interface SecretFilesOptions {
+  folder: string;
+  ripgrep: string;
+  processes: Pick<Processes, 'run'>;
+}
+
+/**
+ * Finds the files that may hold passwords, keys or tokens. All others are of a kind that is written to be shared, and
+ * have no line that looks like a secret.
+ */
+export class SecretFiles {
+  readonly #options: SecretFilesOptions;
+
+  constructor(options: SecretFilesOptions) {
+    this.#options = options;
+  }
+
+  async among(files: readonly string[]): Promise<string[]> {
+    const named = files.filter(isSecretByName);
+    const others = files.filter((file) => !named.includes(file));
+    return [...named, ...(await this.#filesWith(SECRETS, others))];
+  }
+
+  /** Those of which the agent would see secrets if it searched these places for the pattern. */
+  async inSearch(pattern: string, include: string | undefined, places: readonly string[]): Promise<string[]> {
+    const wanted = `--regexp=${pattern}`;
+    const only = include === undefined ? [] : [`--glob=${include}`];
+    const [files, found] = await Promise.all([
+      this.#filesWith([...only, wanted], places),
+      this.#search([...only, '--with-filename', '--null', '--no-line-number', ...SECRETS], places),
+    ]);
+    // A search shows only the lines that match.
+    const lines = found.map((line) => line.split('\0'));
+    const shown = await this.#search(
+      ['--line-number', wanted],
+      ['-'],
+      lines.map(([, text]) => text).join('\n'),
+    );
+    const secret = shown.flatMap((line) => lines[Number.parseInt(line, 10) - 1]?.[0] ?? []);
+    return [...new Set([...files.filter(isSecretByName), ...secret])];
+  }
+
+  #filesWith(patterns: readonly string[], places: readonly string[]): Promise<string[]> {
+    return this.#search(['--files-with-matches', ...patterns], places);
+  }
+
+  /** The lines that ripgrep prints. */
+  async #search(args: readonly string[], places: readonly string[], input = ''): Promise<string[]> {
+    const { ripgrep, processes, folder } = this.#options;
+    if (places.length === 0) return [];
+    const all = [...args, ...SEARCH, '--', ...places];
+    const { stdout, exitCode, isTruncated } = await processes.run(ripgrep, all, { cwd: folder, input });
+    if (exitCode === null || isTruncated) throw new Error('The files could not be searched for secrets');
+    return stdout.split(/\r?\n/).filter(Boolean);
+  }
+}
+
+function isSecretByName(path: string): boolean {
+  const name = basename(path).toLowerCase();
+  const parts = name.split('.');
+  // "a.d.ts" is looked up as "a.d.ts", ".d.ts" and ".ts".
+  const forms = parts.map((_, index) => `${index > 0 ? '.' : ''}${parts.slice(index).join('.')}`);
+  const isProgram = forms.some((form) => programs.has(form));
+  return (
+    ENVIRONMENT.test(name) ||
+    !forms.some((form) => shared.has(form)) ||
+    (!isProgram && NAMED_SECRET.test(name))
+  );
+}
+
+function namesOf(kinds: readonly FileKind[]): Set<string> {
+  const names = kinds.flatMap(({ extensions = [], filenames = [] }) => [...extensions, ...filenames]);
+  return new Set(names.map((name) => name.toLowerCase()));
+}
