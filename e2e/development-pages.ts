@@ -45,7 +45,7 @@ export const developmentPages = {
         body: sample ?? (await readFile(file)),
       });
     });
-    await page.goto(`${ORIGIN}/components.html?${new URLSearchParams(query)}`);
+    await page.goto(`${ORIGIN}/gallery.html?${new URLSearchParams(query)}`);
   },
 };
 

@@ -107,7 +107,7 @@ for (const file of ['hostile.html', 'hostile.md']) {
     await document.getByText('Click').click();
     for (const button of await document.getByRole('button').all()) await button.click();
     expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
-    expect(page.url()).toContain('components.html');
+    expect(page.url()).toContain('gallery.html');
     expect(reached).toEqual([]);
   });
 }

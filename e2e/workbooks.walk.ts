@@ -167,7 +167,7 @@ test('a hostile table runs nothing and reaches nobody', async ({ page }) => {
     await page.locator(CELLS).click({ position: { x: 100, y } });
   }
   expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
-  expect([page.url().includes('components.html'), reached]).toEqual([true, []]);
+  expect([page.url().includes('gallery.html'), reached]).toEqual([true, []]);
 });
 
 /** What arrives elsewhere after Ctrl+C: as text and as HTML. */

@@ -8,7 +8,7 @@ import { viewerEngines } from './viewer-engines.ts';
 
 const pages = ['workspace', 'auth', 'project-launcher', 'team-admin', 'code', 'app-update'];
 
-/** `--mode development` adds `components.html`, which shows the shared components side by side without the application. */
+/** `--mode development` adds `gallery.html`, which shows components, viewers and whole views without the application. */
 export default defineConfig(({ mode }) => ({
   root: pathOf('.'),
   // The pages are served from the root of their own scheme, and from a guarded folder on machines without it.
@@ -27,9 +27,7 @@ export default defineConfig(({ mode }) => ({
     chunkSizeWarningLimit: Infinity,
     license: { fileName: 'third-party-notices.md' },
     rolldownOptions: {
-      input: (mode === 'development' ? [...pages, 'components'] : pages).map((page) =>
-        pathOf(`${page}.html`),
-      ),
+      input: (mode === 'development' ? [...pages, 'gallery'] : pages).map((page) => pathOf(`${page}.html`)),
       output: {
         codeSplitting: {
           groups: [

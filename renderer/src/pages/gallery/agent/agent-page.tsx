@@ -13,7 +13,7 @@ const titles = [
   'Set up the tests',
 ];
 
-/** The view of the coding agent in the middle of work that never was: `components.html?agent=asking`. */
+/** The view of the coding agent in the middle of work that never was: `gallery.html?agent=asking`. */
 export function AgentPage() {
   const name = new URLSearchParams(location.search).get('agent') ?? '';
   const scene = scenes[name] ?? {};
