@@ -66,7 +66,7 @@ test('the database calculates over all its rows, and the answer shows some of th
 test('documents keep their answers, and what is about them only asks no database', async () => {
   const both = await ask('Which is the most expensive part?');
   expect(both.content).toMatch(
-    /The most expensive part is the fan\.[\s\S]*\*\*Fan\*\* has the highest “price”/,
+    /^\*\*Fan\*\* has the highest “price”[\s\S]*The most expensive part is the fan\./,
   );
   expect(both.search_results).toHaveLength(1);
 

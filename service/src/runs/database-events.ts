@@ -30,8 +30,10 @@ interface Candidate extends RatedTables {
   structure: Structure;
 }
 
-const NOTHING: DatabaseAnswer = { isAnswered: false };
-
+/** Documents that answer don't wait long for what a database might add. */
+const PATIENCE_MS = { answered: 8000, open: 30_000 };
+/** So many databases are read for the first time at once. */
+const READ_TOGETHER = 4;
 /** So many databases are asked, the one whose names say most of the question first. */
 const MAX_DATABASES = 3;
 /** A result that meets so much of the question needs no other beside it. */
@@ -51,41 +53,57 @@ const texts = {
 };
 
 export interface DatabaseAnswer {
-  isAnswered: boolean;
-  /** What else is to be said: that a database was meant and can't be asked. */
+  /** Markdown; nothing where no database answers. */
+  text?: string;
+  /** Calculated for this very question, as no document can be. */
+  isCalculated?: boolean;
+  /** That a database was meant and can't be asked. */
   remark?: string;
 }
 
-/** Answers a question out of the business databases that its user is signed in to, if one of them does. */
+/**
+ * Asks the business databases that the user is signed in to. Tells what it does, and answers with what is to be said. One
+ * that keeps people waiting is given up.
+ */
 export async function* databaseEvents(
   needs: DatabaseNeeds,
   turn: Turn,
   { question, language, isAnswered }: { question: string; language: LanguageCode; isAnswered: boolean },
-  signal: AbortSignal,
+  stopping: AbortSignal,
 ): AsyncGenerator<Said, DatabaseAnswer> {
   const owner = needs.conversations.ownerOf(turn.conversationId);
   const connected = needs.databases.connected(owner);
-  if (connected.length === 0) return NOTHING;
-  const call = callsOf(needs, turn, signal);
-  const isNew = connected.some(({ structure, isPaused }) => !structure && !isPaused);
+  if (connected.length === 0) return {};
+  const signal = AbortSignal.any([
+    stopping,
+    AbortSignal.timeout(PATIENCE_MS[isAnswered ? 'answered' : 'open']),
+  ]);
+  const call = callsOf(needs, turn, stopping);
+  const unknown = connected.filter(({ structure, isPaused }) => !structure && !isPaused);
   const listing: DatabasesResponse = { databases: connected.map(({ server, name }) => ({ server, name })) };
-  if (isNew) yield* call('list_databases', undefined, async () => ({ response: listing }));
+  if (unknown.length > 0) yield* call('list_databases', undefined, async () => ({ response: listing }));
+  const reading = new Map<ConnectedDatabase, Promise<Structure>>();
+  const structures = new Map(connected.map((database) => [database, database.structure]));
+  for (const [i, database] of unknown.entries()) {
+    for (const next of unknown.slice(i, i + READ_TOGETHER)) {
+      if (!reading.has(next)) reading.set(next, next.readStructure(signal));
+      // Told when its turn comes.
+      reading.get(next)?.catch(() => {});
+    }
+    const read = yield* call('describe_database', database.name, async () => {
+      const structure = await reading.get(database);
+      return { response: structure && describeStructure(database.name, structure), value: structure };
+    });
+    structures.set(database, read);
+  }
 
   const request = readRequest(question);
-  const candidates: Candidate[] = [];
-  for (const database of connected) {
-    if (!database.structure && database.isPaused) continue;
-    const structure =
-      database.structure ??
-      (yield* call('describe_database', database.name, async () => {
-        const structure = await database.readStructure(signal);
-        return { response: describeStructure(database.name, structure), value: structure };
-      }));
-    if (structure) candidates.push({ database, structure, ...findTables(structure, request) });
-  }
+  const candidates = [...structures].flatMap(([database, structure]): Candidate[] =>
+    structure ? [{ database, structure, ...findTables(structure, request) }] : [],
+  );
   const asked = candidates.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share);
-  if (asked.length === 0) return NOTHING;
-  if (!isNew) yield* call('list_databases', undefined, async () => ({ response: listing }));
+  if (asked.length === 0) return {};
+  if (unknown.length === 0) yield* call('list_databases', undefined, async () => ({ response: listing }));
 
   let best: { database: string; result: Result } | undefined;
   const failed: string[] = [];
@@ -103,11 +121,11 @@ export async function* databaseEvents(
   }
   const least = isAnswered ? BESIDE_DOCUMENTS : 0;
   if (best && best.result.query.share >= least && (best.result.total > 0 || !isAnswered)) {
-    yield `${isAnswered ? '\n\n' : ''}${writeResult(best.database, best.result, language)}`;
-    return { isAnswered: true };
+    const { database, result } = best;
+    return { text: writeResult(database, result, language), isCalculated: result.query.operation !== 'rows' };
   }
   const names = failed.map((name) => `**${asMarkdown(name)}**`).join(', ');
-  return { isAnswered: false, ...(failed.length > 0 && { remark: texts[language](names) }) };
+  return failed.length > 0 ? { remark: texts[language](names) } : {};
 }
 
 type Call = <Value>(

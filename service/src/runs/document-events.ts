@@ -155,16 +155,13 @@ async function* quoteWithDatabases(
   const found = yield* search(needs, turn, question, signal);
   const isAnswered = !found.some((part) => part.type === 'text' && part.isUnsure);
   const asked = { question: question.question, language: languageOf(question), isAnswered };
-  if (isAnswered) {
-    const citations = yield* tellFound(needs, turn, found, true, signal);
-    yield* databaseEvents(needs, turn, asked, signal);
-    return citations;
+  const { text, isCalculated, remark } = yield* databaseEvents(needs, turn, asked, signal);
+  if (text && !isAnswered) {
+    yield text;
+    return [];
   }
-  const { isAnswered: isTold, remark } = yield* databaseEvents(needs, turn, asked, signal);
-  if (isTold) return [];
-  const citations = yield* tellFound(needs, turn, found, true, signal);
-  if (remark) yield `\n\n${remark}`;
-  return citations;
+  const around = isCalculated ? { before: text } : { after: text ?? (isAnswered ? undefined : remark) };
+  return yield* tellFound(needs, turn, found, { isAlwaysSaid: true, ...around }, signal);
 }
 
 /** Yields what the documents say, with its citations, which it also answers. */
@@ -176,7 +173,7 @@ async function* quote(
   signal: AbortSignal,
 ): AsyncGenerator<Said, Citation[]> {
   const found = yield* search(needs, turn, question, signal);
-  return yield* tellFound(needs, turn, found, saysWhenNothingIsFound, signal);
+  return yield* tellFound(needs, turn, found, { isAlwaysSaid: saysWhenNothingIsFound }, signal);
 }
 
 async function* search(
@@ -196,7 +193,7 @@ async function* tellFound(
   needs: DocumentNeeds,
   turn: Turn,
   found: readonly AnswerPart[],
-  saysWhenNothingIsFound: boolean,
+  { isAlwaysSaid, before, after }: { isAlwaysSaid: boolean; before?: string; after?: string },
   signal: AbortSignal,
 ): AsyncGenerator<Said, Citation[]> {
   const { documents } = needs;
@@ -207,9 +204,11 @@ async function* tellFound(
   const calculation = found.find((part) => part.type === 'calculation');
   if (calculation) yield calculationEvent(needs, turn, calculation);
   if (citations.length > 0) yield { type: 'citations', search_results: citations };
-  if (citations.length > 0 || saysWhenNothingIsFound) {
+  if (before) yield `${before}\n\n`;
+  if (citations.length > 0 || isAlwaysSaid) {
     for (const part of found) if (part.type === 'text') yield part.text;
   }
+  if (after) yield `\n\n${after}`;
   return citations;
 }
 

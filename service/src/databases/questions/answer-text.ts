@@ -44,13 +44,14 @@ export function writeResult(database: string, result: Result, language: Language
   const text = texts[language];
   const table = asMarkdown(labelOf(query.table, language));
   if (total === 0) return text.nothing(whichOf(result, language), table);
-  const { header, rows, all } = tableOf(result, language);
+  const { header, rows, all, isAmount } = tableOf(result, language);
   const cut = rows.length < all ? text.shown(count(rows.length), count(all)) : '';
   const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`;
+  const sides = line(isAmount.map((one) => (one ? '--:' : '---')));
   return [
     sentenceFor(result, language),
     `${text.source(asMarkdown(database), table)}${cut}:`,
-    [line(header), line(header.map(() => '---')), ...rows.map(line)].join('\n'),
+    [line(header), sides, ...rows.map(line)].join('\n'),
   ].join('\n\n');
 }
 
@@ -117,7 +118,12 @@ function tableOf({ query, total, groups, rows }: Result, language: LanguageCode)
     const shown = rows
       .slice(0, wanted ?? MAX_ROWS.grouped)
       .map(([name, value, size]) => [cell(name), ...(measure ? [number(value)] : []), number(size)]);
-    return { header: header.map(asMarkdown), rows: shown, all: groups };
+    return {
+      header: header.map(asMarkdown),
+      rows: shown,
+      all: groups,
+      isAmount: header.map((_, i) => i > 0),
+    };
   }
   const most = wanted ?? (operation === 'rows' ? MAX_ROWS.listed : MAX_ROWS.calculated);
   return {
@@ -126,6 +132,7 @@ function tableOf({ query, total, groups, rows }: Result, language: LanguageCode)
       .slice(0, most)
       .map((row) => row.map((one, i) => (isAmount(fields[i]?.column) ? number(one) : cell(one)))),
     all: total,
+    isAmount: fields.map(({ column }) => isAmount(column)),
   };
 }
 

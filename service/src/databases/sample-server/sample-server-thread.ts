@@ -21,7 +21,10 @@ function openDatabase(name: string): Promise<EmbeddedDatabase> | undefined {
 const server = createServer((socket) => {
   // Clients may go at any time.
   socket.on('error', () => {});
-  serveClient(socket, SAMPLE_LOGIN, openDatabase).catch(() => socket.destroy());
+  serveClient(socket, SAMPLE_LOGIN, openDatabase)
+    .catch(() => socket.destroy())
+    // Whoever has signed in is going to ask all of them.
+    .then(() => opened.size > 0 && [...contents.keys()].map(openDatabase));
 });
 server.listen(0, '127.0.0.1', () => {
   const address = server.address();
