@@ -14,9 +14,7 @@ import { CanvasStore } from './canvases/canvas-store.ts';
 import { ConversationStore } from './conversations/conversation-store.ts';
 import { FeedbackStore } from './conversations/feedback-store.ts';
 import { ImageStore } from './conversations/image-store.ts';
-import { DatabaseAccountStore } from './databases/account-store.ts';
 import { BusinessDatabases } from './databases/business-databases.ts';
-import { PasswordCipher } from './databases/password-cipher.ts';
 import { TroubleList } from './dev/trouble.ts';
 import { DiagnosticsStore } from './diagnostics/diagnostics-store.ts';
 import { DocumentLinks } from './documents/document-links.ts';
@@ -93,8 +91,9 @@ export async function startService({
   const artifacts = cleanup.adopt(new Artifacts({ artifactStore, documents, files }), (opened) =>
     opened.close(),
   );
-  const databaseAccounts = new DatabaseAccountStore(database, new PasswordCipher(folder));
-  const databases = cleanup.use(new BusinessDatabases(databaseAccounts, accounts, settings.databases));
+  const databases = cleanup.use(
+    new BusinessDatabases({ database, folder, accounts, settings: settings.databases }),
+  );
   const scheduledRuns = new RunStore(database);
   const troubles = new TroubleList();
   const scheduleAsked: AnswerNeeds['scheduleAsked'] = (...asked) => scheduler.addAsked(...asked);

@@ -1,6 +1,7 @@
 import { z } from 'zod';
-import { DatabaseServer } from '#shared/service-api/databases.ts';
+import { DatabaseServer, type DatabaseState } from '#shared/service-api/databases.ts';
 import type { Database } from '../storage/database.ts';
+import { DatabaseRefusal, type Login } from './database-session.ts';
 import type { PasswordCipher } from './password-cipher.ts';
 
 /** Somebody's own account on a database server. */
@@ -37,11 +38,13 @@ export class DatabaseAccountStore {
     }));
   }
 
-  /** Undefined where it can't be decrypted any more. */
-  passwordOf(accountId: number, serverId: string): string | undefined {
+  /** Throws a `DatabaseRefusal` where the password can't be decrypted any more. */
+  loginOf(accountId: number, { server_id, username }: DatabaseAccount): Login {
     const row = this.#database.sql.get<{ password: Uint8Array }>`
-      select password from database_accounts where account_id = ${accountId} and server_id = ${serverId}`;
-    return row && this.#cipher.decrypt(row.password, ownerOf(accountId, serverId));
+      select password from database_accounts where account_id = ${accountId} and server_id = ${server_id}`;
+    const password = row && this.#cipher.decrypt(row.password, ownerOf(accountId, server_id));
+    if (password === undefined) throw new DatabaseRefusal('login');
+    return { username, password };
   }
 
   /** In place of the account that was there. */
@@ -66,11 +69,31 @@ export class DatabaseAccountStore {
       where account_id = ${accountId} and server_id = ${server_id} and username = ${username}`;
   }
 
+  /** What a server refuses says how the account stands there. */
+  noteRefusal(accountId: number, serverId: string, { reason }: DatabaseRefusal): void {
+    const account = this.#find(accountId, serverId);
+    if (account) this.update(accountId, { ...account, state: states[reason] });
+  }
+
+  noteDatabase(accountId: number, serverId: string, database: string, state: DatabaseState): void {
+    const account = this.#find(accountId, serverId);
+    if (!account) return;
+    const databases = account.databases.map((one) => (one.name === database ? { ...one, state } : one));
+    const isEmpty = databases.every((one) => one.state === 'no_access');
+    this.update(accountId, { ...account, databases, state: isEmpty ? 'no_access' : 'ready' });
+  }
+
   remove(accountId: number, serverId: string): void {
     this.#database.sql.run`
       delete from database_accounts where account_id = ${accountId} and server_id = ${serverId}`;
   }
+
+  #find(accountId: number, serverId: string): DatabaseAccount | undefined {
+    return this.ofAccount(accountId).find(({ server_id }) => server_id === serverId);
+  }
 }
+
+const states = { login: 'login_expired', permission: 'no_access', unavailable: 'unavailable' } as const;
 
 function ownerOf(accountId: number, serverId: string): string {
   return `${accountId} ${serverId}`;

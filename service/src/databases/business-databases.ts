@@ -1,41 +1,21 @@
-import type {
-  DatabaseFailure,
-  DatabaseServer,
-  DatabaseSignIn,
-  DatabaseState,
-} from '#shared/service-api/databases.ts';
+import type { DatabaseFailure, DatabaseServer, DatabaseSignIn } from '#shared/service-api/databases.ts';
 import type { AccountStore } from '../accounts/account-store.ts';
 import type { DatabaseSettings, OfferedServer } from '../settings/database-settings.ts';
-import type { DatabaseAccount, DatabaseAccountStore } from './account-store.ts';
+import type { Database } from '../storage/database.ts';
+import { type DatabaseAccount, DatabaseAccountStore } from './account-store.ts';
+import { ConnectedDatabase, type DatabaseNeeds, markOf, type Offer } from './connected-database.ts';
 import { DatabaseRefusal, DatabaseSession, type Login } from './database-session.ts';
+import { PasswordCipher } from './password-cipher.ts';
 import { SampleServer } from './sample-server/sample-server.ts';
-import { readStructure } from './structure/read-structure.ts';
-import type { Structure } from './structure/structure.ts';
+import { StructureStore } from './structure/structure-store.ts';
 
-/** A server that is offered now, and how to reach it. */
-interface Offer {
-  id: string;
-  name: string;
-  reach(): Promise<OfferedServer>;
+interface Needs {
+  database: Database;
+  /** Where the service keeps its data. */
+  folder: string;
+  accounts: AccountStore;
+  settings: DatabaseSettings;
 }
-
-/** A database that somebody can ask with their own account. */
-export interface ConnectedDatabase {
-  server: string;
-  name: string;
-  /** Whether it has just failed, or the account has to be signed in again: opening it fails at once. */
-  isPaused: boolean;
-  /** Once it has been read. */
-  structure: Structure | undefined;
-  /** Rejects with a `DatabaseRefusal`, as a session does. */
-  readStructure(signal: AbortSignal): Promise<Structure>;
-  open(signal: AbortSignal): Promise<DatabaseSession>;
-}
-
-/** After so long new tables are looked for. */
-const STRUCTURE_MS = 10 * 60_000;
-/** A server that gave no answer is left alone for so long, so that nobody waits for it with each question. */
-const PAUSE_MS = 60_000;
 
 /** The database servers that the company offers, and everybody's own accounts there. */
 export class BusinessDatabases implements AsyncDisposable {
@@ -44,21 +24,23 @@ export class BusinessDatabases implements AsyncDisposable {
   readonly #settings: DatabaseSettings;
   readonly #offers: readonly Offer[];
   readonly #sample = new SampleServer();
-  /** By account, server and database. */
-  readonly #structures = new Map<string, { structure: Structure; readAt: number }>();
-  readonly #collecting = new Set<string>();
-  readonly #silentSince = new Map<string, number>();
+  readonly #connecting: DatabaseNeeds;
+  readonly #closing = new AbortController();
+  #refreshed = Promise.resolve();
 
-  constructor(accounts: DatabaseAccountStore, people: AccountStore, settings: DatabaseSettings) {
-    this.#accounts = accounts;
-    this.#people = people;
+  constructor({ database, folder, accounts, settings }: Needs) {
+    this.#accounts = new DatabaseAccountStore(database, new PasswordCipher(folder));
+    this.#people = accounts;
     this.#settings = settings;
-    const { servers, hasSampleServer } = settings;
-    const sample = { id: this.#sample.id, name: this.#sample.name, reach: () => this.#sample.offer() };
-    const named = servers
-      .filter(({ isStopped }) => !isStopped)
-      .map((server) => ({ id: server.id, name: server.name, reach: async () => server }));
-    this.#offers = hasSampleServer ? [...named, sample] : named;
+    const offered = settings.servers.filter(({ isStopped }) => !isStopped);
+    const named = offered.map((server) => ({ ...server, reach: async () => server }));
+    this.#offers = settings.hasSampleServer ? [...named, this.#sample] : named;
+    this.#connecting = {
+      accounts: this.#accounts,
+      structures: new StructureStore(database),
+      silentSince: new Map(),
+      collecting: new Set(),
+    };
   }
 
   /** Why somebody may not use business databases, if they may not. */
@@ -77,13 +59,14 @@ export class BusinessDatabases implements AsyncDisposable {
       const account = accounts.find(({ server_id }) => server_id === id);
       return this.#describe(accountId, { id, name, state: account?.state ?? 'login_required' }, account);
     });
-    const stopped = accounts
-      .filter(({ server_id }) => !this.#offerOf(server_id))
-      .map((account) => {
+    const stopped = accounts.filter(({ server_id }) => !this.#offerOf(server_id));
+    return [
+      ...offered,
+      ...stopped.map((account) => {
         const { server_id: id, server_name: name } = account;
         return this.#describe(accountId, { id, name, state: 'stopped' }, account);
-      });
-    return [...offered, ...stopped];
+      }),
+    ];
   }
 
   /** Rejects with a `DatabaseRefusal` if the server does, and keeps the account that was there then. */
@@ -94,130 +77,66 @@ export class BusinessDatabases implements AsyncDisposable {
     const initial_database = signIn.initial_database || null;
     const found = await findDatabases(await offer.reach(), signIn, initial_database);
     const account = { server_id: serverId, server_name: offer.name, username, initial_database };
-    this.#forget(accountId, serverId);
+    this.#connecting.silentSince.delete(offer);
     this.#accounts.keep(accountId, { ...account, ...found, verified_at: now() }, password);
   }
 
   /** Asks the server anew how the account stands. */
   async check(accountId: number, serverId: string): Promise<void> {
     const offer = this.#offerOf(serverId);
-    const account = this.#accountOf(accountId, serverId);
+    const account = this.#accounts.ofAccount(accountId).find(({ server_id }) => server_id === serverId);
     if (!offer || !account) return;
-    this.#forget(accountId, serverId);
     try {
-      const login = this.#loginOf(accountId, account);
-      const { state, databases } = await findDatabases(await offer.reach(), login, account.initial_database);
-      const isReady = new Set(account.databases.flatMap((one) => (one.state === 'ready' ? one.name : [])));
-      const known = databases.map((one) =>
-        isReady.has(one.name) ? { ...one, state: 'ready' as const } : one,
+      const login = this.#accounts.loginOf(accountId, account);
+      const found = await findDatabases(await offer.reach(), login, account.initial_database);
+      const known = new Map(account.databases.map((one) => [one.name, one]));
+      // What could not be read may have become readable.
+      const databases = found.databases.map((one) =>
+        known.get(one.name)?.state === 'ready' ? { ...one, state: 'ready' as const } : one,
       );
-      this.#accounts.update(accountId, { ...account, state, databases: known, verified_at: now() });
+      this.#connecting.silentSince.delete(offer);
+      this.#accounts.update(accountId, { ...account, ...found, databases, verified_at: now() });
     } catch (error) {
-      this.#noteRefusal(accountId, serverId, error);
+      if (!(error instanceof DatabaseRefusal)) throw error;
+      this.#accounts.noteRefusal(accountId, serverId, error);
     }
   }
 
   signOut(accountId: number, serverId: string): void {
-    this.#forget(accountId, serverId);
     this.#accounts.remove(accountId, serverId);
   }
 
   /** What somebody can ask at the moment. */
   connected(accountId: number): ConnectedDatabase[] {
     if (this.refusalFor(accountId)) return [];
-    return this.#accounts.ofAccount(accountId).flatMap((account) => {
+    const connected = this.#accounts.ofAccount(accountId).flatMap((account) => {
       const offer = this.#offerOf(account.server_id);
-      if (!offer) return [];
-      return account.databases.flatMap(({ name, state }) =>
-        state === 'no_access' ? [] : this.#connect(accountId, account, offer, name),
+      const readable = offer ? account.databases.filter(({ state }) => state !== 'no_access') : [];
+      return readable.map(
+        ({ name }) => new ConnectedDatabase(this.#connecting, accountId, account, offer as Offer, name),
       );
     });
+    for (const database of connected)
+      if (database.isOutdated && !database.isPaused) this.#readAgain(database);
+    return connected;
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
+    this.#closing.abort();
+    await this.#refreshed;
     await this.#sample[Symbol.asyncDispose]();
   }
 
-  #connect(accountId: number, account: DatabaseAccount, offer: Offer, name: string): ConnectedDatabase {
-    const key = keyOf(accountId, offer.id, name);
-    const known = this.#structures.get(key);
-    const isSilent = Date.now() < (this.#silentSince.get(offer.id) ?? 0) + PAUSE_MS;
-    const isPaused = isSilent || account.state === 'login_expired';
-    const open = async (signal: AbortSignal) => {
-      if (isPaused) throw new DatabaseRefusal(isSilent ? 'unavailable' : 'login');
-      try {
-        const login = this.#loginOf(accountId, account);
-        return await DatabaseSession.open(await offer.reach(), login, name, signal);
-      } catch (error) {
-        signal.throwIfAborted();
-        this.#noteRefusal(accountId, offer.id, error, name);
-        throw error;
-      }
-    };
-    const collect = async (signal: AbortSignal) => {
-      await using session = await open(signal);
-      try {
-        const structure = await readStructure(session);
-        this.#structures.set(key, { structure, readAt: Date.now() });
-        this.#noteDatabase(accountId, offer.id, name, structure.size > 0 ? 'ready' : 'no_access');
-        return structure;
-      } catch (error) {
-        signal.throwIfAborted();
-        this.#noteDatabase(accountId, offer.id, name, 'unavailable');
-        throw error;
-      }
-    };
-    return {
-      server: offer.name,
-      name,
-      isPaused,
-      structure: known && Date.now() < known.readAt + STRUCTURE_MS ? known.structure : undefined,
-      open,
-      readStructure: async (signal) => {
-        this.#collecting.add(key);
-        return collect(signal).finally(() => this.#collecting.delete(key));
-      },
-    };
+  /** Nobody waits for it: what is known will do until then. */
+  #readAgain(database: ConnectedDatabase): void {
+    const { signal } = this.#closing;
+    this.#refreshed = this.#refreshed.then(async () => {
+      if (!signal.aborted) await database.readStructure(signal).catch(() => {});
+    });
   }
 
   #offerOf(serverId: string): Offer | undefined {
     return this.#offers.find(({ id }) => id === serverId);
-  }
-
-  #accountOf(accountId: number, serverId: string): DatabaseAccount | undefined {
-    return this.#accounts.ofAccount(accountId).find(({ server_id }) => server_id === serverId);
-  }
-
-  #loginOf(accountId: number, { server_id, username }: DatabaseAccount): Login {
-    const password = this.#accounts.passwordOf(accountId, server_id);
-    if (password === undefined) throw new DatabaseRefusal('login');
-    return { username, password };
-  }
-
-  /** What a server answers says how the account stands there, or only how one of its databases does. */
-  #noteRefusal(accountId: number, serverId: string, error: unknown, database?: string): void {
-    if (!(error instanceof DatabaseRefusal)) throw error;
-    if (error.reason === 'permission' && database) {
-      this.#noteDatabase(accountId, serverId, database, 'no_access');
-      return;
-    }
-    if (error.reason === 'unavailable') this.#silentSince.set(serverId, Date.now());
-    const account = this.#accountOf(accountId, serverId);
-    if (account) this.#accounts.update(accountId, { ...account, state: states[error.reason] });
-  }
-
-  #noteDatabase(accountId: number, serverId: string, database: string, state: DatabaseState): void {
-    const account = this.#accountOf(accountId, serverId);
-    if (!account) return;
-    const databases = account.databases.map((one) => (one.name === database ? { ...one, state } : one));
-    const isEmpty = databases.every((one) => one.state === 'no_access');
-    this.#accounts.update(accountId, { ...account, databases, state: isEmpty ? 'no_access' : 'ready' });
-  }
-
-  #forget(accountId: number, serverId: string): void {
-    this.#silentSince.delete(serverId);
-    const prefix = keyOf(accountId, serverId, '');
-    for (const key of this.#structures.keys()) if (key.startsWith(prefix)) this.#structures.delete(key);
   }
 
   #describe(
@@ -226,22 +145,18 @@ export class BusinessDatabases implements AsyncDisposable {
     account?: DatabaseAccount,
   ): DatabaseServer {
     const { username = null, verified_at = null, databases = [] } = account ?? {};
+    const isCollecting = (database: string) =>
+      this.#connecting.collecting.has(markOf({ accountId, serverId: server.id, database }));
     return {
       ...server,
       username,
       verified_at,
       databases: databases.map(({ name, state }) => ({
         name,
-        state: this.#collecting.has(keyOf(accountId, server.id, name)) ? 'collecting' : state,
+        state: isCollecting(name) ? 'collecting' : state,
       })),
     };
   }
-}
-
-const states = { login: 'login_expired', permission: 'no_access', unavailable: 'unavailable' } as const;
-
-function keyOf(accountId: number, serverId: string, database: string): string {
-  return JSON.stringify([accountId, serverId]) + database;
 }
 
 function now(): string {

@@ -1,43 +1,146 @@
+import { once } from 'node:events';
 import { readdir, readFile } from 'node:fs/promises';
+import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestService, type TestService } from '../testing/start-service.ts';
+import { openServer } from '../http/open-server.ts';
+import { startService } from '../service.ts';
+import {
+  makeDataFolder,
+  startTestService,
+  type TestService,
+  type TestSettings,
+  testSettings,
+} from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { SAMPLE_LOGIN } from './sample-server/sample-login.ts';
+import { startTestDatabase, type TestDatabase } from './testing/start-test-database.ts';
 
+let database: TestDatabase;
 let service: TestService;
 let client: TestClient;
 beforeAll(async () => {
-  service = await startTestService();
+  database = await startTestDatabase('create table parts (name text)');
+  service = await startTestService({ databases: { servers: [database.server] } });
   client = await TestClient.signedIn(service);
 });
-afterAll(() => service.stop());
+afterAll(async () => {
+  await service.stop();
+  await database[Symbol.asyncDispose]();
+});
 
-const account = '/databases/servers/sample/account';
+const account = '/databases/servers/test/account';
+
+async function signUp(email: string): Promise<TestClient> {
+  const other = new TestClient(service);
+  await other.post('/auth/email/send', { receiver_email: email, password: 'long enough', language: 'en' });
+  await other.post('/auth/login', { email, password: 'long enough' });
+  return other;
+}
 
 test('people sign in to a server with their own account, and out again', async () => {
   const before = await client.get('/databases/servers');
-  expect(before.body.servers).toMatchObject([{ id: 'sample', state: 'login_required', username: null }]);
+  expect(before.body.servers[0]).toMatchObject({ id: 'test', state: 'login_required', username: null });
 
-  const signedIn = await client.put(account, SAMPLE_LOGIN);
-  expect(signedIn.body).toMatchObject({ state: 'ready', username: SAMPLE_LOGIN.username });
-  expect(signedIn.body.databases).toContainEqual({ name: 'orders', state: 'pending' });
-  expect(JSON.stringify(signedIn.body)).not.toContain(SAMPLE_LOGIN.password);
+  const signedIn = await client.put(account, database.login);
+  expect(signedIn.body).toMatchObject({ state: 'ready', username: 'reader' });
+  expect(signedIn.body.databases).toEqual([{ name: 'shop', state: 'pending' }]);
+  expect(JSON.stringify(signedIn.body)).not.toContain(database.login.password);
 
-  // A wrong password replaces nothing.
-  const refused = await client.put(account, { username: 'somebody', password: 'guess' });
-  expect(refused).toMatchObject({ status: 422, body: { error_code: 'database_sign_in_refused' } });
-  const checked = await client.post('/databases/servers/sample/check');
-  expect(checked.body).toMatchObject({ state: 'ready', username: SAMPLE_LOGIN.username });
+  const stranger = await signUp('stranger@torvan.example');
+  const seen = await stranger.get('/databases/servers');
+  expect(seen.body.servers[0]).toMatchObject({ state: 'login_required', username: null, databases: [] });
 
-  expect((await client.delete(account)).body).toMatchObject({ state: 'login_required', databases: [] });
+  const out = await client.delete(account);
+  expect(out.body).toMatchObject({ state: 'login_required', username: null, databases: [] });
+});
+
+test('what a server refuses replaces no account that works', async () => {
+  await client.put(account, database.login);
+  for (const signIn of [
+    { username: 'reader', password: 'a guess' },
+    { username: 'reader', password: '' },
+    { ...database.login, initial_database: 'unknown' },
+  ]) {
+    const refused = await client.put(account, signIn);
+    expect(refused).toMatchObject({ status: 422, body: { error_code: 'database_sign_in_refused' } });
+  }
+  const checked = await client.post('/databases/servers/test/check');
+  expect(checked.body).toMatchObject({ state: 'ready', username: 'reader' });
+});
+
+test('the sample server has several databases', async () => {
+  const { body } = await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
+  expect(body.databases.map(({ name }: { name: string }) => name)).toEqual(['orders', 'payroll', 'stock']);
 });
 
 test('no file of the service holds a password in the clear', async () => {
-  await client.put(account, SAMPLE_LOGIN);
+  await client.put(account, database.login);
   for (const name of await readdir(service.folder)) {
     if (!name.startsWith('service.db')) continue;
     const content = await readFile(join(service.folder, name));
-    expect(content.includes(SAMPLE_LOGIN.password), name).toBe(false);
+    expect(content.includes(database.login.password), name).toBe(false);
   }
+});
+
+test('a server that accepts and never answers is given up', async () => {
+  const silent = createServer().listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  const { port } = silent.address() as AddressInfo;
+  const servers = [
+    { id: 'silent', name: 'Silent', host: '127.0.0.1', port, timeoutMs: 200 },
+    { id: 'gone', name: 'Gone', host: '127.0.0.1', port: 1 },
+  ];
+  const other = await startTestService({ databases: { servers } });
+  try {
+    const visitor = await TestClient.signedIn(other);
+    for (const { id } of servers) {
+      const refused = await visitor.put(`/databases/servers/${id}/account`, database.login);
+      expect(refused).toMatchObject({ status: 502, body: { error_code: 'database_unreachable' } });
+    }
+  } finally {
+    await other.stop();
+    silent.close();
+  }
+});
+
+test('accounts outlive a restart, and servers that are no longer offered are shown as stopped', async () => {
+  const folder = await makeDataFolder();
+  const run = async (databases: TestSettings['databases'], work: (client: TestClient) => Promise<void>) => {
+    const settings = testSettings({ databases });
+    const server = await openServer(0);
+    const { address, close } = await startService({
+      folder,
+      server,
+      settings,
+      isDevelopment: false,
+      print() {},
+    });
+    await work(await TestClient.signedIn({ address, account: settings.firstAccount }));
+    await close();
+  };
+  await run({ servers: [database.server] }, async (client) => {
+    await client.put(account, database.login);
+  });
+  await run({ servers: [database.server] }, async (client) => {
+    const { body } = await client.post('/databases/servers/test/check');
+    expect(body).toMatchObject({ state: 'ready', username: 'reader' });
+  });
+  for (const servers of [[], [{ ...database.server, isStopped: true }]]) {
+    await run({ servers, hasSampleServer: false }, async (client) => {
+      const { body } = await client.get('/databases/servers');
+      expect(body.servers).toMatchObject([
+        { id: 'test', name: 'Test', state: 'stopped', username: 'reader' },
+      ]);
+      expect(await client.put(account, database.login)).toMatchObject({ status: 502 });
+    });
+  }
+  await run({ isEnabled: false }, async (client) => {
+    const { status, body } = await client.get('/databases/servers');
+    expect([status, body.error_code]).toEqual([403, 'databases_disabled']);
+  });
+  await run({ onlyFor: ['somebody@torvan.example'] }, async (client) => {
+    const { status, body } = await client.get('/databases/servers');
+    expect([status, body.error_code]).toEqual([403, 'databases_not_allowed']);
+  });
 });

@@ -7,7 +7,8 @@ import type {
 } from '#shared/service-api/tool-responses.ts';
 import { asMarkdown } from '../answers/answer-text.ts';
 import type { ConversationStore } from '../conversations/conversation-store.ts';
-import type { BusinessDatabases, ConnectedDatabase } from '../databases/business-databases.ts';
+import type { BusinessDatabases } from '../databases/business-databases.ts';
+import type { ConnectedDatabase } from '../databases/connected-database.ts';
 import { writeResult } from '../databases/questions/answer-text.ts';
 import { findQuery, findTables, type RatedTables } from '../databases/questions/find-query.ts';
 import { fieldLabel } from '../databases/questions/labels.ts';

@@ -208,6 +208,17 @@ export const schema = `
     primary key (account_id, server_id)
   ) strict, without rowid;
 
+  /* What is known of the databases there: their tables, as JSON. */
+  create table if not exists database_structures (
+    account_id integer not null,
+    server_id text not null,
+    name text not null,
+    tables text not null,
+    read_at integer not null,
+    primary key (account_id, server_id, name),
+    foreign key (account_id, server_id) references database_accounts (account_id, server_id) on delete cascade
+  ) strict;
+
   /* What tools answered, as JSON. */
   create table if not exists tool_responses (
     call_id text not null,

@@ -1,15 +1,16 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import type { OfferedServer } from '../../settings/database-settings.ts';
+import type { Offer } from '../connected-database.ts';
 import { SIGN_IN_DATABASE } from './sample-data.ts';
 
 /** A database server of the service's own, with the data of an invented company. It starts when it is first used. */
-export class SampleServer implements AsyncDisposable {
+export class SampleServer implements Offer, AsyncDisposable {
   readonly id = 'sample';
   readonly name = 'Torvan sample data';
   #starting: Promise<{ worker: Worker; port: number }> | undefined;
 
-  async offer(): Promise<OfferedServer> {
+  async reach(): Promise<OfferedServer> {
     this.#starting ??= this.#start();
     const { port } = await this.#starting;
     const { id, name } = this;
