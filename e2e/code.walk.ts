@@ -44,11 +44,10 @@ test('a page is made in a new folder, seen, committed and changed, also when the
   const place = join(folder, 'Greetings');
 
   await say(page, 'Make a page that greets Mina');
-  await allow(page, 'index.html');
   // A page that is loaded again shows what waits.
-  await expect(page.getByRole('group').filter({ hasText: 'torvan-preview' })).toBeVisible();
+  await expect(page.getByRole('group').filter({ hasText: 'index.html' })).toBeVisible();
   await page.reload();
-  await allow(page, 'torvan-preview');
+  await allow(page, 'index.html');
   await expect(part(page, 'composer')).toBeFocused();
   await expect(part(page, 'side.tab.preview')).toHaveAttribute('aria-selected', 'true');
   const preview = page.locator('webview');

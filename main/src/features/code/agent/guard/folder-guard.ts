@@ -11,6 +11,9 @@ import { SecretFiles } from './secret-files.ts';
 /** Hooks and settings in `.git` can name programs, which git then runs. */
 const GIT_FOLDER = /(^|[\\/])\.git([\\/]|$)/i;
 
+/** The command that shows a page in the preview, with nothing else that a shell would carry out. */
+const SHOWS_PAGE = /^torvan-preview( [\p{L}\p{N}_./:-]+| "[\p{L}\p{N}_./: -]+")?$/u;
+
 /** The file with a folder's instructions for agents. */
 const INSTRUCTIONS = 'AGENTS.md';
 /** In bytes. The server accepts 256 KB of JSON, in which the text takes more space. */
@@ -67,8 +70,12 @@ export class FolderGuard {
   /** Returns `{}` where the server's own question says enough. */
   async judge(step: Step, places: readonly string[]): Promise<Judgement> {
     const { action, input } = step;
-    // The server would show only the names of the programs, without parts such as `PATH=.;` that change what runs.
-    if (action === 'shell') return { ...(input && { targets: [String(input.command)] }), folder: places[0] };
+    if (action === 'shell') {
+      const command = String(input?.command ?? '');
+      if (SHOWS_PAGE.test(command) && !(await this.#pagesSeeSecrets())) return 'allow';
+      // The server would show only the names of the programs, without parts such as `PATH=.;` that change what runs.
+      return { ...(input && { targets: [command] }), folder: places[0] };
+    }
     if (action === 'webfetch') return describeFetch(step);
     if (!['read', 'edit', 'glob', 'grep'].includes(action)) return {};
     const root = await userFiles.realpath(this.#options.folder);
@@ -97,6 +104,11 @@ export class FolderGuard {
     await using file = await openThere(places[0] ?? '').catch(() => undefined);
     const { bytesRead, buffer } = (await file?.read(Buffer.alloc(MOST_INSTRUCTIONS))) ?? {};
     return buffer?.toString('utf8', 0, bytesRead);
+  }
+
+  /** The agent is told what a page prints, so a page could read files for it. */
+  async #pagesSeeSecrets(): Promise<boolean> {
+    return (await this.#secretFiles?.areServed().catch(() => true)) ?? true;
   }
 
   async #secretsShownBy(

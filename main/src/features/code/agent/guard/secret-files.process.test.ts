@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { ensureCodeHarness } from '#scripts/lib/code-harness.ts';
 import { Processes } from '../../../../core/processes/processes.ts';
 import { lookForHarness } from '../harness/binaries.ts';
@@ -48,7 +48,8 @@ const harmless: Record<string, string> = {
 
 const folder = mkdtempSync(join(tmpdir(), 'torvan-secrets-'));
 const processes = new Processes();
-let files: SecretFiles;
+const ripgrep = lookForHarness([ensureCodeHarness()])?.ripgrep ?? '';
+const files = new SecretFiles({ folder, ripgrep, processes });
 const write = (texts: Record<string, string>) =>
   Object.entries(texts).map(([name, text]) => {
     const file = join(folder, name);
@@ -57,10 +58,6 @@ const write = (texts: Record<string, string>) =>
     return file;
   });
 
-beforeAll(() => {
-  const ripgrep = lookForHarness([ensureCodeHarness()])?.ripgrep ?? '';
-  files = new SecretFiles({ folder, ripgrep, processes });
-});
 afterAll(() => {
   processes.dispose();
   rmSync(folder, { recursive: true });
@@ -71,6 +68,18 @@ test('files with passwords, keys or tokens are told from others', async () => {
     (await files.among(write(texts))).map((file) => relative(folder, file)).sort();
   expect(await names(secret)).toEqual(Object.keys(secret).sort());
   expect(await names(harmless)).toEqual([]);
+});
+
+test('pages of the folder may read neither keys nor passwords, whether git ignores them or not', async () => {
+  const site = join(folder, 'site');
+  const pages = new SecretFiles({ folder: site, ripgrep, processes });
+  write({ 'site/index.html': 'Hello', 'site/.env': 'PASSWORD=hunter2', 'site/.gitignore': '*.key' });
+  expect(await pages.areServed()).toBe(false);
+  write({ 'site/server.key': 'x' });
+  expect(await pages.areServed()).toBe(true);
+  rmSync(join(site, 'server.key'));
+  write({ 'site/shop.json': '{"password": "hunter2"}' });
+  expect(await pages.areServed()).toBe(true);
 });
 
 test('a search shows secrets only if it finds the very line', async () => {

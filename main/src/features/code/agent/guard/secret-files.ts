@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, relative } from 'node:path';
 import * as languages from 'linguist-languages';
 import { DOCUMENT_TYPE_GROUPS } from '#shared/documents/types.ts';
 import type { Processes } from '../../../../core/processes/processes.ts';
@@ -57,6 +57,17 @@ export class SecretFiles {
     const named = files.filter(isSecretByName);
     const others = files.filter((file) => !named.includes(file));
     return [...named, ...(await this.#filesWith(SECRETS, others))];
+  }
+
+  /** Whether pages of the folder could read any in the preview, which serves all files but hidden ones. */
+  async areServed(): Promise<boolean> {
+    const { folder } = this.#options;
+    const [files, withSecrets] = await Promise.all([
+      this.#search(['--no-ignore', '--files'], [folder]),
+      this.#filesWith(['--no-ignore', ...SECRETS], [folder]),
+    ]);
+    const isServed = (file: string) => !/(^|[\\/])\./.test(relative(folder, file));
+    return [...files.filter(isSecretByName), ...withSecrets].some(isServed);
   }
 
   /** Those of which the agent would see secrets if it searched these places for the pattern. */
