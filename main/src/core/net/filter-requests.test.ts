@@ -1,6 +1,6 @@
 import type { Session } from 'electron';
 import { expect, test, vi } from 'vitest';
-import { filterRequests } from './request-filter.ts';
+import { filterRequests } from './filter-requests.ts';
 
 test.each([
   ['is allowed', async () => true, false],

@@ -26,6 +26,7 @@ import { type CodeHandlersOptions, createCodeHandlers } from './handlers.ts';
 import { Owners } from './owners.ts';
 import { attachPreviewGuest, describePreviewLoad } from './preview/preview-guests.ts';
 import { createPreviewServers } from './preview/preview-servers.ts';
+import { PreviewSites } from './preview/preview-sites.ts';
 import { createFolderAccessStore } from './sandbox/folder-access-store.ts';
 import { surroundAgent } from './surround-agent.ts';
 import { createTerminalManager } from './terminals/terminal-manager.ts';
@@ -59,6 +60,7 @@ export function createCode(options: CodeOptions) {
     onReload: (owner) => terminalManager.leave(owner),
     onGone(owner) {
       terminalManager.closeOwner(owner);
+      previewSites.forget(owner);
       // Released only after `stop`, which waits for a start under way: that start would prepare its surroundings again.
       void codeSessionManager.stop(owner).finally(() => surroundings.release(owner));
     },
@@ -78,6 +80,7 @@ export function createCode(options: CodeOptions) {
       return describePreviewLoad(owner, url);
     },
   });
+  const previewSites = new PreviewSites((owner, sites) => owners.codeSender(owner)?.previewSites(sites));
   const terminalManager = createTerminalManager({
     processes,
     onData: async (owner, id, data) => owners.codeSender(owner)?.terminalData({ id, data }),
@@ -117,7 +120,11 @@ export function createCode(options: CodeOptions) {
   if (settings.codeEnabled) {
     windowManager.webViews.admit(PREVIEW_PARTITION, {
       admits: isLocalPreviewUrl,
-      onAttached: attachPreviewGuest,
+      guardSession: (previews) => previewSites.guardSession(previews),
+      onAttached(guest) {
+        attachPreviewGuest(guest);
+        previewSites.attach(guest);
+      },
     });
   }
 
@@ -128,7 +135,15 @@ export function createCode(options: CodeOptions) {
   return {
     services,
     handlers: [
-      createCodeHandlers({ ...options, ...services, owners, chosenFolders, folderConsent, translate }),
+      createCodeHandlers({
+        ...options,
+        ...services,
+        owners,
+        chosenFolders,
+        folderConsent,
+        previewSites,
+        translate,
+      }),
     ],
     async dispose() {
       terminalManager.closeAll();

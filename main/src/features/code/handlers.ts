@@ -11,6 +11,7 @@ import type { FolderConsent } from './folder-consent.ts';
 import type { createGit } from './git/git.ts';
 import type { Owners } from './owners.ts';
 import type { PreviewServers } from './preview/preview-servers.ts';
+import type { PreviewSites } from './preview/preview-sites.ts';
 import type { createFolderAccessStore } from './sandbox/folder-access-store.ts';
 import type { TerminalManager } from './terminals/terminal-manager.ts';
 
@@ -27,6 +28,7 @@ export interface CodeHandlersOptions {
   codeSessionManager: CodeSessionManager;
   folderAccessStore: ReturnType<typeof createFolderAccessStore>;
   previewServers: PreviewServers;
+  previewSites: PreviewSites;
   git: ReturnType<typeof createGit>;
   terminalManager: TerminalManager;
 }
@@ -90,6 +92,7 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
       async (event, projectPath) =>
         (await previewServers.serve(ownerOf(event), chosen(projectPath))).firstUrl,
     ),
+    allowPreviewSites: (event, sites) => options.previewSites.allow(ownerOf(event), sites),
     setFolderAccess: whereEnabled((_event, projectPath, grants) =>
       options.folderAccessStore.set(chosen(projectPath), grants),
     ),

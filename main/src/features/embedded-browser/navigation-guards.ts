@@ -1,7 +1,7 @@
 import type { OnBeforeRequestListenerDetails, Session, WebContents } from 'electron';
 import { isBrowsableUrl } from '#shared/embedded-browser/browser-tools.ts';
+import { filterRequests } from '../../core/net/filter-requests.ts';
 import { isPublicWebUrl, leadsToPublicWeb } from './public-address.ts';
-import { filterRequests } from './request-filter.ts';
 
 /**
  * Blocks requests to servers on this machine (localhost). Only the user may open these, by typing the URL;

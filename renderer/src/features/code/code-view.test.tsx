@@ -245,6 +245,19 @@ test('a preview requested by the agent comes to the front, also if the same one 
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
+test('a page that wants to connect to other sites does so once the user allows it', async () => {
+  api().previewStatic.mockResolvedValue(done('http://127.0.0.1:4100/'));
+  api().allowPreviewSites.mockResolvedValue(done(undefined));
+  await show();
+  happen({ type: 'preview_requested', url: 'http://127.0.0.1:4100/' });
+  await screen.findByDisplayValue('http://127.0.0.1:4100/');
+  act(() => bridge.emit('code', 'previewSites', ['a.example', 'b.example']));
+  expect(screen.getByRole('alert').textContent).toContain('a.example, b.example');
+  fireEvent.click(screen.getByRole('button', { name: 'Allow' }));
+  await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
+  expect(api().allowPreviewSites).toHaveBeenCalledExactlyOnceWith(['a.example', 'b.example']);
+});
+
 test('the keys that close a tab close the preview, then the terminals, and nothing while the view is hidden', async () => {
   api().previewStatic.mockResolvedValue(done('http://127.0.0.1:4100/'));
   const { rerender } = await show();

@@ -89,6 +89,8 @@ export const code = defineIpcContract('code', {
   stop: ipcMethod<() => void>(),
   /** Answers the address of the folder's preview, with its key. */
   previewStatic: ipcMethod<(projectPath: string) => string>(),
+  /** Lets the preview's pages connect to these sites until the window is closed. */
+  allowPreviewSites: ipcMethod<(sites: string[]) => void>(),
   setFolderAccess: ipcMethod<(projectPath: string, grants: FolderAccess) => void>(),
   gitStatus: ipcMethod<(projectPath: string) => GitStatus>(),
   gitDiff: ipcMethod<(projectPath: string, file: string) => string>(),
@@ -105,6 +107,8 @@ export const code = defineIpcContract('code', {
   terminalClose: ipcMethod<(id: string) => void>(),
 
   event: ipcEvent<[CodeAgentEvent]>({ addsUp: true }),
+  /** Where the page in the preview could not connect to yet. */
+  previewSites: ipcEvent<[sites: string[]]>(),
   terminalData: ipcStream<[{ id: string; data: string }]>(),
   terminalExit: ipcEvent<[{ id: string; exitCode: number }]>({ addsUp: true }),
 });

@@ -1,12 +1,16 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { BrowserWindow } from 'electron';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { BrowserWindow, session, type WebPreferences } from 'electron';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { withBrowser } from '#chromium-shell/testing/with-browser.ts';
+import { PREVIEW_PARTITION } from '#shared/code/preview-address.ts';
 import { attachPreviewGuest, describePreviewLoad } from './preview-guests.ts';
 import { createPreviewServers, type PreviewServer } from './preview-servers.ts';
+import { PreviewSites } from './preview-sites.ts';
 
 withBrowser();
 
@@ -25,8 +29,8 @@ afterEach(async () => {
 });
 
 /** A window that stands in for the preview's web view. */
-function openGuest(): BrowserWindow['webContents'] {
-  const guest = new BrowserWindow({ show: false }).webContents;
+function openGuest(webPreferences: WebPreferences = {}): BrowserWindow['webContents'] {
+  const guest = new BrowserWindow({ show: false, webPreferences }).webContents;
   Object.defineProperty(guest, 'hostWebContents', { value: { id: OWNER } });
   attachPreviewGuest(guest);
   return guest;
@@ -66,4 +70,31 @@ test('a preview opens only local pages, and new windows in its place', async () 
   await navigated;
   expect(guest.getURL()).toBe(`${preview.url}?popup`);
   expect(BrowserWindow.getAllWindows().length).toBe(1);
+});
+
+test('a page reaches other sites only once the user has allowed them', async () => {
+  const outside = createServer((_request, response) =>
+    response.writeHead(200, { 'Access-Control-Allow-Origin': '*' }).end('outside'),
+  );
+  await once(outside.listen(0, '127.0.0.2'), 'listening');
+  const site = `127.0.0.2:${(outside.address() as AddressInfo).port}`;
+  const asked = vi.fn();
+  const sites = new PreviewSites(asked);
+  sites.guardSession(session.fromPartition(PREVIEW_PARTITION));
+  const guest = openGuest({ partition: PREVIEW_PARTITION });
+  sites.attach(guest);
+  writeFileSync(join(folder, 'index.html'), 'Hello');
+  await guest.loadURL(preview.firstUrl);
+  const ask = (address: string) =>
+    guest.executeJavaScript(`fetch('${address}').then((answer) => answer.text(), () => 'refused')`);
+
+  expect(await ask('/index.html')).toBe('Hello');
+  expect([await ask(`http://${site}/?secret`), await ask(`http://${site}/`)]).toEqual(['refused', 'refused']);
+  expect(asked.mock.calls).toEqual([[OWNER, [site]]]);
+  sites.allow(OWNER, [site]);
+  expect(await ask(`http://${site}/`)).toBe('outside');
+  sites.forget(OWNER);
+  expect(await ask(`http://${site}/`)).toBe('refused');
+  outside.close();
+  outside.closeAllConnections();
 });

@@ -1,8 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { app, session } from 'electron';
+import { filterRequests } from '../../../core/net/filter-requests.ts';
 import { leadsToPublicWeb } from '../public-address.ts';
-import { filterRequests } from '../request-filter.ts';
 import type { AttachEnvironment } from './prepare-attach-files.ts';
 
 const NAME = 'browser-uploads';

@@ -6,6 +6,7 @@ import { AlertIcon } from '#renderer/shared/components/icons/alert-icon.tsx';
 import { normalizePreviewUrl, splitPreviewKey, withPreviewKey } from '#shared/code/preview-address.ts';
 import styles from './preview-panel.module.css';
 import { type Destination, PreviewScreen } from './preview-screen.tsx';
+import { SiteQuestion } from './site-question.tsx';
 
 /** A page that the agent asks to show. The number distinguishes two requests for the same address. */
 export interface PreviewRequest {
@@ -26,6 +27,7 @@ export function PreviewPanel({ projectPath, reloadKey, request }: PreviewPanelPr
   const [typed, setTyped] = useState('');
   const [destination, setDestination] = useState<Destination>();
   const [trouble, setTrouble] = useState<string>();
+  const [reloads, setReloads] = useState(0);
 
   const latestCall = useRef(0);
 
@@ -81,11 +83,12 @@ export function PreviewPanel({ projectPath, reloadKey, request }: PreviewPanelPr
           {trouble}
         </p>
       )}
+      <SiteQuestion onAllowed={() => setReloads((count) => count + 1)} />
       {destination && (
         <div className={styles.screen} data-covered={trouble ? '' : undefined}>
           <PreviewScreen
             destination={destination}
-            reloadKey={reloadKey}
+            reloadKey={reloadKey + reloads}
             onNavigate={handleNavigation}
             onFailure={handleFailure}
           />

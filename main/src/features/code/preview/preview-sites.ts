@@ -1,0 +1,84 @@
+import type { Session, WebContents } from 'electron';
+import { isLocalHost } from '#shared/code/preview-address.ts';
+import { filterRequests } from '../../../core/net/filter-requests.ts';
+import { guardPermissions } from '../../../core/protocol/permissions.ts';
+
+/**
+ * Public stores of program libraries and fonts. Whoever wrote a page can't read there what it has asked for, so nothing
+ * gets out of the folder this way.
+ */
+const LIBRARIES: ReadonlySet<string> = new Set([
+  'ajax.googleapis.com',
+  'cdn.jsdelivr.net',
+  'cdn.tailwindcss.com',
+  'cdnjs.cloudflare.com',
+  'code.jquery.com',
+  'esm.sh',
+  'fonts.googleapis.com',
+  'fonts.gstatic.com',
+  'unpkg.com',
+]);
+/** As many as users can read. */
+const MOST_ASKED = 5;
+const PROTOCOLS_OF_THE_NETWORK = ['http:', 'https:', 'ws:', 'wss:'];
+
+interface PreviewPage {
+  owner: number;
+  /** Where the page could not connect to. */
+  refused: Set<string>;
+}
+
+/**
+ * Asks before a page in the preview connects to the internet: it can read the files of the folder, and anybody may have
+ * written it.
+ */
+export class PreviewSites {
+  readonly #onRefused: (owner: number, sites: string[]) => void;
+  readonly #pages = new Map<number, PreviewPage>();
+  /** By the id of the page that shows the preview. */
+  readonly #allowed = new Map<number, Set<string>>();
+
+  constructor(onRefused: (owner: number, sites: string[]) => void) {
+    this.#onRefused = onRefused;
+  }
+
+  guardSession(session: Session): void {
+    guardPermissions(session);
+    filterRequests(session, async ({ url, webContentsId }) => this.#mayConnect(url, webContentsId));
+  }
+
+  attach(guest: WebContents): void {
+    const { id, hostWebContents } = guest;
+    if (!hostWebContents) return;
+    const page: PreviewPage = { owner: hostWebContents.id, refused: new Set() };
+    this.#pages.set(id, page);
+    guest.once('destroyed', () => this.#pages.delete(id));
+    guest.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+      if (!isMainFrame || isSameDocument || page.refused.size === 0) return;
+      page.refused.clear();
+      this.#onRefused(page.owner, []);
+    });
+  }
+
+  allow(owner: number, sites: readonly string[]): void {
+    this.#allowed.set(owner, new Set([...(this.#allowed.get(owner) ?? []), ...sites]));
+  }
+
+  forget(owner: number): void {
+    this.#allowed.delete(owner);
+  }
+
+  #mayConnect(address: string, guestId: number | undefined): boolean {
+    const { protocol, hostname, host: site } = new URL(address);
+    if (!PROTOCOLS_OF_THE_NETWORK.includes(protocol) || isLocalHost(hostname) || LIBRARIES.has(site))
+      return true;
+    const page = this.#pages.get(guestId ?? Number.NaN);
+    if (!page) return false;
+    if (this.#allowed.get(page.owner)?.has(site)) return true;
+    if (page.refused.size < MOST_ASKED && !page.refused.has(site)) {
+      page.refused.add(site);
+      this.#onRefused(page.owner, [...page.refused]);
+    }
+    return false;
+  }
+}
