@@ -27,8 +27,6 @@ const windows: Case[] = [
   ['relativeWithin', ['C:\\WORK', 'C:\\Work\\'], ''],
   ['isStrictlyInside', ['C:\\work', 'C:\\Work'], false],
   ['shortenHomePath', ['C:\\Users\\me\\Docs', 'c:\\users\\me'], '~\\Docs'],
-  ['toRelativeKey', ['docs\\sub\\a.md'], 'docs/sub/a.md'],
-  ['toRelativeKey', ['docs\\a.md', 'darwin'], 'docs\\a.md'],
   ['ancestorFolderPaths', ['D:\\a\\b\\c.txt', 'D:\\'], ['a', 'a\\b']],
   [
     'pathSegments',
@@ -59,13 +57,6 @@ const elsewhere: Case[] = [
   ['shortenHomePath', ['/Users/me2/Docs', '/Users/me'], '/Users/me2/Docs'],
   ['shortenHomePath', ['/Users/me', '/Users/me'], '~'],
   ['shortenHomePath', ['/Users/me', ''], '/Users/me'],
-  ['validateRelativeKey', ['\u1112\u1161\u11ab.md'], '\ud55c.md'],
-  ['validateRelativeKey', [''], ''],
-  ['validateRelativeKey', ['docs//a.md'], undefined],
-  ['validateRelativeKey', ['docs/../a.md'], undefined],
-  ['validateRelativeKey', ['/a.md'], undefined],
-  ['validateRelativeKey', ['C:a.md'], undefined],
-  ['validateRelativeKey', [7], undefined],
   ['ancestorFolderPaths', ['/p/a/b/c.txt', '/p'], ['a', 'a/b']],
   ['ancestorFolderPaths', ['/p/c.txt', '/p'], []],
   [

@@ -72,20 +72,6 @@ export function resolveInProject(path: string, projectPath: string | null | unde
   return path === '' || !projectPath || isAbsolutePath(path) ? path : joinPath(projectPath, path);
 }
 
-/** The form in which relative paths serve as keys, or nothing when the value cannot be one. */
-export function validateRelativeKey(value: unknown): string | undefined {
-  if (typeof value !== 'string') return undefined;
-  const key = comparableName(value);
-  if (key === '') return key;
-  const leadsElsewhere =
-    /^[a-z]:/i.test(key) || key.split('/').some((segment) => ['', '.', '..'].includes(segment));
-  return leadsElsewhere ? undefined : key;
-}
-
-export function toRelativeKey(path: string, ofPlatform = platform): string | undefined {
-  return validateRelativeKey(ofPlatform === 'win32' ? path.replaceAll('\\', '/') : path);
-}
-
 /** The way from the root to the path: empty when they are the same, absent when the path lies elsewhere. */
 export function relativeWithin(path: string, root: string | null | undefined): string | undefined {
   if (!root) return path;

@@ -132,24 +132,7 @@ export class APIClient {
       headers: { Accept: 'text/event-stream' },
       signal,
     });
-    return this.toSSEStream(response, { url: path, method: 'POST' });
-  }
-
-  async getAndGetSSE<Event = unknown>(
-    path: string,
-    signal?: AbortSignal,
-    idleLimitMs?: number,
-  ): Promise<AsyncGenerator<Event, void>> {
-    const response = await this.fetch(path, { headers: { Accept: 'text/event-stream' }, signal });
-    return this.toSSEStream(response, { url: path, method: 'GET' }, idleLimitMs);
-  }
-
-  toSSEStream<Event = unknown>(
-    response: Response,
-    request: RequestTarget,
-    idleLimitMs?: number,
-  ): AsyncGenerator<Event, void> {
-    return readEventStream(response, request, idleLimitMs);
+    return readEventStream(response, { url: path, method: 'POST' });
   }
 
   protected fetchInTime(path: string, { timeLimitMs = TIME_LIMIT_MS, ...options }: RequestOptions) {

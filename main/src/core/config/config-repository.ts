@@ -5,7 +5,6 @@ import type { LocalDatabase } from '../db/local-database.ts';
 export class ConfigRepository {
   readonly #select: StatementSync;
   readonly #upsert: StatementSync;
-  readonly #delete: StatementSync;
 
   constructor({ db }: Pick<LocalDatabase, 'db'>) {
     db.exec('CREATE TABLE IF NOT EXISTS config (key TEXT PRIMARY KEY, value TEXT NOT NULL)');
@@ -13,7 +12,6 @@ export class ConfigRepository {
     this.#upsert = db.prepare(
       'INSERT INTO config (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
     );
-    this.#delete = db.prepare('DELETE FROM config WHERE key = ?');
   }
 
   get(key: string): string | null {
@@ -23,9 +21,5 @@ export class ConfigRepository {
 
   set(key: string, text: string): void {
     this.#upsert.run(key, text);
-  }
-
-  delete(key: string): void {
-    this.#delete.run(key);
   }
 }

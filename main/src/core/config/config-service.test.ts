@@ -55,19 +55,10 @@ test('emits only actual changes', () => {
   service.set(key, { date: 'Mon', skippedVersion: '2' });
   service.set(key, { date: 'Mon', skippedVersion: '2' });
   service.set(key, { skippedVersion: '2', date: 'Mon' });
-  service.delete(key);
-  service.delete(key);
   expect(changes).toEqual([
     { key, value: { date: 'Mon', skippedVersion: '2' } },
     { key, value: { skippedVersion: '2', date: 'Mon' } },
-    { key, value: null },
   ]);
-});
-
-test('deleting a stored null is a change', () => {
-  service.set('language', null);
-  service.delete('language');
-  expect(changes).toHaveLength(2);
 });
 
 test("rejects values that JSON can't represent and keeps the old one", () => {

@@ -64,13 +64,6 @@ export class ConfigService extends ServiceEventEmitter<{ changed: [change: Confi
     this.broadcast(key, value);
   }
 
-  delete(key: SettingKey): void {
-    const storedKey = this.#storedKey(key);
-    if (this.#repository.get(storedKey) === null) return;
-    this.#repository.delete(storedKey);
-    this.broadcast(key, null);
-  }
-
   broadcast(key: SettingKey, value: unknown): void {
     this.emit('changed', { key, value });
     for (const window of BrowserWindow.getAllWindows()) {

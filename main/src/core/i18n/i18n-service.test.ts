@@ -43,12 +43,12 @@ test('follows the setting, emits each change once and never writes the setting',
 
   config.set('language', 'en');
   config.set('language', 'en-US');
-  config.delete('language');
+  config.set('language', null);
   config.set('lastUpdateCheckInfo', null);
   config.set('language', 'ko');
 
   await expect.poll(() => languages).toEqual(['en: Open Folder…', 'ko: 폴더 열기']);
-  expect(write).toHaveBeenCalledTimes(4);
+  expect(write).toHaveBeenCalledTimes(5);
 });
 
 test('a damaged setting leaves the translations intact', async () => {

@@ -187,11 +187,11 @@ describe('all windows', () => {
     expect(folderEvents).toEqual(['+/a', '-/a', 'closed']);
   });
 
-  test('a broadcast reaches the other windows of a folder if one fails', () => {
+  test('a broadcast reaches the other windows if one fails', () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => {});
-    const [first, second, other] = [openOn('/a'), openOn('/a'), openOn('/b')];
+    const [first, second] = [openOn('/a'), openOn('/b')];
     let isFirst = true;
-    manager.broadcastToWorkspaceWindows('/a', (senders) => {
+    manager.broadcastToWindows((senders) => {
       senders.config.changed({ key: 'language', value: 'en' });
       if (isFirst) {
         isFirst = false;
@@ -199,11 +199,7 @@ describe('all windows', () => {
       }
     });
     const message = ['config:changed', { key: 'language', value: 'en' }];
-    expect([first, second, other].map((window) => window.webContents.sent)).toEqual([
-      [message],
-      [message],
-      [],
-    ]);
+    expect([first, second].map((window) => window.webContents.sent)).toEqual([[message], [message], []]);
     expect(error).toHaveBeenCalledOnce();
   });
 });

@@ -168,16 +168,7 @@ export class WindowManager extends ServiceEventEmitter<WindowManagerEvents> {
 
   /** Reaches the windows whose type has the namespace. */
   broadcastToWindows(send: (senders: IpcSenders) => void): void {
-    this.#broadcast(this.getAllWindows(), send);
-  }
-
-  /** Without a path it reaches every window that shows a folder. */
-  broadcastToWorkspaceWindows(folderPath: string | undefined, send: (senders: IpcSenders) => void): void {
-    this.#broadcast(this.getWorkspaceWindows(folderPath), send);
-  }
-
-  #broadcast(windows: readonly BrowserWindow[], send: (senders: IpcSenders) => void): void {
-    for (const window of windows) {
+    for (const window of this.getAllWindows()) {
       if (window.isDestroyed()) continue;
       try {
         const type = this.#windowTypes.get(window);

@@ -16,10 +16,6 @@ export function setInternalFileTreeDragData(data: DataTransfer, { kind, path }: 
   data.setData(typeOf(kind), path);
 }
 
-export function hasInternalFileTreeFile(data: DataTransfer): boolean {
-  return data.types.includes(typeOf('file'));
-}
-
 /** At the drop only. */
 export function getInternalFileTreeDragData(data: DataTransfer): FileTreeDragItem | undefined {
   const kind = (['file', 'folder'] as const).find((each) => data.types.includes(typeOf(each)));

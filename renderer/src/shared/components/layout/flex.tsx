@@ -22,7 +22,6 @@ const distributions = {
 
 export const Column = createFlexFamily('column');
 export const Row = createFlexFamily('row');
-export const CenteredRow = createFlex('row', { align: 'center', justify: 'center' });
 
 /** `Center` centres across, `Split` spreads its children apart, `Split.Center` does both. */
 function createFlexFamily(direction: 'column' | 'row') {
