@@ -199,7 +199,7 @@ describe('all windows', () => {
       }
     });
     const message = ['config:changed', { key: 'language', value: 'en' }];
-    expect([first, second].map((window) => window.webContents.sent)).toEqual([[message], [message], []]);
+    expect([first, second].map((window) => window.webContents.sent)).toEqual([[message], [message]]);
     expect(error).toHaveBeenCalledOnce();
   });
 });
