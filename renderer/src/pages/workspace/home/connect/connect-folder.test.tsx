@@ -81,6 +81,7 @@ test('a new folder is named, placed and opened', async () => {
   ]);
   await screen.findByText('/desktop');
   await user.click(screen.getByRole('button', { name: textOf('changeFolderLocation') }));
+  expect(document.activeElement).toBe(name);
 
   const said = () => vi.mocked(toast.error).mock.lastCall?.[0];
   for (const [typed, answer] of [

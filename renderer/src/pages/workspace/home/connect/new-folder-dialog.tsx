@@ -90,7 +90,13 @@ export function NewFolderDialog({ open, onOpenChange, onFolderCreated }: NewFold
           <output aria-labelledby={`${formId}location`} title={parentPath}>
             {parentPath || t('mainContent.folderLocationLoading')}
           </output>
-          <Button onClick={() => void changeLocation()}>{t('mainContent.changeFolderLocation')}</Button>
+          <Button
+            // The cursor stays in the field for the name.
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => void changeLocation()}
+          >
+            {t('mainContent.changeFolderLocation')}
+          </Button>
         </div>
       </form>
     </Dialog>
