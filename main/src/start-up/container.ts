@@ -11,7 +11,7 @@ import { LocalDatabase } from '../core/db/local-database.ts';
 import type { Feature } from '../core/feature.ts';
 import { sharedSessionFetch } from '../core/http/clients.ts';
 import { I18nService } from '../core/i18n/i18n-service.ts';
-import { ApplicationMenuService } from '../core/menu/application-menu.ts';
+import { type ApplicationMenuOptions, ApplicationMenuService } from '../core/menu/application-menu.ts';
 import { MenuLanguageRefresher } from '../core/menu/language-refresher.ts';
 import type { RecentProjects } from '../core/menu/recent-projects.ts';
 import { TaskbarMenuService } from '../core/menu/taskbar-menu.ts';
@@ -88,7 +88,7 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     createDocumentSync({ ...foundation, ...account, ...scanning, projectService }),
   );
   const shell = features.attach(createShell({ ...foundation, projectService }));
-  const { codeSessionManager } = features.attach(createCode({ ...foundation, ...shell }));
+  const { codeSessionManager, folderPicker } = features.attach(createCode({ ...foundation, ...shell }));
   const closeGuard = new CloseGuard({
     windowManager: early.windowManager,
     translate: i18nService.translate,
@@ -96,7 +96,13 @@ export function createServiceContainer(early: EarlyServices, settings: BuildSett
     busyStates: docSyncService,
     agentTurns: codeSessionManager,
   });
-  const menus = createMenus({ ...foundation, ...shell, projectService, closeGuard });
+  const menus = createMenus({
+    ...foundation,
+    ...shell,
+    projectService,
+    closeGuard,
+    agentFolders: folderPicker,
+  });
   features.attach(
     createProjects({
       ...foundation,
@@ -199,7 +205,7 @@ function createShell({
   } satisfies Feature;
 }
 
-interface MenuNeeds extends Foundation {
+interface MenuNeeds extends Foundation, Pick<ApplicationMenuOptions, 'agentFolders'> {
   folderSelectDialog: FolderSelectDialog;
   projectService: RecentProjects;
   closeGuard: CloseGuard;

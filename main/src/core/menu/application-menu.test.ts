@@ -11,6 +11,7 @@ let windows: Partial<Record<WindowType, BrowserWindow[]>>;
 const admission = { isGranted: true };
 const show = vi.fn();
 const reload = vi.fn();
+let isAgentOnView = false;
 
 function menuService() {
   return new ApplicationMenuService({
@@ -27,6 +28,7 @@ function menuService() {
     settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
     admission,
     closeGuard: { reload },
+    agentFolders: { isFor: () => isAgentOnView, pick: async () => '/projects/shop' },
     platform: 'win32',
   });
 }
@@ -58,6 +60,7 @@ function focusedWindow(type: WindowType = 'workspace') {
 
 beforeEach(() => {
   projects = ['/a', '/b'];
+  isAgentOnView = false;
   createWindow.mockReset();
   show.mockReset();
   vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -79,6 +82,15 @@ test('a folder opens in the window that was focused before the dialog', async ()
   click('menu:openInCurrentWindow');
   await setImmediate();
   expect(sent).toHaveLength(1);
+});
+
+test('while the coding agent is on view, a folder is chosen for the agent', async () => {
+  await menuService().generate();
+  const sent = focusedWindow();
+  isAgentOnView = true;
+  click('menu:openInCurrentWindow');
+  await expect.poll(() => sent).toEqual([['project:openProject', '/projects/shop']]);
+  expect(show).not.toHaveBeenCalled();
 });
 
 test('a folder opens in a new window unless the dialog is cancelled', async () => {

@@ -1,5 +1,13 @@
 import { homedir } from 'node:os';
-import { app, BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shell } from 'electron';
+import {
+  app,
+  BrowserWindow,
+  dialog,
+  Menu,
+  type MenuItemConstructorOptions,
+  shell,
+  type WebContents,
+} from 'electron';
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
@@ -17,6 +25,12 @@ import { buildOpenRecentSubmenu } from './recent-submenu.ts';
 
 const log = areaLog('APP_MENU');
 
+/** Lets users choose folders for the coding agent, while a page shows that. */
+interface AgentFolders {
+  isFor(page: WebContents): boolean;
+  pick(): Promise<string | null>;
+}
+
 export interface ApplicationMenuOptions {
   projectService: RecentProjects;
   configService: Pick<ConfigService, 'set'>;
@@ -26,6 +40,7 @@ export interface ApplicationMenuOptions {
   settings: Pick<BuildSettings, 'docsBaseUrl' | 'learnMoreMenuEnabled'>;
   admission: Pick<Admission, 'isGranted'>;
   closeGuard: Pick<CloseGuard, 'reload'>;
+  agentFolders: AgentFolders;
   platform?: NodeJS.Platform;
 }
 
@@ -94,7 +109,10 @@ export class ApplicationMenuService {
   async #openFolderInCurrentWindow(): Promise<void> {
     // Read it first: the dialog takes the focus.
     const window = BrowserWindow.getFocusedWindow();
-    const folderPath = await this.#selectFolder('menu:selectFolderForCurrentWindow');
+    const { agentFolders } = this.#options;
+    const folderPath = await (window && agentFolders.isFor(window.webContents)
+      ? agentFolders.pick()
+      : this.#selectFolder('menu:selectFolderForCurrentWindow'));
     if (folderPath === null) return;
     log.info('메뉴에서 선택된 폴더', folderPath);
     this.#openInWindow(window, folderPath);

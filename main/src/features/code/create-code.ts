@@ -12,6 +12,7 @@ import type { ProxiedConnections } from '../../core/net/proxied-connections.ts';
 import type { ProxiedFetch } from '../../core/net/proxied-fetch.ts';
 import { createLoginPath } from '../../core/processes/login-path.ts';
 import type { Processes } from '../../core/processes/processes.ts';
+import type { FolderSelectDialog } from '../../core/shell/folder-select-dialog.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import { codeFolderOf } from './account-folder.ts';
 import { Gateway } from './agent/service/gateway.ts';
@@ -20,9 +21,10 @@ import { ChosenFolders } from './chosen-folders.ts';
 import { createEgressProxies } from './egress/egress-proxies.ts';
 import { createBinaryFinder } from './find-binaries.ts';
 import { FolderConsent } from './folder-consent.ts';
+import { FolderPicker } from './folder-picker.ts';
 import { createGit } from './git/git.ts';
 import { createGitCheck } from './git/has-git.ts';
-import { type CodeHandlersOptions, createCodeHandlers } from './handlers.ts';
+import { createCodeHandlers } from './handlers.ts';
 import { Owners } from './owners.ts';
 import { attachPreviewGuest, describePreviewLoad } from './preview/preview-guests.ts';
 import { createPreviewServers } from './preview/preview-servers.ts';
@@ -31,7 +33,8 @@ import { createFolderAccessStore } from './sandbox/folder-access-store.ts';
 import { surroundAgent } from './surround-agent.ts';
 import { createTerminalManager } from './terminals/terminal-manager.ts';
 
-export interface CodeOptions extends Pick<CodeHandlersOptions, 'folderSelectDialog'> {
+export interface CodeOptions {
+  folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   admission: Pick<Admission, 'accountId'>;
   localDb: LocalDatabase;
   windowManager: Pick<WindowManager, 'createWindow' | 'webViews'>;
@@ -131,7 +134,15 @@ export function createCode(options: CodeOptions) {
   const chosenFolders = new ChosenFolders(options.localDb, options.admission);
   const { translate } = i18nService;
   const folderConsent = new FolderConsent({ chosenFolders, translate });
-  const services = { codeSessionManager, folderAccessStore, previewServers, git, terminalManager };
+  const folderPicker = new FolderPicker({ ...options, chosenFolders, translate });
+  const services = {
+    codeSessionManager,
+    folderAccessStore,
+    folderPicker,
+    previewServers,
+    git,
+    terminalManager,
+  };
   return {
     services,
     handlers: [
@@ -142,7 +153,6 @@ export function createCode(options: CodeOptions) {
         chosenFolders,
         folderConsent,
         previewSites,
-        translate,
       }),
     ],
     async dispose() {

@@ -1,13 +1,12 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import { code } from '#shared/ipc/namespaces/code.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
-import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
-import type { FolderSelectDialog } from '../../core/shell/folder-select-dialog.ts';
 import type { WindowManager } from '../../core/windows/window-manager.ts';
 import type { CodeSessionManager } from './agent/sessions/session-manager.ts';
 import type { ChosenFolders } from './chosen-folders.ts';
 import type { FolderConsent } from './folder-consent.ts';
+import type { FolderPicker } from './folder-picker.ts';
 import type { createGit } from './git/git.ts';
 import type { Owners } from './owners.ts';
 import type { PreviewServers } from './preview/preview-servers.ts';
@@ -20,10 +19,9 @@ const MAX_RECENT_FOLDERS = 10;
 export interface CodeHandlersOptions {
   settings: Pick<BuildSettings, 'codeEnabled'>;
   windowManager: Pick<WindowManager, 'createWindow'>;
-  folderSelectDialog: Pick<FolderSelectDialog, 'show'>;
   chosenFolders: ChosenFolders;
   folderConsent: FolderConsent;
-  translate: I18nService['translate'];
+  folderPicker: FolderPicker;
   owners: Owners;
   codeSessionManager: CodeSessionManager;
   folderAccessStore: ReturnType<typeof createFolderAccessStore>;
@@ -51,15 +49,8 @@ export function createCodeHandlers(options: CodeHandlersOptions): IpcHandlerSet 
     openWindow: whereEnabled((_event, projectPath) => {
       options.windowManager.createWindow('code', { searchParams: { projectPath: chosen(projectPath) } });
     }),
-    pickFolder: whereEnabled(async () => {
-      const { folderSelectDialog, translate } = options;
-      const folder = await folderSelectDialog.show({
-        title: translate('code:folder.pickTitle'),
-        buttonLabel: translate('code:folder.pickButton'),
-      });
-      if (folder !== null) chosenFolders.add(folder);
-      return folder;
-    }),
+    pickFolder: whereEnabled(() => options.folderPicker.pick()),
+    setOnView: ({ sender }, isOnView) => options.folderPicker.setFor(sender, isOnView),
 
     recentFolders(_event, listedBefore = []) {
       for (const folder of listedBefore.toReversed()) {

@@ -67,6 +67,8 @@ export interface TerminalSize {
 export const code = defineIpcContract('code', {
   openWindow: ipcMethod<(projectPath: string) => void>(),
   pickFolder: ipcMethod<() => string | null>(),
+  /** While the coding agent is on view, folders that are opened from the menu are for the agent. */
+  setOnView: ipcMethod<(isOnView: boolean) => void>(),
   /**
    * The latest first. `listedBefore`: the list of earlier versions, which pages kept for all accounts. Of it stays
    * where this account's agent has worked.

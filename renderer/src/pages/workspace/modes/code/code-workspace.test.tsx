@@ -83,7 +83,9 @@ test('a folder from the menu is opened for the agent while that is on view, and 
   choose('/projects/d');
   await waitFor(() => expect(started()).toEqual(['/projects/c new', '/projects/d new']));
   expect(openProject).not.toHaveBeenCalled();
+  expect(api().setOnView.mock.lastCall).toEqual([true]);
   pageStore.set(workspaceModeAtom, 'chat');
+  await waitFor(() => expect(api().setOnView.mock.lastCall).toEqual([false]));
   choose('/projects/e');
   expect(openProject).toHaveBeenCalledExactlyOnceWith('/projects/e');
   stop();

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { AppWindow, PanelLeft } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { CodeView } from '#renderer/features/code/code-view.tsx';
 import { FolderColumn } from '#renderer/features/code/folders/folder-column.tsx';
@@ -25,6 +25,7 @@ export function CodeWorkspace() {
     useCodeFolders();
   const column = useFolderColumn();
   const isChatMode = useAtomValue(isChatModeAtom);
+  useEffect(() => void window.torvan.code.setOnView(!isChatMode), [isChatMode]);
   useDismissableLayer({
     open: column.isOpen && column.isOver,
     layerRef: columnRef,
