@@ -51,11 +51,13 @@ test('no two folders import each other in a circle', () => {
   expect(circlesAmong(({ file, target }) => [dirname(file), dirname(target)], areApart)).toEqual([]);
 });
 
-test('no two features of the pages import each other in a circle', () => {
-  const partOf = (file: string) => /^renderer\/src\/features\/[^/]+/.exec(file)?.[0] ?? file;
+test('no two rooms import each other in a circle, with all that lies within them', () => {
+  const room =
+    /^(?:renderer\/src\/(?:features|shared)|main\/src\/core|service\/src|shared\/src|chromium-shell)\/[^/]+/;
+  const roomOf = (file: string) => room.exec(file)?.[0] ?? file;
   const ends = ({ file, target }: (typeof imports)[number]): [string, string] => [
-    partOf(file),
-    partOf(target),
+    roomOf(file),
+    roomOf(target),
   ];
   expect(circlesAmong(ends, (from, to) => from !== to)).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { decodeText } from '#shared/service-api/decode-text.ts';
 import type { TextExcerpt } from '#shared/service-api/evidence.ts';
-import { excerptText } from '../evidence/excerpts/excerpts.ts';
+import { excerptText } from '../processing/excerpts/excerpts.ts';
 import type { Passage } from '../processing/types.ts';
 
 export interface Section {

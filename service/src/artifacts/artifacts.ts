@@ -5,12 +5,12 @@ import { Piscina } from 'piscina';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
 import type { Citation } from '#shared/service-api/conversations.ts';
-import type { ExportOrder } from '../canvases/export/export-canvas.ts';
+import type { ExportFormat, ExportOrder } from '../canvases/export/export-canvas.ts';
 import type { DocumentStore, StoredDocument } from '../documents/document-store.ts';
 import type { Block } from '../processing/markup-blocks.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { ArtifactStore, NewArtifact, StoredArtifact } from './artifact-store.ts';
-import { artifactFiles, shownFile } from './making/formats.ts';
+import { artifactFiles, formats, shownFile } from './making/formats.ts';
 import type { DraftOrder, FileOrder, PreviewOrder } from './making/making-thread.ts';
 import type { PreviewDetails } from './making/preview.ts';
 
@@ -99,15 +99,11 @@ export class Artifacts {
   }
 
   /** A canvas as a file for other programs. */
-  async exportCanvas(
-    html: string,
-    format: ExportOrder['format'],
-    signal: AbortSignal,
-  ): Promise<Buffer<ArrayBuffer>> {
+  async exportCanvas(html: string, format: ExportFormat, signal: AbortSignal) {
     await using work = await this.#needs.files.workFolder();
     const path = join(work.path, 'file');
     await this.#run('exportCanvas', { html, format, path }, signal);
-    return await readFile(path);
+    return { bytes: await readFile(path), contentType: formats[format].contentType };
   }
 
   /** What there is of a preview. One that is missing is begun, again after it was reported as failed. */

@@ -14,18 +14,24 @@ import {
 } from '#shared/service-api/canvases.ts';
 import type { Sessions } from '../accounts/sessions.ts';
 import { type SignedIn, signedIn } from '../accounts/signed-in.ts';
-import type { Artifacts } from '../artifacts/artifacts.ts';
-import { formats } from '../artifacts/making/formats.ts';
 import { attachment } from '../http/attachment.ts';
 import { reply } from '../http/reply.ts';
 import { idParam, readBody, readQuery } from '../http/requests.ts';
 import type { CanvasStore } from './canvas-store.ts';
+import type { ExportFormat } from './export/export-canvas.ts';
 
 interface Needs {
   sessions: Sessions;
   conversations: { assertOwn(accountId: number, id: number): void };
   canvases: CanvasStore;
-  artifacts: Artifacts;
+  artifacts: {
+    exportCanvas(html: string, format: ExportFormat, signal: AbortSignal): Promise<ExportedCanvas>;
+  };
+}
+
+interface ExportedCanvas {
+  contentType: string;
+  bytes: Buffer<ArrayBuffer>;
 }
 
 /** Editors limit canvases to 10 MiB, which take more space as JSON. */
@@ -91,9 +97,10 @@ export function canvasRoutes({ sessions, conversations, canvases, artifacts }: N
       const canvas = ownCanvas(c);
       const { format, version, title } = readQuery(c, ExportCanvasQuery);
       const { content } = version === undefined ? canvas : versionOf(canvas, version);
+      const { bytes, contentType } = await artifacts.exportCanvas(content, format, c.req.raw.signal);
       c.header('Content-Disposition', attachment(`${title ?? canvas.title}.${format}`));
-      c.header('Content-Type', formats[format].contentType);
-      return c.body(await artifacts.exportCanvas(content, format, c.req.raw.signal));
+      c.header('Content-Type', contentType);
+      return c.body(bytes);
     })
 
     .get(`${path}/versions/:version`, signedIn(sessions), (c) =>

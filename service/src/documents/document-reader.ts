@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url';
 import type { HeapInfo } from 'node:v8';
 import { Piscina } from 'piscina';
 import type { Excerpt } from '#shared/service-api/evidence.ts';
-import type { ExcerptOrder } from '../evidence/excerpts/read-excerpt.ts';
+import type { ExcerptOrder } from '../processing/excerpts/read-excerpt.ts';
 import type { DocumentFile } from '../processing/types.ts';
 import type { ReadDocument } from './reading-thread.ts';
 

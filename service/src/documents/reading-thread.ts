@@ -29,4 +29,4 @@ export async function readText(file: DocumentFile): Promise<string> {
   return passages.map(({ text }) => text).join('\n');
 }
 
-export { readExcerpt } from '../evidence/excerpts/read-excerpt.ts';
+export { readExcerpt } from '../processing/excerpts/read-excerpt.ts';

@@ -10,8 +10,8 @@ import type { DocumentReader } from '../documents/document-reader.ts';
 import type { DocumentStore, StoredDocument } from '../documents/document-store.ts';
 import { reply } from '../http/reply.ts';
 import { idParam, readQuery } from '../http/requests.ts';
+import { excerptPage } from '../processing/excerpts/excerpts.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
-import { excerptPage } from './excerpts/excerpts.ts';
 
 interface Needs {
   sessions: Sessions;

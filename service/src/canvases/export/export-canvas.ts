@@ -4,9 +4,11 @@ import { toMarkdown } from './to-markdown.ts';
 import { writePdf } from './to-pdf.ts';
 import { toWord } from './to-word.ts';
 
+export type ExportFormat = 'pdf' | 'docx' | 'md';
+
 export interface ExportOrder {
   html: string;
-  format: 'pdf' | 'docx' | 'md';
+  format: ExportFormat;
   path: string;
 }
 

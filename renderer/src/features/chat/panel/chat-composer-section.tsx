@@ -5,7 +5,7 @@ import { ApprovalPrompt } from '../approvals/approval-prompt.tsx';
 import { viewedApprovalsAtom } from '../approvals/approval-registry.ts';
 import { AwaitingNotice } from '../approvals/awaiting-notice.tsx';
 import { ChatPanelComposer } from '../composer/chat-panel-composer.tsx';
-import { WaitingQuestions } from '../composer/waiting-questions.tsx';
+import { WaitingList } from '../composer/waiting-list.tsx';
 import { conversationStatusAtom } from './conversation-status.ts';
 
 /** The lower part of the chat, with the question field or a request for approval. */
@@ -18,7 +18,7 @@ export function ChatComposerSection() {
       {conversationId !== null && status && <status.Line conversationId={conversationId} />}
       {!isDeciding && <CanvasOwnerMismatchBanner />}
       {!isDeciding && <AwaitingNotice />}
-      <WaitingQuestions />
+      <WaitingList />
       {conversationId !== null && isDeciding && <ApprovalPrompt conversationId={conversationId} />}
       {/* Only hidden, so that the typed text is kept. */}
       <div hidden={isDeciding}>

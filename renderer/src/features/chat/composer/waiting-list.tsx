@@ -10,10 +10,10 @@ import { editedWaitingAtom, editWaiting, stopEditing } from '../run/waiting/edit
 import { isStoringAtom } from '../run/waiting/keep-waiting.ts';
 import { canSendNow, sendNow } from '../run/waiting/send-now.ts';
 import { removeWaiting, viewedWaitingAtom, type WaitingQuestion } from '../run/waiting/waiting-questions.ts';
-import styles from './waiting-questions.module.css';
+import styles from './waiting-list.module.css';
 
 /** The questions that will be asked after the current answer. The element below covers its lower edge. */
-export function WaitingQuestions() {
+export function WaitingList() {
   const { t } = useTranslation('chat', { keyPrefix: 'steering' });
   const questions = useAtomValue(viewedWaitingAtom);
   const queue = useAtomValue(viewedQueueAtom);

@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises';
 import type { CitedPlace } from '#shared/service-api/conversations.ts';
 import { decodeText } from '#shared/service-api/decode-text.ts';
 import type { Excerpt } from '#shared/service-api/evidence.ts';
-import { kindOf } from '../../processing/document-kinds.ts';
-import { readSheets } from '../../processing/readers/spreadsheet.ts';
-import type { DocumentFile } from '../../processing/types.ts';
+import { kindOf } from '../document-kinds.ts';
+import { readSheets } from '../readers/spreadsheet.ts';
+import type { DocumentFile } from '../types.ts';
 import { excerptRows, excerptText, linesOf } from './excerpts.ts';
 
 export interface ExcerptOrder {

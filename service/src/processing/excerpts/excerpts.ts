@@ -1,7 +1,7 @@
 import type { TextRange } from '#shared/service-api/conversations.ts';
 import type { PageExcerpt, RowsExcerpt, Span, TextExcerpt } from '#shared/service-api/evidence.ts';
-import type { Sheet } from '../../processing/readers/spreadsheet.ts';
-import type { Passage } from '../../processing/types.ts';
+import type { Sheet } from '../readers/spreadsheet.ts';
+import type { Passage } from '../types.ts';
 
 /** Lines can be endless; so much is shown on either side of the cited words. */
 const MAX_BYTES = 200_000;
