@@ -19,14 +19,13 @@
 import { Session } from './session/session.ts';
 
 export { app } from './application/app.ts';
+export { Menu, MenuItem } from './menu/menu.ts';
 export { ipcMain } from './pages/ipc-main.ts';
 export { net } from './session/net.ts';
 export { autoUpdater } from './system/auto-updater.ts';
-export { ClipboardItem, clipboard } from './system/clipboard/clipboard.ts';
 export { desktopCapturer } from './system/desktop-capturer.ts';
 export { dialog } from './system/dialog/dialog.ts';
 export { globalShortcut } from './system/global-shortcut.ts';
-export { Menu, MenuItem } from './system/menu/menu.ts';
 export { nativeImage } from './system/native-image.ts';
 export { Notification } from './system/notification.ts';
 export { safeStorage } from './system/safe-storage.ts';
@@ -34,5 +33,6 @@ export { screen } from './system/screen.ts';
 export { shell } from './system/shell.ts';
 export { systemPreferences } from './system/system-preferences.ts';
 export { BrowserWindow } from './windows/browser-window.ts';
+export { ClipboardItem, clipboard } from './windows/clipboard.ts';
 export { Session as session };
 export const { protocol } = Session;

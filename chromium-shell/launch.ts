@@ -2,9 +2,9 @@
 import { registerHooks } from 'node:module';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { app } from './application/app.ts';
+import { Menu } from './menu/menu.ts';
+import { showMenuBars } from './menu/show-menu-bars.ts';
 import { dialog } from './system/dialog/dialog.ts';
-import { Menu } from './system/menu/menu.ts';
-import { showMenuBars } from './system/menu/show-menu-bars.ts';
 import { windowList } from './windows/browser-window.ts';
 
 let isMainKnown = false;

@@ -1,6 +1,6 @@
 import type { MenuItemConstructorOptions } from 'electron';
-import { app } from '../../application/app.ts';
-import type { BrowserWindow } from '../../windows/browser-window.ts';
+import { app } from '../application/app.ts';
+import type { BrowserWindow } from '../windows/browser-window.ts';
 
 interface MenuRole {
   accelerator?: string;

@@ -1,5 +1,5 @@
-import type { MenuBarEntry } from '../../preload/messages.ts';
-import { type BrowserWindow, windowList } from '../../windows/browser-window.ts';
+import type { MenuBarEntry } from '../preload/messages.ts';
+import { type BrowserWindow, windowList } from '../windows/browser-window.ts';
 import { Menu, type MenuItem } from './menu.ts';
 
 /** Every window on a display shows the application's menu, as it is at the time. */

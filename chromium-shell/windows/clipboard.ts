@@ -1,6 +1,6 @@
 import type { ClipboardItem as ElectronClipboardItem } from 'electron';
-import { isHeadless } from '../../browser/running-browser.ts';
-import { windowList } from '../../windows/browser-window.ts';
+import { isHeadless } from '../browser/running-browser.ts';
+import { windowList } from './browser-window.ts';
 
 type Contents = ConstructorParameters<typeof ElectronClipboardItem>[0];
 

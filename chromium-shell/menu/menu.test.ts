@@ -1,6 +1,6 @@
 import type { MenuItemConstructorOptions } from 'electron';
 import { expect, test, vi } from 'vitest';
-import { app } from '../../application/app.ts';
+import { app } from '../application/app.ts';
 import { Menu, MenuItem } from './menu.ts';
 
 test('the application quits by its menu even when no window has the focus', () => {

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { MenuItem as ElectronMenuItem, Input, MenuItemConstructorOptions, PopupOptions } from 'electron';
-import { announce } from '../../environment/announce.ts';
-import { type BrowserWindow, windowList } from '../../windows/browser-window.ts';
+import { announce } from '../environment/announce.ts';
+import { type BrowserWindow, windowList } from '../windows/browser-window.ts';
 import { matchesAccelerator } from './accelerator.ts';
 import { menuRoles } from './menu-roles.ts';
 
