@@ -1,5 +1,13 @@
+import type { Page } from '@playwright/test';
+import { SAMPLE_LOGIN } from '#service/databases/sample-server/sample-login.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
+
+async function openSettings(page: Page, tab: string): Promise<void> {
+  await page.locator('[data-ui="user-menu.button"]').click();
+  await page.getByRole('menuitem', { name: 'Settings' }).click();
+  await page.getByRole('tab', { name: tab }).click();
+}
 
 test('outside apps are connected in the browser, and disconnected', async ({
   application,
@@ -8,9 +16,7 @@ test('outside apps are connected in the browser, and disconnected', async ({
 }) => {
   await application.start();
   const page = await signIn(application, service.account);
-  await page.locator('[data-ui="user-menu.button"]').click();
-  await page.getByRole('menuitem', { name: 'Settings' }).click();
-  await page.getByRole('tab', { name: 'External Apps' }).click();
+  await openSettings(page, 'External Apps');
 
   for (const [index, name] of ['Kelbrin', 'Notion'].entries()) {
     const card = page.getByRole('article').filter({ has: page.getByRole('heading', { name }) });
@@ -22,4 +28,38 @@ test('outside apps are connected in the browser, and disconnected', async ({
     await card.getByRole('button', { name: 'Disconnect' }).click();
     await expect(card.getByRole('button', { name: 'Connect' })).toBeVisible();
   }
+});
+
+test('a business database is signed in to by keyboard, seen and given up', async ({
+  application,
+  service,
+}) => {
+  await application.start();
+  const page = await signIn(application, service.account);
+  await openSettings(page, 'Business databases');
+  const server = page.getByRole('article');
+
+  await server.getByRole('button', { name: 'Sign in' }).press('Enter');
+  await page.keyboard.type(SAMPLE_LOGIN.username);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('wrong');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('The server did not accept')).toBeVisible();
+  await page.keyboard.type(SAMPLE_LOGIN.password);
+  await page.keyboard.press('Enter');
+  await expect(server.getByRole('listitem').first()).toBeVisible();
+  await expect(server.getByText(SAMPLE_LOGIN.username)).toBeVisible();
+
+  // The keyboard stays with the server.
+  const changeAccount = server.getByRole('button', { name: 'Change DB account' });
+  await expect(changeAccount).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
+  await expect(changeAccount).toBeFocused();
+  await server.getByRole('button', { name: 'Check connection' }).press('Enter');
+  await expect(page.getByText('Server connection and database list checked')).toBeVisible();
+  await server.getByRole('button', { name: 'Disconnect' }).press('Enter');
+  await expect(server.getByRole('button', { name: 'Sign in' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toBeHidden();
 });

@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { TestClient } from '#service/testing/test-client.ts';
+import type { DatabaseServer } from '#shared/service-api/databases.ts';
 import { expect, scene } from './studio.ts';
 
 async function openSettings(page: Page, name: string): Promise<void> {
@@ -63,6 +64,87 @@ scene('connected apps', async ({ open, take, t, service }) => {
   await page.getByRole('tab', { name: t('settings:integrations') }).click();
   await expect(page.getByRole('tabpanel').getByText('Dawnwhale')).toBeVisible();
   await take(page, 'apps-connected');
+  await client.delete('/dev/trouble');
+});
+
+scene('business databases', async ({ open, take, t, service, language }) => {
+  const client = new TestClient(service);
+  const [orders, accounting, support, shop] = {
+    en: ['Orders and stock', 'Accounting', 'Customer service', 'Old web shop'],
+    ko: ['주문·재고', '회계', '고객센터', '예전 쇼핑몰'],
+  }[language] as [string, string, string, string];
+  const account = { username: 'mina.park', verified_at: '2025-06-10T08:31:00Z' };
+  const none = { username: null, verified_at: null, databases: [] };
+  const offer = async (servers: readonly Partial<DatabaseServer>[]) => {
+    const body = { servers: servers.map((server, index) => ({ ...none, id: `${index}`, ...server })) };
+    await client.delete('/dev/trouble');
+    const trouble = { path: '/databases/servers', times: 100, effect: { kind: 'answer', body } };
+    await client.post('/dev/trouble', trouble);
+  };
+  await offer([
+    {
+      ...account,
+      name: orders,
+      state: 'ready',
+      databases: [
+        { name: 'orders', state: 'ready' },
+        { name: 'stock', state: 'pending' },
+        { name: 'returns_2024', state: 'no_access' },
+      ],
+    },
+    { name: accounting, state: 'login_required' },
+    { name: shop, state: 'stopped' },
+  ]);
+  const page = await open('workspace', service.account);
+  const openTab = async () => {
+    await openSettings(page, t('common:settings'));
+    await page.getByRole('tab', { name: t('settings:database.title') }).click();
+  };
+  await openTab();
+  await expect(page.getByText('returns_2024')).toBeVisible();
+  await take(page, 'databases', { everySize: true });
+
+  const signIn = page.getByRole('button', { name: t('settings:database.login') });
+  await signIn.click();
+  await page.getByText(t('settings:database.advanced')).click();
+  const password = page.getByRole('textbox', { name: t('settings:database.password') });
+  await page.getByRole('textbox', { name: t('settings:database.username') }).fill('mina.park');
+  await password.fill('0123456789');
+  await take(page, 'databases-sign-in', { everySize: true });
+  const answerSignIn = (effect: object) =>
+    client.post('/dev/trouble', { path: '/databases/servers/1/account', times: 1, effect });
+  await answerSignIn({
+    kind: 'answer',
+    status: 422,
+    body: { detail: 'Refused', error_code: 'database_sign_in_refused' },
+  });
+  await signIn.click();
+  await expect(page.getByRole('alert')).toBeVisible();
+  await take(page, 'databases-refused');
+
+  await page.reload();
+  const manyDatabases = Array.from({ length: 200 }, (_, index) => ({
+    name: `branch_${index}`,
+    state: (['collecting', 'unavailable'] as const)[index] ?? ('pending' as const),
+  }));
+  await offer([
+    { ...account, name: orders, state: 'ready', databases: manyDatabases },
+    { ...account, name: accounting, state: 'login_expired' },
+    { ...account, name: orders, state: 'unavailable' },
+    { ...account, name: support, state: 'no_access' },
+    { ...account, name: `${support} `.repeat(12), state: 'ready' },
+  ]);
+  await openTab();
+  await expect(page.getByText('branch_0')).toBeVisible();
+  await take(page, 'databases-many');
+  await page.getByRole('article').last().scrollIntoViewIfNeeded();
+  await take(page, 'databases-states');
+
+  await page.reload();
+  await offer([]);
+  await openTab();
+  await expect(page.getByText(t('settings:database.empty'))).toBeVisible();
+  await take(page, 'databases-none');
   await client.delete('/dev/trouble');
 });
 

@@ -37,7 +37,12 @@ focusManager.setEventListener((lookAgain) => {
 export function afterTrouble<Data, Key extends readonly unknown[]>({
   state: { error },
 }: Query<Data, Error, Data, Key>): number | false {
-  return PASSING.test(codeOfError(error) ?? '') && TRY_AGAIN_MS;
+  return isPassing(error) && TRY_AGAIN_MS;
+}
+
+/** Whether asking again may help. */
+export function isPassing(error: unknown): boolean {
+  return PASSING.test(codeOfError(error) ?? '');
 }
 
 /** Nothing has been read yet, and that not because it was never tried: trying again changes nothing on view. */

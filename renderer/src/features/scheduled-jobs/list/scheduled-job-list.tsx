@@ -5,11 +5,11 @@ import { hasFailed } from '#renderer/shared/account/query-client.tsx';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
+import { EmptyState } from '#renderer/shared/components/feedback/empty-state.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { useScheduledJobs } from '../access/scheduled-jobs-queries.ts';
 import { LoadFailed } from '../load-failed.tsx';
 import type { ScheduledJobActions } from '../use-scheduled-job-actions.tsx';
-import { ScheduledEmptyState } from './scheduled-empty-state.tsx';
 import { ScheduledJobCard } from './scheduled-job-card.tsx';
 import styles from './scheduled-job-list.module.css';
 import { type ScheduledJobSort, sortScheduledJobs } from './sort-scheduled-jobs.ts';
@@ -63,7 +63,7 @@ export function ScheduledJobList({ onCreate, ...list }: ScheduledJobListProps) {
           <OwnJobs {...list} />
         </Tabs.Content>
         <Tabs.Content value="templates">
-          <ScheduledEmptyState
+          <EmptyState
             icon={LayoutTemplate}
             title={t('templatesEmpty.title')}
             description={t('templatesEmpty.description')}
@@ -119,7 +119,7 @@ function OwnJobs({ view, actions, busyJobId, onOpen }: Omit<ScheduledJobListProp
   if (!jobs) return <Placeholders />;
   if (jobs.length === 0)
     return (
-      <ScheduledEmptyState
+      <EmptyState
         icon={CalendarClock}
         title={t('empty.title')}
         description={t('empty.description')}

@@ -5,6 +5,7 @@ import {
   Database,
   type LucideIcon,
   Monitor,
+  Server,
   Settings,
   Users,
 } from 'lucide-react';
@@ -15,6 +16,7 @@ import { ComputerUseSettings } from '#renderer/features/computer-use/settings/co
 import { useAuth } from '#renderer/shared/account/use-auth.ts';
 import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
+import { DatabaseSettings } from './databases/database-settings.tsx';
 import { GeneralSettings } from './general/general-settings.tsx';
 import { IntegrationsSettings } from './integrations/integrations-settings.tsx';
 import styles from './settings-dialog.module.css';
@@ -25,6 +27,7 @@ interface SettingsTab {
   label:
     | 'settings:general'
     | 'settings:integrations'
+    | 'settings:database.title'
     | 'settings:dataManagement'
     | 'browser:settings.computerTitle';
   icon: LucideIcon;
@@ -34,6 +37,7 @@ interface SettingsTab {
 const tabs: readonly SettingsTab[] = [
   { id: 'general', label: 'settings:general', icon: Settings, content: GeneralSettings },
   { id: 'integrations', label: 'settings:integrations', icon: Blocks, content: IntegrationsSettings },
+  { id: 'databases', label: 'settings:database.title', icon: Server, content: DatabaseSettings },
   { id: 'computer', label: 'browser:settings.computerTitle', icon: Monitor, content: ComputerUseSettings },
 ];
 const projectTab: SettingsTab = {

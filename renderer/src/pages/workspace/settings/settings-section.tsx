@@ -1,11 +1,18 @@
 import type { ReactNode } from 'react';
 import styles from './settings-section.module.css';
 
+interface SettingsSectionProps {
+  title: ReactNode;
+  introduction?: ReactNode;
+  children: ReactNode;
+}
+
 /** Entries under a heading. */
-export function SettingsSection({ title, children }: { title: ReactNode; children: ReactNode }) {
+export function SettingsSection({ title, introduction, children }: SettingsSectionProps) {
   return (
     <section className={styles.section}>
       <h2 className={styles.title}>{title}</h2>
+      {introduction && <p className={styles.introduction}>{introduction}</p>}
       {children}
     </section>
   );

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { formatMoment } from './format-moment.ts';
-import styles from './integrations.module.css';
+import styles from '../connection-card.module.css';
+import { formatMoment } from '../format-moment.ts';
 import { useKelbrinConnection } from './use-kelbrin-connection.ts';
 
 export function KelbrinConnectionCard() {

@@ -5,8 +5,8 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { Integration } from '#shared/service-api/integrations.ts';
-import { formatMoment } from './format-moment.ts';
-import styles from './integrations.module.css';
+import styles from '../connection-card.module.css';
+import { formatMoment } from '../format-moment.ts';
 import { integrationsApi, openInBrowser } from './integrations-api.ts';
 
 const log = areaLog('IntegrationsSettings');

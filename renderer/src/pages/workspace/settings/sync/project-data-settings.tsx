@@ -5,10 +5,11 @@ import { lastSyncedAtAtom } from '#renderer/features/project/documents.ts';
 import { projectIdAtom, projectNameAtom } from '#renderer/features/project/project.ts';
 import { Switch } from '#renderer/shared/components/controls/switch.tsx';
 import { SMALLEST_POLLING_INTERVAL_SEC } from '#shared/settings/user-settings.ts';
+import { Hint } from '../hint.tsx';
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import { AutoSyncIntervalControl } from './auto-sync-interval-control.tsx';
 import styles from './sync.module.css';
-import { Hint, SyncRules } from './sync-rules.tsx';
+import { SyncRules } from './sync-rules.tsx';
 import { DEFAULT_INTERVAL_SEC, useAppSyncSettings, useProjectSyncSettings } from './use-sync-settings.ts';
 
 /** How the open folder is looked at. */

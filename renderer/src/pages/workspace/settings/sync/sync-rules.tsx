@@ -1,6 +1,5 @@
-import { Info } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
+import { Hint } from '../hint.tsx';
 import { PatternListEditor, type PatternListEditorProps } from './pattern-list-editor.tsx';
 import styles from './sync.module.css';
 import type { FilePatterns } from './use-sync-settings.ts';
@@ -42,15 +41,5 @@ function RuleList({ hint, ...editor }: PatternListEditorProps & { hint: string }
       </div>
       <PatternListEditor {...editor} />
     </div>
-  );
-}
-
-export function Hint({ text }: { text: string }) {
-  return (
-    <Tooltip content={text} describes={false}>
-      <button type="button" aria-label={text} className={styles.hint}>
-        <Info size={14} aria-hidden="true" />
-      </button>
-    </Tooltip>
   );
 }

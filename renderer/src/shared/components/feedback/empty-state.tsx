@@ -1,14 +1,15 @@
 import type { LucideIcon } from 'lucide-react';
-import styles from './scheduled-empty-state.module.css';
+import styles from './empty-state.module.css';
 
-interface ScheduledEmptyStateProps {
+interface EmptyStateProps {
   icon: LucideIcon;
   title: string;
   description: string;
   'data-ui'?: string;
 }
 
-export function ScheduledEmptyState({ icon: Icon, title, description, ...rest }: ScheduledEmptyStateProps) {
+/** Stands where nothing is yet, and says how something comes there. */
+export function EmptyState({ icon: Icon, title, description, ...rest }: EmptyStateProps) {
   return (
     <div {...rest} className={styles.empty}>
       <Icon size={20} strokeWidth={1.5} aria-hidden="true" />
