@@ -206,6 +206,22 @@ test('a text is shown while the agent writes it, and one undo restores the previ
   expect(editor().getText()).toBe('one\n\ntwo');
 });
 
+test('a paragraph that the agent changes while a syllable is composed in it shows the change after that', async () => {
+  const compose = (step: 'start' | 'end') =>
+    editor().view.dom.dispatchEvent(new CompositionEvent(`composition${step}`, { bubbles: true }));
+  reviseAsAgent('<p>one day in May</p><p>two</p>');
+  await canvases.loadCanvas(canvas);
+  editor().commands.setTextSelection(1);
+  compose('start');
+  editor().commands.insertContent('한 ');
+  reviseAsAgent('<p>one day in June</p><p>two</p>');
+  await canvases.loadCanvas(canvas);
+  expect(editor().getText()).toContain('한 one day in May');
+  compose('end');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(editor().getText()).toContain('한 one day in June');
+});
+
 test('if the agent is interrupted, the canvas shows what the service has', async () => {
   canvases.handleStreamEvent({ type: 'canvas_start', canvas_id: 7, title: '' }, '1', {
     openPanelOnCanvasStart: false,
