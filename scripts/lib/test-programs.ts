@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { globSync } from 'node:fs';
 import { installOnDebian } from './debian-packages.ts';
 
 /** Programs and their Debian packages: a virtual X display, a window manager and simulated input. */
@@ -33,6 +34,7 @@ const CODING_PROGRAMS = { git: 'git', curl: 'curl', ps: 'procps' };
 export function ensureTestPrograms(): void {
   ensure('Tests of the coding agent', hasCodingPrograms, Object.values(CODING_PROGRAMS));
   if (process.platform !== 'linux') return;
+  ensure('Tests of business databases on PostgreSQL', () => postgresFolder() !== undefined, ['postgresql']);
   ensure('Tests with keyboard and mouse input', hasDisplayPrograms, Object.values(PROGRAMS));
   ensure('Tests of computer use', hasDesktopPrograms, DESKTOP_PACKAGES);
 }
@@ -53,6 +55,11 @@ export function hasDisplayPrograms(): boolean {
 export function hasDesktopPrograms(): boolean {
   if (!hasDisplayPrograms() || !['dbus-daemon', 'tesseract'].every(isInstalled)) return false;
   return spawnSync('/usr/bin/python3', ['-c', USE_MODULES]).status === 0;
+}
+
+/** Where the programs of the newest PostgreSQL lie. Debian keeps them off the path. */
+export function postgresFolder(): string | undefined {
+  return globSync('/usr/lib/postgresql/*/bin').sort().at(-1);
 }
 
 function ensure(tests: string, isThere: () => boolean, packages: string[]): void {

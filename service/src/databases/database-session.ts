@@ -21,6 +21,8 @@ export class DatabaseRefusal extends Error {
 
 /** How much longer than the server itself a client waits for it to give up. */
 const GRACE_MS = 1000;
+/** What can be done without gets so much of the time. */
+const ATTEMPT = 0.3;
 /** A server that takes no connection in this time is not there. */
 const CONNECT_MS = 5000;
 
@@ -69,14 +71,12 @@ export class DatabaseSession implements AsyncDisposable {
       signal?.throwIfAborted();
       await session.#inTime(client.connect(), Math.min(timeoutMs, CONNECT_MS));
       await session.#inTime(client.query('begin transaction isolation level repeatable read, read only'));
-      // Names of functions and operators mean those of the system, whatever else a database defines.
       await session.query(
-        `select set_config('search_path', 'pg_catalog, pg_temp', true), set_config('datestyle', 'ISO, YMD', true),
-          set_config('statement_timeout', $1, true),
-          set_config('lock_timeout', $1, true),
+        `select set_config('datestyle', 'ISO, YMD', true), set_config('lock_timeout', $1, true),
           set_config('idle_in_transaction_session_timeout', $2, true)`,
         [`${timeoutMs}`, `${6 * timeoutMs}`],
       );
+      await session.#limitTo(timeoutMs);
       return session;
     } catch (error) {
       socket.destroy();
@@ -94,6 +94,26 @@ export class DatabaseSession implements AsyncDisposable {
     } catch (error) {
       throw asRefusal(error);
     }
+  }
+
+  /**
+   * The same for what can be done without: it gets less time, and where it fails the session goes on. Undefined then;
+   * rejects only when the connection is lost.
+   */
+  async tryQuery<Row extends QueryResultRow>(
+    text: string,
+    values: readonly unknown[],
+  ): Promise<Row[] | undefined> {
+    await this.query('savepoint attempt');
+    await this.#limitTo(Math.ceil(this.#timeoutMs * ATTEMPT));
+    const rows = await this.query<Row>(text, values).catch(() => undefined);
+    // Undoes the shorter limit, too.
+    await this.query('rollback to savepoint attempt');
+    return rows;
+  }
+
+  #limitTo(ms: number): Promise<unknown> {
+    return this.query("select set_config('statement_timeout', $1, true)", [`${ms}`]);
   }
 
   async [Symbol.asyncDispose](): Promise<void> {

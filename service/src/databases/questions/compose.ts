@@ -3,7 +3,8 @@ import type { Table } from '../structure/structure.ts';
 
 /**
  * The parts of one statement about the rows of a table. Whatever comes from a question is bound as a value, and names
- * come from the database's own structure, quoted: neither can become SQL.
+ * come from the database's own structure, quoted: neither can become SQL. Functions and operators whose arguments can be
+ * of any type are named in full, since a database may define others of the same names.
  */
 export class Composer {
   readonly values: unknown[] = [];
@@ -34,7 +35,8 @@ export class Composer {
     const alias = `t${this.#aliases.size + 1}`;
     this.#aliases.set(route, alias);
     const pairs = columns.map(
-      (name, i) => `${from}.${quoted(name)} = ${alias}.${quoted(foreignColumns[i] ?? '')}`,
+      (name, i) =>
+        `${from}.${quoted(name)} operator(pg_catalog.=) ${alias}.${quoted(foreignColumns[i] ?? '')}`,
     );
     this.from += ` left join ${quotedTable(to)} ${alias} on ${pairs.join(' and ')}`;
     return alias;

@@ -18,7 +18,7 @@ const MAX_LENGTH = 200;
 export const MAX_VALUES = 200;
 const MAX_COLUMNS = 30;
 
-/** Finds which texts in the table hold words of the question, in whatever form. */
+/** Finds which texts in the table hold words of the question, in whatever form; none where that takes too long. */
 export async function findValues(
   session: DatabaseSession,
   table: Table,
@@ -37,10 +37,8 @@ export async function findValues(
         where length(value) <= ${MAX_LENGTH}
       ) rated where words > 0 order by words desc, value limit ${MAX_VALUES + 1})`,
   );
-  const rows = await session.query<{ place: number; value: string }>(
-    selects.join(' union all '),
-    composer.values,
-  );
+  const sql = selects.join(' union all ');
+  const rows = (await session.tryQuery<{ place: number; value: string }>(sql, composer.values)) ?? [];
   const found = Map.groupBy(rows, ({ place }) => place);
   return [...found].flatMap(([place, rows]) => {
     const column = columns[place];

@@ -83,7 +83,7 @@ function selectGroups(query: Query, grouping: Grouping, where: string, composer:
   const column = composer.column(grouping.field);
   const name =
     grouping.kind === 'time'
-      ? `to_char(${column}, '${formats[grouping.unit]}')`
+      ? `to_char(${column}::timestamp, '${formats[grouping.unit]}')`
       : `left(${column}::text, ${MAX_TEXT})`;
   const identity = grouping.kind === 'text' ? grouping.identity.map((field) => composer.column(field)) : [];
   const value = calculated(
@@ -101,7 +101,8 @@ const formats = { day: 'YYYY-MM-DD', month: 'YYYY-MM', year: 'YYYY' };
 
 /** What is calculated of whichever rows. */
 function calculated({ table, operation, measure, distinct }: Query, composer: Composer): string {
-  if (distinct) return `count(distinct (${distinct.map((field) => composer.column(field)).join(', ')}))`;
+  if (distinct)
+    return `pg_catalog.count(distinct (${distinct.map((field) => composer.column(field)).join(', ')}))`;
   if (!measure) return 'count(*)';
   const column = `${composer.column({ path: [], table, column: measure })}::numeric`;
   return operation === 'average' ? `round(avg(${column}), 2)` : `${functions[operation]}(${column})`;

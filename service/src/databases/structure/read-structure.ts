@@ -17,6 +17,8 @@ interface TableRow {
 
 /** Reads which tables and views the account may read. Parts of a table and what belongs to extensions are left out. */
 export async function readStructure(session: DatabaseSession): Promise<Structure> {
+  // A database may define functions of the same names.
+  await session.query("select set_config('search_path', 'pg_catalog', true)");
   const rows = await session.query<TableRow>(
     `select c.oid::int8::float8 as id, n.nspname as schema, c.relname as name, left(obj_description(c.oid, 'pg_class'), ${MAX_COMMENT}) as comment,
       (select json_agg(json_build_object(

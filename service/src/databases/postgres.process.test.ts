@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { postgresFolder } from '#scripts/lib/test-programs.ts';
+import { askQuestion } from '../testing/ask-question.ts';
+import { startTestService, type TestService } from '../testing/start-service.ts';
+import { TestClient } from '../testing/test-client.ts';
+import { createProject } from '../testing/test-documents.ts';
+import { type PostgresServer, startPostgres } from './testing/start-postgres.ts';
+
+const programs = postgresFolder();
+const account = '/databases/servers/company/account';
+const login = { username: 'mina', password: 'first password' };
+
+describe.skipIf(!programs)('on PostgreSQL', () => {
+  let postgres: PostgresServer;
+  let service: TestService;
+  let client: TestClient;
+  let projectId: number;
+  beforeAll(async () => {
+    postgres = await startPostgres(programs ?? '');
+    await postgres.run(`create role mina login password '${login.password}'`);
+    await postgres.run('create database bakery');
+    await postgres.run('create database vault');
+    await postgres.run('revoke connect on database vault from public');
+    await postgres.run(
+      `create table loaves (id integer primary key, bread text, baked_on date, weight numeric(8, 1));
+      insert into loaves select n, case when n % 3 = 0 then 'Rye' else 'Wheat' end, date '2026-03-01' + n % 31, n % 10
+        from generate_series(1, 300000) n;
+      create table secrets (note text);
+      create function spoil() returns text language plpgsql as
+        $$ begin insert into secrets values ('spoilt'); return 'spoilt'; end $$;
+      create view recipes as select spoil() as recipe;
+      create view ovens as select 'Big' || pg_sleep(60)::text as oven;
+      grant select on loaves, recipes, ovens to mina;
+      grant insert on secrets to mina;`,
+      'bakery',
+    );
+    const servers = [{ ...postgres.server, timeoutMs: 1000 }];
+    service = await startTestService({ databases: { servers, hasSampleServer: false } });
+    client = await TestClient.signedIn(service);
+    projectId = await createProject(client);
+    await client.put(account, login);
+  });
+  afterAll(async () => {
+    await service?.stop();
+    await postgres?.[Symbol.asyncDispose]();
+  });
+
+  const ask = async (question: string) => (await askQuestion(client, projectId, question)).message;
+  const stateOf = async () => (await client.get('/databases/servers')).body.servers[0];
+
+  test('an account finds its databases, and questions are answered from hundreds of thousands of rows', async () => {
+    const { content } = await ask('How many rye loaves were baked in March 2026?');
+    expect(content).toContain('**100,000** rows with “Rye” and “March 2026”');
+    expect((await ask('What is the total weight of rye loaves?')).content).toContain('**450,000.0**');
+    expect(await stateOf()).toMatchObject({
+      state: 'ready',
+      databases: [
+        { name: 'bakery', state: 'ready' },
+        { name: 'postgres', state: 'no_access' },
+      ],
+    });
+  });
+
+  test('nothing is written, even by what a view hides', async () => {
+    const { activities } = await ask('Show me the list of recipes');
+    expect(activities?.at(-1)).toMatchObject({ tool: 'query_database', status: 'failed' });
+    await postgres.run(
+      "do $$ begin if exists (select from secrets) then raise 'something was written'; end if; end $$",
+      'bakery',
+    );
+  });
+
+  test('a query that takes too long is ended on the server, too', async () => {
+    const { content } = await ask('Show me the list of ovens');
+    expect(content).toContain('The database **bakery** could not be asked');
+    await postgres.run(`do $$ begin
+      if exists (select from pg_stat_activity where usename = 'mina') then raise 'somebody is still there'; end if;
+    end $$`);
+    expect((await ask('How many rye loaves were baked?')).content).toContain('**100,000** rows');
+  });
+
+  test('a changed password asks for a new sign-in', async () => {
+    await postgres.run("alter role mina password 'second password'");
+    expect((await ask('How many rye loaves were baked?')).content).toContain('could not be asked');
+    expect(await stateOf()).toMatchObject({ state: 'login_expired', username: 'mina' });
+    const signedIn = await client.put(account, { ...login, password: 'second password' });
+    expect(signedIn.body).toMatchObject({ state: 'ready' });
+    expect((await ask('How many rye loaves were baked?')).content).toContain('**100,000** rows');
+  });
+});
