@@ -72,6 +72,8 @@ export async function* databaseEvents(
   { question, language, isAnswered }: { question: string; language: LanguageCode; isAnswered: boolean },
   stopping: AbortSignal,
 ): AsyncGenerator<Said, DatabaseAnswer> {
+  const request = readRequest(question);
+  if (!request) return {};
   const owner = needs.conversations.ownerOf(turn.conversationId);
   const connected = needs.databases.connected(owner);
   if (connected.length === 0) return {};
@@ -98,7 +100,6 @@ export async function* databaseEvents(
     structures.set(database, read);
   }
 
-  const request = readRequest(question);
   const candidates = [...structures].flatMap(([database, structure]): Candidate[] =>
     structure ? [{ database, structure, ...findTables(structure, request) }] : [],
   );

@@ -96,7 +96,7 @@ function whichOf({ query, periods }: Result, language: LanguageCode): string {
     const column = fieldLabel(condition.field, language);
     switch (condition.kind) {
       case 'values':
-        return [together(condition.values)];
+        return [`${condition.isExcluded ? '≠ ' : ''}${together(condition.values)}`];
       case 'patterns':
         return condition.words.map(([pattern = '']) => pattern.replaceAll('%', ''));
       case 'number':

@@ -41,6 +41,7 @@ async function ask(question: string) {
   await using session = await DatabaseSession.open(database.server, database.login, 'shop');
   const structure = await readStructure(session);
   const request = readRequest(question);
+  if (!request) return undefined;
   const query = await findQuery(session, structure, findTables(structure, request).tables, request);
   return query && (await runQuery(session, query, new Date(2026, 4, 15)));
 }
@@ -57,6 +58,8 @@ test.each([
   ['How many orders are over 30?', '3'],
   ['Harbour Café와 한빛유치원의 주문은 몇 건이야?', '3'],
   ['지난달 주문은 몇 건이야?', '1'],
+  ['How many orders were not returned?', '4'],
+  ['반품을 제외한 주문은 몇 건이야?', '4'],
 ])('%s', async (question, value) => {
   expect(await ask(question)).toMatchObject({ value });
 });
@@ -94,6 +97,11 @@ test.each([
   '출장비는 얼마까지 돼?',
   'How many windows does the school have?',
   'Who is the managing director?',
+  // Without the name the result would be of everybody.
+  'What is the total amount of orders from Zebra Ltd?',
+  '얼룩말상사의 주문 금액 합계는?',
+  'Which customers have not ordered in 2026?',
+  'How much did orders grow compared to 2025?',
 ])('%s: another question', async (question) => {
   expect(await ask(question)).toBeUndefined();
 });

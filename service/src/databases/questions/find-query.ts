@@ -1,4 +1,4 @@
-import { shareOf, vocabularyOf } from '../../answers/wanted-words.ts';
+import { shareOf, vocabularyOf, type WantedWord } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
 import { placesFrom } from '../structure/fields.ts';
 import type { Structure, Table } from '../structure/structure.ts';
@@ -28,21 +28,20 @@ export function findTables(structure: Structure, request: Request): RatedTables 
   const names = [...structure.values()].flatMap((table) => [table, ...table.columns].map(wordsOf));
   const wanted = wantedIn(request.rest, vocabularyOf(names));
   const rated = [...structure.values()].map((table) => {
-    const { places, fields } = nameTable(structure, table, wanted);
-    const met = bestOf(
-      [...places, ...fields].map((one) => one.met),
-      wanted,
-    );
-    return {
-      table,
-      share: shareOf(
-        wanted,
-        met.map((one) => (one >= NAMED ? one : 0)),
-      ),
-    };
+    const met = namesIn(structure, table, wanted).map((one) => (one >= NAMED ? one : 0));
+    return { table, share: shareOf(wanted, met) };
   });
   const best = rated.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share);
   return { tables: best.slice(0, MAX_TABLES).map(({ table }) => table), share: best[0]?.share ?? 0 };
+}
+
+/** How well the names around a table meet each word. */
+function namesIn(structure: Structure, table: Table, wanted: readonly WantedWord[]): number[] {
+  const { places, fields } = nameTable(structure, table, wanted);
+  return bestOf(
+    [...places, ...fields].map(({ met }) => met),
+    wanted,
+  );
 }
 
 /** Finds the query that answers the question; undefined where these tables don't. */
@@ -55,8 +54,12 @@ export async function findQuery(
   const around = new Set(tables.flatMap((table) => placesFrom(structure, table).map((place) => place.table)));
   const names = [...around].map((table) => [table, ...table.columns].map(wordsOf));
   const wanted = wantedIn(request.rest, vocabularyOf(names.flat()));
+  const [likeliest] = tables;
+  const named = likeliest ? namesIn(structure, likeliest, wanted) : [];
+  // What names say already chooses no rows.
+  const open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
   const values = new Map<Table, FoundValues[]>();
-  for (const table of around) values.set(table, await findValues(session, table, wanted));
+  for (const table of around) values.set(table, await findValues(session, table, open));
   const texts = [...values.values()].flatMap((found) => found.map((one) => one.values.join('\n')));
   const weighed = wantedIn(request.rest, vocabularyOf([...names.flat(), ...texts]));
   const queries = tables.flatMap(

@@ -1,6 +1,7 @@
 import { isHangul } from '../../answers/language/terms.ts';
 import type { WantedWord } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
+import { nameOf } from '../structure/fields.ts';
 import type { Column, Table } from '../structure/structure.ts';
 import { Composer, quoted, quotedTable } from './compose.ts';
 
@@ -18,25 +19,36 @@ const MAX_LENGTH = 200;
 export const MAX_VALUES = 200;
 const MAX_COLUMNS = 30;
 
+/** With more different texts a column is only searched for names, and for the very words of the question. */
+const MANY_TEXTS = 100_000;
+
 /** Finds which texts in the table hold words of the question, in whatever form; none where that takes too long. */
 export async function findValues(
   session: DatabaseSession,
   table: Table,
   wanted: readonly WantedWord[],
 ): Promise<FoundValues[]> {
-  const columns = table.columns.filter(({ kind }) => kind === 'text').slice(0, MAX_COLUMNS);
   const words = wanted.map((word) => patternsOf(word)).filter((patterns) => patterns.length > 0);
-  if (columns.length === 0 || words.length === 0) return [];
+  const texts = table.columns.filter(({ kind }) => kind === 'text').slice(0, MAX_COLUMNS);
+  if (texts.length === 0 || words.length === 0) return [];
+  const large = await findLarge(session, table);
+  const name = nameOf(table);
+  const columns = texts.filter((column) => !large.has(column.name) || column === name || column.isKey);
   const composer = new Composer(table);
   const matches = words.map((patterns) => `(value ilike any (${composer.bind(patterns)}::text[]))::int`);
-  const selects = columns.map(
-    ({ name }, i) => `
+  const asSaid = words.flatMap(([first]) => first ?? []);
+  const selects = columns.map((column, i) => {
+    const value = `${quoted(column.name)}::text`;
+    // Most of the time goes into telling different texts apart.
+    const isLarge = large.has(column.name);
+    const chosen = isLarge ? ` where ${value} ilike any (${composer.bind(asSaid)}::text[])` : '';
+    return `
       (select ${i} as place, value from (
         select value, ${matches.join(' + ')} as words
-        from (select distinct ${quoted(name)}::text as value from ${quotedTable(table)}) texts
+        from (select distinct ${value} as value from ${quotedTable(table)}${chosen}) texts
         where length(value) <= ${MAX_LENGTH}
-      ) rated where words > 0 order by words desc, value limit ${MAX_VALUES + 1})`,
-  );
+      ) rated where words > 0 order by words desc, value limit ${MAX_VALUES + 1})`;
+  });
   const sql = selects.join(' union all ');
   const rows = (await session.tryQuery<{ place: number; value: string }>(sql, composer.values)) ?? [];
   const found = Map.groupBy(rows, ({ place }) => place);
@@ -45,6 +57,17 @@ export async function findValues(
     const values = rows.slice(0, MAX_VALUES).map(({ value }) => value);
     return column ? [{ column, values, isCut: rows.length > MAX_VALUES }] : [];
   });
+}
+
+/** The columns of the table with very many different texts, as far as the database has counted. */
+async function findLarge(session: DatabaseSession, { id, schema, name }: Table): Promise<Set<string>> {
+  // Below zero it is the share of the rows.
+  const sql = `
+    select attname::text as name from pg_stats, (select reltuples from pg_class where oid = $3) size
+    where schemaname = $1 and tablename = $2
+      and case when n_distinct < 0 then -n_distinct * reltuples else n_distinct end > ${MANY_TEXTS}`;
+  const rows = await session.tryQuery<{ name: string }>(sql, [schema, name, id]);
+  return new Set(rows?.map((row) => row.name));
 }
 
 /** What a text holds that holds the word: "온도%센서" for "온도센서", since some write it apart. */

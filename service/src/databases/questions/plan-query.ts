@@ -1,11 +1,14 @@
-import { shareOf } from '../../answers/wanted-words.ts';
+import { questionWords } from '../../answers/language/question-words.ts';
+import { isHangul } from '../../answers/language/terms.ts';
+import { findWords } from '../../answers/ranking.ts';
+import { shareOf, vocabularyOf } from '../../answers/wanted-words.ts';
 import { type Field, nameOf } from '../structure/fields.ts';
 import type { Table } from '../structure/structure.ts';
 import { chooseConditions } from './choose-conditions.ts';
 import { amountsOf, bestByWords, chooseOperation } from './choose-operation.ts';
 import type { FoundValues } from './find-values.ts';
-import { bestNamed, bestOf, type Met, NAMED, type NamedTable } from './named-table.ts';
-import type { Query } from './query.ts';
+import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
+import type { Condition, Query } from './query.ts';
 import type { Request } from './read-request.ts';
 
 /** So many columns can be read beside a document. */
@@ -18,9 +21,10 @@ export function planQuery(
   values: ReadonlyMap<Table, readonly FoundValues[]>,
 ): Query | undefined {
   const { table, wanted, title, places, fields } = named;
-  const chosen = chooseConditions(named, values, request.rest);
+  const chosen = chooseConditions(named, values, request.said);
   if (!chosen) return undefined;
   const { conditions, met } = chosen;
+  if (request.excluded && !exclude(conditions, request.excluded)) return undefined;
   const isTitle = (word: number) => (title[word] ?? 0) >= NAMED;
   const isValue = (word: number) => (met[word] ?? 0) >= NAMED;
 
@@ -53,10 +57,8 @@ export function planQuery(
     return column ? { ...place, column } : [];
   });
   const told = [...names, ...fields.filter((field) => !field.column.isKey && isTold(field))];
-  const share = shareOf(
-    wanted,
-    bestOf([met, ...places.map((one) => one.met), ...fields.map((one) => one.met)], wanted),
-  );
+  const allMet = bestOf([met, ...places.map((one) => one.met), ...fields.map((one) => one.met)], wanted);
+  if (leavesOutName(request, allMet)) return undefined;
   return {
     table,
     conditions,
@@ -69,8 +71,33 @@ export function planQuery(
     ]),
     date,
     count: request.count,
-    share,
+    share: shareOf(wanted, allMet),
   };
+}
+
+/** Whether it names something that the table knows nothing of: without that, the result would be of everything. */
+function leavesOutName({ rest, said }: Request, met: Met): boolean {
+  const names = new Set(
+    said.match(/(?<=\S\s+["'“‘]?)\p{Lu}[\p{L}\p{N}]*/gu)?.map((name) => name.toLowerCase()),
+  );
+  return questionWords(rest).some(({ text, stem }, word) => {
+    // Korean verbs differ from their stems.
+    const isName = isHangul(text) ? text.length > 1 && text === stem : names.has(text);
+    return isName && (met[word] ?? 0) < NAMED;
+  });
+}
+
+/** Turns around the condition that the question doesn't want to be met, if there is one. */
+function exclude(conditions: readonly Condition[], excluded: string): boolean {
+  const wanted = wantedIn(excluded, vocabularyOf([excluded]));
+  const meant = conditions.find(
+    (one) =>
+      one.kind === 'values' &&
+      one.values.some((value) => findWords(wanted, value).some((met) => met >= NAMED)),
+  );
+  if (meant?.kind !== 'values') return false;
+  meant.isExcluded = true;
+  return true;
 }
 
 /** What a row is called comes first, then what the question is about, then whatever else there is room for. */

@@ -1,11 +1,11 @@
 import type { Field } from '../structure/fields.ts';
 import type { Column, Table } from '../structure/structure.ts';
+import type { Comparison } from './comparisons.ts';
 import type { AskedPeriod, Period } from './periods.ts';
-import type { Comparison } from './read-request.ts';
 
 /** What chooses rows of a table. */
 export type Condition =
-  | { kind: 'values'; field: Field; values: string[] }
+  | { kind: 'values'; field: Field; values: string[] /** All but these. */; isExcluded?: boolean }
   /** More texts than can be listed: those that hold one pattern of each word. */
   | { kind: 'patterns'; field: Field; words: string[][] }
   | { kind: 'number'; field: Field; sign: '=' | Comparison; value: number }

@@ -1,7 +1,7 @@
 import { type AskedOperation, askedOperation } from '../../answers/tables/operations.ts';
+import { type Comparison, takeComparison } from './comparisons.ts';
 import { type AskedPeriod, readPeriod } from './periods.ts';
-
-export type Comparison = '>' | '>=' | '<' | '<=';
+import { RemainingText } from './remaining-text.ts';
 
 /** What a question wants to know of a table, apart from what it is about. */
 export interface Request {
@@ -13,7 +13,7 @@ export interface Request {
   count?: number;
   /** "By region", "지역별": told for each of them. */
   per?: string;
-  /** The latest rows come first, and are all that is wanted. */
+  /** Whether the latest rows are wanted. */
   isLatest: boolean;
   /** Whether it asks for rows as such, or which of them are of some kind. */
   isList: boolean;
@@ -24,89 +24,76 @@ export interface Request {
   isSales: boolean;
   /** What is counted, as the question calls it. */
   counted?: string;
+  /** What is not wanted, as the question calls it. */
+  excluded?: string;
   /** The question without the words that are told by the above. */
   rest: string;
+  said: string;
 }
 
-const factors: Record<string, number> = { 천: 1e3, 만: 1e4, 백만: 1e6, 천만: 1e7, 억: 1e8, k: 1e3, m: 1e6 };
-const number = '(?<number>\\d[\\d,]*(?:\\.\\d+)?)\\s?(?<factor>백만|천만|[천만억]|[km]\\b)?';
+/** Words that say where to look, or nothing about the table. */
+const fillers =
+  /\b(?:databases?|db|tables?|records?|rows?|our company|place|placed)\b|(?:업무 ?)?(?:DB|디비|데이터베이스|테이블)(?:에서|에는|에|의)?|(?:우리|저희) ?회사\S*|당사\S*|(?<!\p{L})(?:전체|현재|현황|데이터|중인|기준|내역|정보)(?:은|는|을|를|이|가|의|으로)?(?!\p{L})/giu;
 
-const comparisons: readonly [RegExp, Comparison][] = [
-  [new RegExp(`${number}[^\\s\\d]{0,2}\\s?이상(?:인|의)?`), '>='],
-  [new RegExp(`${number}[^\\s\\d]{0,2}\\s?이하(?:인|의)?`), '<='],
-  [new RegExp(`${number}[^\\s\\d]{0,2}\\s?(?:초과(?:인|의)?|넘\\S*|보다 (?:많|크|비싸|높)\\S*)`), '>'],
-  [new RegExp(`${number}[^\\s\\d]{0,2}\\s?(?:미만(?:인|의)?|안 되는|보다 (?:적|작|싸|낮)\\S*)`), '<'],
-  [new RegExp(`\\bat least \\p{Sc}?${number}`, 'iu'), '>='],
-  [new RegExp(`\\bat most \\p{Sc}?${number}`, 'iu'), '<='],
-  [new RegExp(`\\b(?:over|above|more than|greater than|higher than|exceeding) \\p{Sc}?${number}`, 'iu'), '>'],
-  [
-    new RegExp(`\\b(?:under|below|less than|fewer than|lower than|cheaper than) \\p{Sc}?${number}`, 'iu'),
-    '<',
-  ],
-];
+/** What can only be told by comparing several results. */
+const beyond =
+  /\b(?:compared|versus|vs|growth|percentage|per ?cent|ratio|proportion|share of)\b|%|대비|비율|증가율|감소율|퍼센트|비중/i;
 
 const top = /\b(?:the )?top\b(?: (?<count>\d{1,3})\b)?|상위 ?(?:(?<korean>\d{1,3}) ?(?:개|명|곳|건|위)?)?/i;
 const latest = /\b(?:latest|newest|most recent|last)\b(?: (?<count>\d{1,3}))?|최근|최신|마지막(?:으로)?/i;
 const list = /\b(?:list|show(?: me)?)\b|보여\s?\S*|목록|리스트|명단|뽑아\s?\S*/gi;
+const few = /(?<!\d)(?<count>\d{1,2}) ?(?:건|개|명|곳)(?!\p{L}*(?:이상|이하))/u;
 const per =
   /(?<!\p{L})(?!특별|개별|차별|구별)(?<korean>\p{Script=Hangul}+)별(?:로|의)?(?!\p{L})|\b(?:by|per|each|every) (?<english>\p{L}+)/u;
+const regular = /\b(?<often>monthly|yearly|annual|daily)\b/i;
 const often: Record<string, string> = { monthly: 'month', yearly: 'year', annual: 'year', daily: 'day' };
-const regular = /\b(monthly|yearly|annual|daily)\b/i;
-const countedIn =
-  /\bhow many (?<english>[^?.,]+?)(?= (?:are|is|were|was|did|do|does|have|has|had|in|on|at|of|from|with|by|cost|came|bought|paid|sold|\w+ed)\b|[?.,]|$)/i;
-const countedInKorean = /(?<korean>\S+) ?몇/;
+const number = /건수|개수|인원수?|(?:^|\bthe |\btotal )number of\b/i;
+const counted = [
+  /\bhow many (?<counted>[^?.,]+?)(?= (?:are|is|were|was|did|do|does|have|has|had|in|on|at|of|from|with|by|cost|came|bought|paid|sold|\w+ed)\b|[?.,]|$)/i,
+  /(?<counted>\S+) ?몇/,
+];
+const excluded = [
+  /\b(?:not|excluding|except(?: for)?|without|other than) (?<excluded>\S+(?: \S+)?)/i,
+  /(?<excluded>\S+?(?: \S+?)?)(?:[을를은는이가])? ?(?:제외\S*|빼고|말고|아닌)/,
+];
+const negation = /\b(?:not|never|without|except|excluding)\b|n['’]t\b|않|(?<!\p{L})안 |없는|제외|빼고|아닌/iu;
 
-/** Words that only say where to look. */
-const sources =
-  /\b(?:databases?|db|tables?|records?|rows?)\b|(?:업무 ?)?(?:DB|디비|데이터베이스|테이블)(?:에서|에는|에|의)?/gi;
-
-export function readRequest(question: string): Request {
-  const { period, rest: timeless } = readPeriod(question.replace(sources, ' '));
-  let rest = timeless;
-  const take = (pattern: RegExp) => {
-    const found = pattern.exec(rest);
-    if (found) rest = rest.replace(found[0], ' ');
-    return found?.groups;
-  };
-  const comparison = takeComparison(take);
-  const isRanked = top.test(rest);
-  const { count: topCount, korean: topKorean } = take(top) ?? {};
-  const newest = isRanked ? undefined : latest.exec(rest);
-  if (newest) rest = rest.replace(newest[0], ' ');
-  const { korean, english } = per.exec(rest)?.groups ?? {};
+/** Undefined for what no query of a single table tells. */
+export function readRequest(question: string): Request | undefined {
+  if (beyond.test(question)) return undefined;
+  const { period, rest: timeless } = readPeriod(question.replace(fillers, ' '));
+  const find = (...patterns: readonly RegExp[]) =>
+    patterns.map((pattern) => pattern.exec(timeless)?.groups).find(Boolean);
+  const without = find(...excluded)?.excluded;
+  if (negation.test(timeless) && !without) return undefined;
+  const rest = new RemainingText(timeless.replace(/제외\S*|빼고|말고|아닌/g, ' '));
+  const comparison = takeComparison(rest);
+  const ranked = rest.take(top);
+  const newest = ranked ? undefined : rest.take(latest);
+  const isList = rest.text.search(list) >= 0;
+  const some = newest || isList ? rest.take(few) : undefined;
+  const each = per.exec(rest.text)?.groups;
   // What it is told for is part of what the question is about.
-  if (korean) rest = rest.replace(per, ` ${korean} `);
-  const repeated = regular.exec(rest)?.[1]?.toLowerCase() ?? '';
-  rest = rest.replace(regular, ' ');
-  const count = Number(topCount ?? topKorean ?? newest?.groups?.count) || undefined;
-  const counted = countedIn.exec(rest)?.groups?.english ?? countedInKorean.exec(rest)?.groups?.korean;
-  const asked = askedOperation(rest);
-  const told = (asked?.rest ?? rest).replace(list, ' ');
+  if (each?.korean) rest.text = rest.text.replace(per, ` ${each.korean} `);
+  const repeated = often[rest.take(regular)?.often?.toLowerCase() ?? ''];
+  const isNumber = rest.take(number) !== undefined;
+  const asked = askedOperation(rest.text);
+  const { text } = rest;
   return {
-    operation: asked?.operation ?? (isRanked ? 'most' : undefined),
+    operation: asked?.operation ?? (ranked ? 'most' : isNumber ? 'count' : undefined),
     quantity: asked?.quantity,
     period,
     comparison,
-    count,
-    per: korean ?? english ?? often[repeated],
-    isLatest: newest !== null && newest !== undefined,
-    isList: rest.search(list) >= 0,
-    isWhich: /\bwhich\b|어느|어떤|무슨/i.test(rest),
-    isMany: /많|적은|적게|\bthe (?:most|least)\b(?! expensive)|fewest/i.test(rest),
-    isSales: /매출|판매액|\b(?:sales|revenue|turnover)\b/i.test(rest),
-    counted,
-    rest: told,
+    count: Number(ranked?.count ?? ranked?.korean ?? newest?.count ?? some?.count) || undefined,
+    per: each?.korean ?? each?.english ?? repeated,
+    isLatest: newest !== undefined,
+    isList,
+    isWhich: /\bwhich\b|어느|어떤|무슨/i.test(text),
+    isMany: /많|적은|적게|\bthe (?:most|least)\b(?! expensive)|fewest/i.test(text),
+    isSales: /매출|판매액|\b(?:sales|revenue|turnover)\b/i.test(text),
+    counted: find(...counted)?.counted,
+    excluded: without,
+    rest: (asked?.rest ?? text).replace(list, ' '),
+    said: question,
   };
-}
-
-function takeComparison(
-  take: (pattern: RegExp) => Record<string, string> | undefined,
-): Request['comparison'] {
-  for (const [pattern, sign] of comparisons) {
-    const found = take(pattern);
-    if (!found) continue;
-    const factor = factors[found.factor?.toLowerCase() ?? ''] ?? 1;
-    return { sign, value: Number(found.number?.replaceAll(',', '')) * factor };
-  }
-  return undefined;
 }

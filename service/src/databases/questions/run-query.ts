@@ -123,7 +123,10 @@ function writeCondition(
   const column = composer.column(condition.field);
   switch (condition.kind) {
     case 'values':
-      return [`${column}::text = any (${composer.bind(condition.values)}::text[])`];
+      return [
+        // Rows without a value are none of those that are excluded.
+        `(${column}::text = any (${composer.bind(condition.values)}::text[])) is ${condition.isExcluded ? 'not' : ''} true`,
+      ];
     case 'patterns':
       return condition.words.map((word) => `${column}::text ilike any (${composer.bind(word)}::text[])`);
     case 'number':
