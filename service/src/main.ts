@@ -16,18 +16,23 @@ const starting = start(values.data).catch(endFailedStart);
 for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, close);
 // Whoever started the service over a channel takes it along, also when it ends without a word.
 process.once('disconnect', close);
-const { firstAccount, developerCode } = await starting;
+const { firstAccount, developerCode, sampleLogin } = await starting;
 process.send?.('ready', undefined, undefined, () => {});
 console.log(`Torvan service ready at ${server.address}, sign in as ${firstAccount}`);
 if (values.dev) console.log(`Developer code for mails and Google sign-in: ${developerCode}`);
+if (values.dev && sampleLogin) console.log(`Sample business databases: sign in as ${sampleLogin}`);
 
 /** The program is read only now, while whoever started this process goes on with the address. */
 async function start(folder: string) {
   const { startService } = await import('./service.ts');
   const { readSettings } = await import('./settings/service-settings.ts');
+  const { SAMPLE_LOGIN } = await import('./databases/sample-server/sample-login.ts');
   const settings = readSettings();
   const options = { folder, server, isDevelopment: values.dev, settings, print: console.log };
-  return { ...(await startService(options)), developerCode: settings.developerCode };
+  const { developerCode, databases } = settings;
+  const { username, password } = SAMPLE_LOGIN;
+  const sampleLogin = databases.hasSampleServer && `${username} with password ${password}`;
+  return { ...(await startService(options)), developerCode, sampleLogin };
 }
 
 /** What a disk or a damaged database keeps from working is no fault of the program, and needs no trace. */
