@@ -1,6 +1,5 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
 import { runsOnElectron } from '#scripts/running/application.ts';
 import type { TestService } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
@@ -14,8 +13,9 @@ import { newUser, stranger } from './steps/people.ts';
 import { sessionTokens } from './steps/session-tokens.ts';
 import { enterCredentials, signIn } from './steps/sign-in.ts';
 import { provoke, signInFailures } from './steps/sign-in-failures.ts';
+import { signOut } from './steps/sign-out.ts';
 import { signUp } from './steps/sign-up.ts';
-import { type Texts, textsIn } from './steps/texts.ts';
+import { textsIn } from './steps/texts.ts';
 import { openGooglePage, openMailedLink, returnToApplication } from './steps/web-browser.ts';
 
 for (const language of supportedLanguages) {
@@ -47,7 +47,7 @@ for (const language of supportedLanguages) {
     await application.start();
     secrets.push(...(await signedInAs(application, email)));
 
-    page = await signOut(application, t);
+    page = await signOut(application, await application.window('workspace'), t);
     expect(await acceptedTokens(service, secrets)).toEqual([]);
     await page.getByRole('button', { name: t('auth:resetPassword') }).click();
     await page.getByRole('textbox', { name: t('auth:email') }).fill(email);
@@ -61,7 +61,7 @@ for (const language of supportedLanguages) {
     await enterCredentials(page, { email, password: newPassword }, t);
     secrets.push(...(await signedInAs(application, email)));
 
-    page = await signOut(application, t);
+    page = await signOut(application, await application.window('workspace'), t);
     await page.getByRole('button', { name: t('auth:googleOAuth') }).click();
     await expect.poll(() => application.shell.opened()).toHaveLength(1);
     const googlePage = await browser.newPage();
@@ -149,15 +149,4 @@ async function acceptedTokens(service: TestService, tokens: readonly string[]): 
     if ((await client.get('/users/me')).status === 200) accepted.push(token);
   }
   return accepted;
-}
-
-/** The application starts anew; answers with its sign-in form. */
-async function signOut(application: Application, t: Texts): Promise<Page> {
-  const workspace = await application.window('workspace');
-  await workspace.locator('[data-ui="user-menu.button"]').click();
-  await workspace.getByRole('menuitem', { name: t('common:logout') }).click();
-  await application.attach();
-  const page = await application.window('auth');
-  await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
-  return page;
 }

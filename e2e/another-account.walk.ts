@@ -6,6 +6,7 @@ import { browserFilesHolding } from './steps/files-holding.ts';
 import { makeFolders } from './steps/folders.ts';
 import { newUser } from './steps/people.ts';
 import { enterCredentials, signIn } from './steps/sign-in.ts';
+import { signOut } from './steps/sign-out.ts';
 import { textsIn } from './steps/texts.ts';
 
 const t = textsIn('en');
@@ -36,12 +37,8 @@ test('whoever signs in next finds nothing of the account before', async ({
   await page.getByRole('button', { name: t('code:mode.chat'), exact: true }).click();
 
   // In the middle of the uploads.
-  await page.locator('[data-ui="user-menu.button"]').click();
-  await page.getByRole('menuitem', { name: t('common:logout') }).click();
-  await application.attach();
+  page = await signOut(application, page, t);
   const person = await newUser(service);
-  page = await application.window('auth');
-  await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
   await enterCredentials(page, person, t);
   await answerSurvey(page, t);
   page = await application.window('workspace');

@@ -1,18 +1,13 @@
-import { expect, test } from './fixtures.ts';
+import { expect } from './fixtures.ts';
 import { textsIn } from './steps/texts.ts';
-import { writeCanvas } from './steps/write-canvas.ts';
+import { test } from './steps/write-canvas.ts';
 
 const t = textsIn('en');
 
 test('people write wherever they press, see each line they type, and reach everything by keys', async ({
-  application,
-  service,
-  folder,
+  writeCanvas,
 }) => {
-  const { page, canvas } = await writeCanvas(
-    { application, service, folder },
-    'The purifier goes on sale soon.',
-  );
+  const { page, canvas } = await writeCanvas('The purifier goes on sale soon.');
   const press = async (keys: string, times = 1) => {
     for (let count = 0; count < times; count += 1) await page.keyboard.press(keys);
   };
@@ -59,15 +54,8 @@ test('people write wherever they press, see each line they type, and reach every
   await expect(canvas.getByRole('heading', { level: 2, name: 'Sincerely' })).toBeVisible();
 });
 
-test('a canvas that is moved to the other half goes on as it was', async ({
-  application,
-  service,
-  folder,
-}) => {
-  const { page, canvas } = await writeCanvas(
-    { application, service, folder },
-    'The purifier goes on sale soon.',
-  );
+test('a canvas that is moved to the other half goes on as it was', async ({ writeCanvas }) => {
+  const { page, canvas } = await writeCanvas('The purifier goes on sale soon.');
   await page.getByText('Launch meeting.txt').first().dblclick();
   await expect(page.getByRole('tab')).toHaveCount(2);
   await page.getByRole('tab', { name: /^Notice/ }).click({ button: 'right' });

@@ -1,16 +1,14 @@
-import { expect, test } from './fixtures.ts';
+import { expect } from './fixtures.ts';
 import { textsIn } from './steps/texts.ts';
-import { writeCanvas } from './steps/write-canvas.ts';
+import { test } from './steps/write-canvas.ts';
 
 const t = textsIn('en');
 
 test('a text is written before its reader, corrected by hand, revised on request, taken back and restored', async ({
+  writeCanvas,
   application,
-  service,
-  folder,
 }) => {
   const { page, canvas } = await writeCanvas(
-    { application, service, folder },
     'The purifier goes on sale on 15 September.',
     'The web shop opens on 8 September.',
   );

@@ -6,6 +6,7 @@ import { test as base, expect } from './fixtures.ts';
 import { ask, questionField } from './steps/ask.ts';
 import { openProject } from './steps/open-project.ts';
 import { enterCredentials } from './steps/sign-in.ts';
+import { signOut } from './steps/sign-out.ts';
 import { textsIn } from './steps/texts.ts';
 
 const t = textsIn('en');
@@ -84,11 +85,7 @@ test('questions go on waiting through a reload, and until their user signs in ag
   await page.reload();
   await expect(waiting(page)).toContainText(others);
 
-  await page.locator('[data-ui="user-menu.button"]').click();
-  await page.getByRole('menuitem', { name: t('common:logout') }).click();
-  await application.attach();
-  page = await application.window('auth');
-  await page.getByRole('button', { name: t('auth:loginOrSignup') }).click();
+  page = await signOut(application, page);
   await enterCredentials(page, service.account);
   await (await application.window('project-launcher')).getByText(folder).click();
   page = await application.window('workspace');

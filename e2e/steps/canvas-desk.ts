@@ -10,6 +10,7 @@ import { ask } from './ask.ts';
 import { makeFolders } from './folders.ts';
 import { openFolder } from './open-folder.ts';
 import { enterCredentials, signIn } from './sign-in.ts';
+import { signOut } from './sign-out.ts';
 import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
@@ -324,12 +325,7 @@ export class CanvasDesk {
     await this.#discardUnsaved();
     const [{ page }] = this.#seats as [Seat];
     await this.#application.shell.answerNextDialog({ button: t('common:canvas.closeDiscard') });
-    await page.locator('[data-ui="user-menu.button"]').click();
-    await page.getByRole('menuitem', { name: t('common:logout') }).click();
-    await this.#application.attach();
-    const welcome = await this.#application.window('auth');
-    await welcome.getByRole('button', { name: t('auth:loginOrSignup') }).click();
-    await enterCredentials(welcome, this.#service.account);
+    await enterCredentials(await signOut(this.#application, page), this.#service.account);
     const launcher = await this.#application.window('project-launcher');
     await launcher.getByRole('button', { name: basename(this.#folder) }).click();
     await this.#sitDown();
