@@ -13,6 +13,7 @@ import type { ProjectStore } from '../projects/project-store.ts';
 import type { StoredFiles } from '../storage/stored-files.ts';
 import type { DocumentLinks } from './document-links.ts';
 import type { DocumentStore, StoredDocument } from './document-store.ts';
+import type { ProcessingQueue } from './processing-queue.ts';
 
 interface Needs {
   sessions: Sessions;
@@ -20,9 +21,10 @@ interface Needs {
   documents: DocumentStore;
   files: StoredFiles;
   links: DocumentLinks;
+  queue: ProcessingQueue;
 }
 
-export function documentRoutes({ sessions, projects, documents, files, links }: Needs) {
+export function documentRoutes({ sessions, projects, documents, files, links, queue }: Needs) {
   return new Hono()
     .get('/v2/projects/:project/documents', signedIn(sessions), (c) => {
       const projectId = idParam(c, 'project');
@@ -45,6 +47,15 @@ export function documentRoutes({ sessions, projects, documents, files, links }: 
 
       const render_url = await links.to(document.id, 'render', shownName(document));
       return reply(c, RenderAnswer, { render_url, prefer_parsed_text: false });
+    })
+
+    .post('/v2/projects/:project/documents/:document/retry', signedIn(sessions), (c) => {
+      const projectId = idParam(c, 'project');
+      projects.assertOwn(c.var.accountId, projectId);
+      const document = documents.findInProject(projectId, idParam(c, 'document'));
+      if (!document) throw new HTTPException(404, { message: 'No such document' });
+      if (documents.markForNewTry(document.id)) queue.add(document.id);
+      return replyEmpty(c);
     })
 
     .get('/storage/documents/:document/:name', async (c, next) => {

@@ -133,6 +133,13 @@ export class DocumentStore {
     return rows.map(({ id }) => id as number);
   }
 
+  /** False unless it could not be read. */
+  markForNewTry(id: number): boolean {
+    const { changes } = this.#sql.run`
+      update documents set status = 'PROCESSING' where id = ${id} and status = 'FAILED'`;
+    return changes === 1;
+  }
+
   /** False when the document was there already. */
   markUploaded(id: number, projectId: number): boolean {
     // The project may have been told meanwhile that there is no such file.

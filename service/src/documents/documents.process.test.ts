@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { read, utils, write } from '@e965/xlsx';
@@ -85,6 +85,19 @@ test('a document that could not be read is tried again under a name of another k
   const retry = (filename: string) => requestTickets(ticketFor(projectId, { filename, content }));
   expect(await retry('other.dwg')).toMatchObject([{ status: 'FAILED' }]);
   expect(await retry('notes.txt')).toMatchObject([{ status: 'PROCESSING', presigned_url: null }]);
+  expect(await untilRead(client, projectId)).toMatchObject([{ status: 'COMPLETED' }]);
+});
+
+test('a document that could not be read is read again on request', async () => {
+  const content = Buffer.from([0xff, 0xfe, 0xfd]);
+  const [failed] = await addDocuments(client, projectId, [{ filename: 'notes.txt', content }]);
+  expect(failed?.status).toBe('FAILED');
+  // What was wrong is put right.
+  await writeFile(join(service.folder, 'documents', `${failed?.document_id}`, 'original'), 'The pump leaks.');
+  const retry = (path: string) => client.post(`${path}/${failed?.document_id}/retry`);
+  const elsewhere = await createProject(client);
+  expect((await retry(`/v2/projects/${elsewhere}/documents`)).status).toBe(404);
+  expect((await retry(listing)).status).toBe(200);
   expect(await untilRead(client, projectId)).toMatchObject([{ status: 'COMPLETED' }]);
 });
 

@@ -35,7 +35,7 @@ interface DocumentViewProps {
 /** Chooses the viewer for a document that the service knows, and tells a click on a reference how it ends. */
 export function DocumentView({ pane, panel, filePath, document }: DocumentViewProps) {
   const { navigation, citation } = panel;
-  const { documentId, status, remark } = document;
+  const { documentId, status } = document;
   const projectId = useAtomValue(projectIdAtom);
   const fileKind = panel.preferParsedText ? 'markdown' : viewerKindForPath(filePath);
   const needsRenderUrl = projectId !== null && status === 'COMPLETED' && isNonTextViewer(fileKind);
@@ -66,7 +66,7 @@ export function DocumentView({ pane, panel, filePath, document }: DocumentViewPr
     if (obstacle && navigation && !navigation.signal.aborted) navigation.settle(new Error(obstacle));
   }, [obstacle, navigation]);
 
-  if (status !== 'COMPLETED') return <FileNews filePath={filePath} status={status} remark={remark} />;
+  if (status !== 'COMPLETED') return <FileNews filePath={filePath} document={document} />;
   if (hasNoAddress) {
     return <ViewerLoadErrorView onRetry={renderUrlQuery.refetch} retrying={renderUrlQuery.isFetching} />;
   }

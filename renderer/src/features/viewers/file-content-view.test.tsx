@@ -8,6 +8,7 @@ import {
   fileTreeLoadStatusAtom,
   invalidFilesAtom,
   isServiceAwayAtom,
+  jobFailuresAtom,
   syncablePathsAtom,
 } from '#renderer/features/project/documents.ts';
 import { folderStateAtom, projectIdAtom } from '#renderer/features/project/project.ts';
@@ -42,7 +43,7 @@ vi.mock('./text/local-text-file-viewer.tsx', () => ({
   LocalTextFileViewer: ({ format, ...file }: ShownFile & { format: string }) => standIn(format)(file),
 }));
 
-const answer = vi.fn<() => Promise<Response>>();
+const answer = vi.fn<(address: string, init: RequestInit) => Promise<Response>>();
 
 beforeEach(async () => {
   shown.length = 0;
@@ -143,12 +144,25 @@ test('of a document that could not be processed it says what is wrong, where tha
   expect(screen.getByRole('alert').textContent).toContain(i18next.t('fileStatus:PasswordProtected'));
 });
 
-test('a document that could not be processed can be sent again, and leads to its file', async () => {
+test('a document that could not be processed can be tried again, and leads to its file', async () => {
+  answer.mockImplementation(async () => Response.json({}));
   await open({ filePath: 'a.txt' }, { status: 'FAILED' });
   fireEvent.click(screen.getByRole('button', { name: i18next.t('common:retry') }));
-  expect(window.torvan.docSync.forceRefreshFile).toHaveBeenCalledWith(7, 'a.txt');
+  await waitFor(() => expect(window.torvan.docSync.requestDocumentRefresh).toHaveBeenCalledWith(7));
+  expect(answer).toHaveBeenCalledWith(
+    expect.stringMatching(/\/v2\/projects\/7\/documents\/1\/retry$/),
+    expect.objectContaining({ method: 'POST' }),
+  );
   fireEvent.click(screen.getByRole('button', { name: /파일 관리자|File Manager/ }));
   expect(window.torvan.app.openInFinder).toHaveBeenCalledWith(expect.stringMatching(/a\.txt$/));
+});
+
+test('a file that could not be sent is sent again', async () => {
+  pageStore.set(jobFailuresAtom, new Map([['a.txt', { errorKey: 'UploadFailed' }]]));
+  await open({ filePath: 'a.txt' }, null);
+  fireEvent.click(screen.getByRole('button', { name: i18next.t('common:retry') }));
+  expect(window.torvan.docSync.forceRefreshFile).toHaveBeenCalledWith(7, 'a.txt');
+  pageStore.set(jobFailuresAtom, new Map());
 });
 
 test('the reason that the service tells is told whole', async () => {

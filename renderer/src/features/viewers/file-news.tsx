@@ -12,11 +12,11 @@ import { folderStateAtom, projectIdAtom } from '#renderer/features/project/proje
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
-import type { FileFailure, FileProblem } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { DocumentStatus } from '#shared/service-api/documents.ts';
+import type { FileProblem, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import { describeFailure } from '../document-sync/describe-state.ts';
 import { useFileProblem } from '../document-sync/file-problem.ts';
 import { forceSync } from '../document-sync/force-sync.ts';
+import { readAgain } from '../document-sync/read-again.ts';
 import { useRevealFile } from '../document-sync/tree/use-reveal-file.ts';
 import styles from './file-news.module.css';
 
@@ -27,14 +27,12 @@ const problemHelp: Partial<Record<string, 'passwordProtectedHelp' | 'damagedFile
 
 interface FileNewsProps {
   filePath: string;
-  /** Of its document, where the service has one. */
-  status?: DocumentStatus;
-  /** Why that could not be read, where the service tells. */
-  remark?: FileFailure;
+  /** Where the service has one. */
+  document?: ProjectDocument;
 }
 
 /** Stands in place of a file whose document is not ready, or won't be, and says which. */
-export function FileNews({ filePath, status, remark }: FileNewsProps) {
+export function FileNews({ filePath, document }: FileNewsProps) {
   const { t } = useTranslation(['viewers', 'common', 'errors', 'file']);
   const projectId = useAtomValue(projectIdAtom);
   const folderState = useAtomValue(folderStateAtom);
@@ -45,10 +43,18 @@ export function FileNews({ filePath, status, remark }: FileNewsProps) {
   const failure = useAtomValue(jobFailuresAtom).get(filePath);
   const { label, reveal } = useRevealFile(filePath);
 
+  const { status, remark } = document ?? {};
   const hasFailed = status === 'FAILED';
   const known = failure ?? invalid ?? (hasFailed ? remark : undefined);
   const problem = useFileProblem(filePath, !known && hasFailed);
   const reason = known ?? (problem && { errorKey: problem });
+
+  const retry = () => {
+    if (projectId === null) return;
+    // What has arrived is not sent again.
+    if (document && hasFailed && !failure) void readAgain(projectId, document.documentId);
+    else forceSync(projectId, filePath);
+  };
 
   if (reason || hasFailed) {
     const title = reason ? describeFailure(reason) : t('file:uploadFailed');
@@ -62,11 +68,7 @@ export function FileNews({ filePath, status, remark }: FileNewsProps) {
         onRetry={reveal}
       />
     ) : (
-      <Failure
-        title={title}
-        description={t('displayFailedHelp')}
-        onRetry={() => projectId !== null && forceSync(projectId, filePath)}
-      >
+      <Failure title={title} description={t('displayFailedHelp')} onRetry={retry}>
         <Button onClick={reveal}>{label}</Button>
       </Failure>
     );
