@@ -31,6 +31,25 @@ const rooms: Table = {
     ['Newt', '2', '12', '€15'],
   ],
 };
+const expenses: Table = {
+  title: 'Workshop expenses',
+  header: ['Date', 'Category', 'Item', 'Amount'],
+  rows: [
+    ['2026-01-05', 'Tools', 'Cordless drill', '189.90'],
+    ['2026-01-19', 'Paint', 'Wall paint', '74.25'],
+    ['2026-02-03', 'Tools', 'Spirit level', '32.50'],
+    ['2026-03-11', 'Tools', 'Bench saw', '325.00'],
+  ],
+};
+const outlay: Table = {
+  title: '목공방 지출',
+  header: ['날짜', '분류', '금액'],
+  rows: [
+    ['2026-01-05', '목공 재료', '52,000원'],
+    ['2026-01-19', '간식', '8,400원'],
+    ['2026-02-03', '목공 재료', '29,500원'],
+  ],
+};
 
 test.each([
   ['What is the total price of all bakery orders?', '£1,064.75', [0, 1, 2, 3]],
@@ -45,8 +64,11 @@ test.each([
   ['직원 평균 근무 시간은?', '33.33시간', [0, 1, 2]],
   ['How many seats do the rooms on floor 2 have altogether?', '42', [1, 2]],
   ['Which is the cheapest room?', '€15', [0, 1, 2]],
+  ['What is the total amount of tools?', '547.40', [0, 2, 3]],
+  ['How much did we spend on tools?', '547.40', [0, 2, 3]],
+  ['목공 재료 사는 데 얼마를 썼지?', '81,500원', [0, 2]],
 ])('%s: %s', (question, value, rows) => {
-  expect(calculate(question, [orders, salaries, rooms])).toMatchObject({ value, rows });
+  expect(calculate(question, [orders, salaries, rooms, expenses, outlay])).toMatchObject({ value, rows });
 });
 
 test('of rows that belong together, the sums are compared', () => {
@@ -63,6 +85,7 @@ test.each([
   'Which customer has the highest average price?',
   'How many loaves did customer A order altogether?',
   'Which customer is the most friendly?',
+  'How much did we spend on rooms on floor 2?',
   'At most how many loaves fit into the oven?',
   '은평 지점 월급 합계는?',
   '올해 광고비는 모두 얼마야?',

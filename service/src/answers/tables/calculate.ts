@@ -42,9 +42,15 @@ const HEADER_MATCH = 0.5;
 /** Columns with more different texts number or describe the rows one by one. */
 const MAX_VALUES = 2000;
 
-/** What columns of a kind are called, beside all words that mean the same. */
-const quantityNames = { price: '가격 price', weight: '무게 weight', amount: '수량 quantity' };
+/** What columns of a kind are called, beside all words that mean the same: the first that is there counts. */
+const quantityNames = {
+  price: ['가격 price'],
+  weight: ['무게 weight'],
+  amount: ['수량 quantity'],
+  spending: ['지출 spent', '합계 total', '금액 cost amount'],
+};
 
+const day = /\d[-./]\d{1,2}[-./]\d|\d월|\b(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)/i;
 const total = /^(총?합계|총계|소계|총액|계|(grand |sub)?-?total|sum)\b/i;
 
 /**
@@ -137,6 +143,9 @@ function rateTable<T extends Table>(
 ): Rated<T> | undefined {
   const wanted = find(rest);
   if (wanted.length === 0) return undefined;
+  // A list of prices doesn't tell what was bought.
+  if (quantity === 'spending' && !columns.some(({ cells }) => cells.some((cell) => day.test(cell))))
+    return undefined;
   const inTitle = findWords(wanted, table.title);
   const headers = columns.map(({ name }) => {
     const met = findWords(wanted, name);
@@ -191,13 +200,14 @@ function rateTable<T extends Table>(
   if (wanted.some(({ forms }, i) => !met[i] && /\d/.test(forms[0]?.terms[0] ?? ''))) return undefined;
 
   const numeric = columns.filter((column) => column.isNumeric && !numbering.has(column));
-  const ofQuantity = (name: keyof typeof quantityNames) => bestNamed(find(quantityNames[name]), numeric);
+  const ofQuantity = (name: keyof typeof quantityNames) =>
+    quantityNames[name].map((names) => bestNamed(find(names), numeric)).find(Boolean);
   const isComparing = operation === 'most' || operation === 'least';
   const repeating = columns.filter(({ texts }) => texts.size > 1 && texts.size < rows.length);
   const groups = isComparing && !quantity ? bestNamed(wanted, repeating) : undefined;
   const inCurrency = () => numeric.find(({ quantities }) => quantities.some(isMoney));
   const byDefault = () => {
-    if (quantity === 'price') return ofQuantity(quantity) ?? inCurrency();
+    if (quantity === 'price' || quantity === 'spending') return ofQuantity(quantity) ?? inCurrency();
     if (quantity) return ofQuantity(quantity);
     if (groups) return ofQuantity('amount');
     if (operation === 'count') return undefined;
@@ -258,12 +268,14 @@ function carryOut<T extends Table>(operation: Operation, rated: Rated<T>): Calcu
     least: values.reduce((a, b) => Math.min(a, b)),
   };
   const result = results[operation];
-  const decimals = filled.reduce((most, { quantity }) => Math.max(most, quantity.decimals), 0);
+  const written = filled.map(({ quantity }) => quantity.decimals);
+  const most = written.reduce((a, b) => Math.max(a, b), operation === 'average' ? 2 : 0);
+  const decimals = { least: written.reduce((a, b) => Math.min(a, b)), most };
   const isComparing = operation === 'most' || operation === 'least';
   return {
     ...told,
     operation: operation === 'count' ? 'sum' : operation,
-    value: writeQuantity(result, first.quantity, operation === 'average' ? Math.max(decimals, 2) : decimals),
+    value: writeQuantity(result, first.quantity, decimals),
     column: column.number,
     rows: filled.map(({ row }) => row),
     winners: isComparing ? filled.flatMap(({ row, quantity }) => (quantity.value === result ? row : [])) : [],

@@ -3,7 +3,7 @@ export type Operation = 'average' | 'sum' | 'most' | 'least' | 'count';
 export interface AskedOperation {
   operation: Operation;
   /** What is compared, where the question says it with the same word: "cheapest" asks for prices. */
-  quantity?: 'price' | 'weight' | 'amount';
+  quantity?: 'price' | 'weight' | 'amount' | 'spending';
   /** The question without the words that ask for a calculation. */
   rest: string;
 }
@@ -31,6 +31,11 @@ const operations: readonly (readonly [RegExp, Operation, AskedOperation['quantit
       'i',
     ),
     'least',
+  ],
+  [
+    /(?:(?:사는|구입하는|구매하는|쓰는) ?데 ?)?(?:돈을? ?)?얼마(?:나|를)? ?(?:썼|쓴|지출했|지출하|들었|들인|냈)\S*|\bhow much(?: money)? (?:did|have|had|do) (?:we|they|you|i) (?:spen[dt]|pay|paid)(?: (?:on|for))?\b/i,
+    'sum',
+    'spending',
   ],
   [
     /합계|총액|총합|총(?=\s|\d)|(?:다|모두|전부) ?(?:(?:합|더|해서?|얼마)\S*|몇 ?\S+)|합치\S*|합쳐\S*|합하\S*|합해\S*|더하\S*|\b(?:in total|total|altogether|in all|sum|together)\b/i,

@@ -22,14 +22,18 @@ export function isMoney(quantity?: Quantity): boolean {
   return quantity !== undefined && /\p{Sc}|원|[A-Z]{3}/u.test(quantity.before + quantity.after);
 }
 
-/** The value as the cells of its column write theirs. */
-export function writeQuantity(value: number, like: Quantity, decimals: number): string {
+/** The value as the cells of its column write theirs, which have at least and at most so many decimals. */
+export function writeQuantity(
+  value: number,
+  like: Quantity,
+  decimals: { least: number; most: number },
+): string {
   const { before, after } = like;
   // Amounts of money have all their digits or none.
   const hasCents = before.trim() !== '' && (like.decimals > 0 || !Number.isInteger(value));
   const size = Math.abs(value).toLocaleString('en', {
-    minimumFractionDigits: hasCents ? Math.min(decimals, 2) : 0,
-    maximumFractionDigits: decimals,
+    minimumFractionDigits: hasCents ? Math.min(decimals.most, 2) : decimals.least,
+    maximumFractionDigits: decimals.most,
   });
   return `${value < 0 ? '-' : ''}${before}${size}${after}`;
 }

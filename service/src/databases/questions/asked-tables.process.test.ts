@@ -28,6 +28,13 @@ beforeAll(async () => {
       (5003, 2, '2026-03-09', 'returned', 35.00), (5004, 4, '2026-04-01', 'delivered', 1006.25),
       (5005, 3, '2025-03-20', 'delivered', 100.10);
 
+    create table expenses (
+      id integer primary key, paid_on date, category text, item text, amount numeric(10, 2)
+    );
+    insert into expenses values
+      (1, '2026-01-05', 'Tools', 'Cordless drill', 189.90), (2, '2026-01-19', 'Paint', 'Wall paint', 74.25),
+      (3, '2026-02-03', 'Tools', 'Spirit level', 32.50);
+
     create table order_lines (
       order_id integer references orders, product_id integer references products, quantity integer,
       primary key (order_id, product_id)
@@ -56,6 +63,7 @@ test.each([
   ['How many customers ordered in March 2026?', '2'],
   ['How many rye breads did we sell?', '14'],
   ['How many orders are over 30?', '3'],
+  ['How much did we spend on tools?', '222.40'],
   ['Harbour Café와 한빛유치원의 주문은 몇 건이야?', '3'],
   ['지난달 주문은 몇 건이야?', '1'],
   ['How many orders were not returned?', '4'],
@@ -96,6 +104,7 @@ test.each([
   'How much notice ends the lease?',
   '출장비는 얼마까지 돼?',
   'How many windows does the school have?',
+  'How much did we spend on rye bread?',
   'Who is the managing director?',
   // Without the name the result would be of everybody.
   'What is the total amount of orders from Zebra Ltd?',

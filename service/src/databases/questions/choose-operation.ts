@@ -14,6 +14,7 @@ const usual = {
   price: '금액 매출 가격 amount revenue price',
   weight: '무게 weight',
   amount: '수량 재고 quantity stock',
+  spending: '지출 금액 spent amount cost',
 };
 
 /** Adding these up says nothing. */

@@ -79,6 +79,8 @@ export function readRequest(question: string): Request | undefined {
   const isNumber = rest.take(number) !== undefined;
   const asked = askedOperation(rest.text);
   const { text } = rest;
+  // Most tables with amounts tell what others have paid.
+  const spent = asked?.quantity === 'spending' ? ' expenses' : '';
   return {
     operation: asked?.operation ?? (ranked ? 'most' : isNumber ? 'count' : undefined),
     quantity: asked?.quantity,
@@ -93,7 +95,7 @@ export function readRequest(question: string): Request | undefined {
     isSales: /매출|판매액|\b(?:sales|revenue|turnover)\b/i.test(text),
     counted: find(...counted)?.counted,
     excluded: without,
-    rest: (asked?.rest ?? text).replace(list, ' '),
+    rest: `${asked?.rest ?? text}${spent}`.replace(list, ' '),
     said: question,
   };
 }
