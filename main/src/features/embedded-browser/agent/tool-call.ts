@@ -3,10 +3,24 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.d
 import type { WebContents } from 'electron';
 import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
 import { BrowserToolError } from '../tool-error.ts';
-import type { Doing } from './consent/outgoing.ts';
 import { PageSession } from './page-session.ts';
 
 type Events = ProtocolMapping.Events;
+
+/**
+ * What a page may not send while the agent does something that should have no effect outside of the page:
+ * - `nothing`: the user has agreed.
+ * - `forms`: forms, and pages of other sites.
+ * - `changes`: also what scripts send to the page's own site.
+ */
+export type Watched = 'nothing' | 'forms' | 'changes';
+
+/** What the agent is doing in the page, as opposed to opening it. */
+export interface Doing {
+  watched: Watched;
+  /** The name of the element that it uses. */
+  label: string;
+}
 
 export interface FileChooser {
   /** The file field that opened it, which may be hidden behind the button that was pressed. */

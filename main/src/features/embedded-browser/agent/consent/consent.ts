@@ -6,10 +6,9 @@ import { ConsentNeeded } from '../../tool-error.ts';
 import { callOn } from '../element-calls.ts';
 import type { PageElements } from '../page-elements.ts';
 import type { PageElement, PageSession } from '../page-session.ts';
-import type { ToolCall } from '../tool-call.ts';
+import type { ToolCall, Watched } from '../tool-call.ts';
 import { ACTIVATION, type Activation, type Effect, effectOf, mayAct, type NamedRole } from './activation.ts';
 import { isAllowed, withoutTime } from './is-allowed.ts';
-import type { Watched } from './outgoing.ts';
 
 const MAX_NAME = 80;
 

@@ -1,6 +1,7 @@
 import type { OnBeforeRequestListenerDetails, OnResponseStartedListenerDetails, WebContents } from 'electron';
 import type { BrowserAct } from '#shared/embedded-browser/browser-tools.ts';
 import { isSameSite } from '../../same-site.ts';
+import type { Doing } from '../tool-call.ts';
 import { mayAct } from './activation.ts';
 import { isAllowed } from './is-allowed.ts';
 
@@ -12,21 +13,6 @@ export type PageAnswer = Pick<
   OnResponseStartedListenerDetails,
   'id' | 'url' | 'method' | 'statusCode' | 'responseHeaders'
 >;
-
-/**
- * What a page may not send while the agent does something that should have no effect outside of the page:
- * - `nothing`: the user has agreed.
- * - `forms`: forms, and pages of other sites.
- * - `changes`: also what scripts send to the page's own site.
- */
-export type Watched = 'nothing' | 'forms' | 'changes';
-
-/** What the agent is doing in the page, as opposed to opening it. */
-export interface Doing {
-  watched: Watched;
-  /** The name of the element that it uses. */
-  label: string;
-}
 
 /** A page that was refused to send something often tries again. Later it may be the user who sends it. */
 const REFUSED_FOR_MS = 3_000;
