@@ -10,8 +10,8 @@ import { FollowedFolder } from '#main/features/document-sync/scanning/followed-f
 import { HashCacheSummary } from '#main/features/document-sync/scanning/hash/cache-summary.ts';
 import { HasherRuntimeMonitor } from '#main/features/document-sync/scanning/hash/monitor/runtime-monitor.ts';
 import { NativeHasher } from '#main/features/document-sync/scanning/hash/native-hasher.ts';
+import { NativeHasherPool } from '#main/features/document-sync/scanning/hash/threads/hasher-pool.ts';
 import { FolderScanner } from '#main/features/document-sync/scanning/scan/scanner.ts';
-import { NativeHasherPool } from '#main/features/document-sync/scanning/workers/hasher-pool.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import { SYNC_SUPPORTED_EXTENSIONS } from '#shared/documents/types.ts';
 

@@ -5,11 +5,11 @@ import { FollowedFolder } from './followed-folder.ts';
 import { HashCacheSummary } from './hash/cache-summary.ts';
 import { HasherRuntimeMonitor } from './hash/monitor/runtime-monitor.ts';
 import { NativeHasher } from './hash/native-hasher.ts';
+import { NativeHasherPool } from './hash/threads/hasher-pool.ts';
+import { validateGlobPattern } from './listing/globs.ts';
 import { countSupportedFiles } from './scan/count-supported-files.ts';
 import { FolderScanner } from './scan/scanner.ts';
 import { validateScanEntries } from './scan/validate.ts';
-import { validateGlobPattern } from './workers/globs.ts';
-import { NativeHasherPool } from './workers/hasher-pool.ts';
 
 export interface ScanningOptions {
   settings: Pick<BuildSettings, 'hashMode' | 'hashAlgorithmVersion'>;

@@ -11,12 +11,12 @@ import type {
 } from './contract.ts';
 import { HashService, type HashServiceParts } from './hash/service.ts';
 import { HashStore } from './hash/store.ts';
+import { createPathFilter } from './listing/path-filter.ts';
 import type { FolderScan, FolderScanner } from './scan/scanner.ts';
 import { countSnapshotDiff, diffSnapshots, type SnapshotChange } from './snapshots/diff.ts';
 import { type MergedScan, mergeScanWithSnapshot } from './snapshots/merge-scan.ts';
 import type { FolderSnapshot } from './snapshots/snapshot.ts';
 import { SnapshotStore } from './snapshots/store.ts';
-import { createPathFilter } from './workers/path-filter.ts';
 
 export interface FollowedFolderNeeds extends Omit<HashServiceParts, 'store'> {
   scanner: Pick<FolderScanner, 'scan'>;

@@ -5,12 +5,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { DiagnosticRecord } from '#shared/diagnostics/event.ts';
 import { diagnosticsLogger } from '../../../../core/diagnostics/logger.ts';
-import { NativeHasherPool } from '../workers/hasher-pool.ts';
 import { HashCacheSummary } from './cache-summary.ts';
 import { HasherRuntimeMonitor } from './monitor/runtime-monitor.ts';
 import { NativeHasher } from './native-hasher.ts';
 import { HashService } from './service.ts';
 import { HashStore } from './store.ts';
+import { NativeHasherPool } from './threads/hasher-pool.ts';
 
 const MD5_OF_A = '0cc175b9c0f1b6a831c399e269772661';
 const MD5_OF_B = '92eb5ffee6ae2fec3ad71c777531578f';

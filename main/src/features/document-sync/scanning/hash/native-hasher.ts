@@ -2,8 +2,8 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { summarizeError } from '../../../../core/diagnostics/error-summary.ts';
 import { docSyncLog } from '../../log/doc-sync-log.ts';
 import { extensionOf, fileNameOf } from '../../log/values.ts';
-import type { HashCallback, HashResult, NativeHasherPool } from '../workers/hasher-pool.ts';
 import type { HasherRuntimeMonitor } from './monitor/runtime-monitor.ts';
+import type { HashCallback, HashResult, NativeHasherPool } from './threads/hasher-pool.ts';
 
 const log = docSyncLog('hash', 'file-hasher');
 

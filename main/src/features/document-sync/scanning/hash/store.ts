@@ -4,7 +4,7 @@ import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { pause } from '../../../../core/async/pause.ts';
 import { addColumn } from '../../../../core/db/add-column.ts';
 import type { HashRecord } from '../contract.ts';
-import { askDatabase } from '../workers/ask-database.ts';
+import { askDatabase } from '../database/ask-database.ts';
 
 export type HashMissReason =
   'new_path' | 'size_and_mtime_changed' | 'size_changed' | 'mtime_changed' | 'file_replaced';

@@ -1,6 +1,7 @@
 import { type Dirent, lstatSync, readdirSync, type Stats, statSync } from 'node:fs';
 import path from 'node:path';
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { isInCloudOnly } from '../is-in-cloud-only.ts';
 import { createExclusionTest } from './exclusion.ts';
 import {
   type FolderContent,
@@ -10,7 +11,6 @@ import {
   UNSETTLED,
 } from './folder-content.ts';
 import { createGlobTest, type PathTest } from './globs.ts';
-import { isInCloudOnly } from './is-in-cloud-only.ts';
 import type { KnownFolder } from './known-folders.ts';
 
 export interface FileRules {

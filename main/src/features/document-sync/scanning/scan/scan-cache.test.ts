@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { NativeScanResult } from '../workers/scan-directory.ts';
+import type { NativeScanResult } from '../listing/scan-directory.ts';
 import { createScanSnapshotCache, type ScanSnapshotCache } from './scan-cache.ts';
 
 const MINUTE = 60_000;

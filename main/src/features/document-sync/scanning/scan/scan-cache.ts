@@ -1,4 +1,4 @@
-import type { NativeScanResult, scanDirectoryScopedAsync } from '../workers/scan-directory.ts';
+import type { NativeScanResult, scanDirectoryScopedAsync } from '../listing/scan-directory.ts';
 
 export interface ScanRequest {
   basePath: string;

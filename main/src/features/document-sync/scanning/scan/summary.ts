@@ -2,9 +2,9 @@ import { TimeSlices } from '#shared/async/time-slices.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { Counts, toOrderedCounts } from '../../../../core/diagnostics/counts.ts';
 import { extensionOf, roundTo, sizeBucket } from '../../log/values.ts';
-import type { ScanError } from '../workers/folder-listing.ts';
-import type { NativeScanResult } from '../workers/scan-directory.ts';
-import type { ScannedFile } from '../workers/scanned-tree.ts';
+import type { ScanError } from '../listing/folder-listing.ts';
+import type { NativeScanResult } from '../listing/scan-directory.ts';
+import type { ScannedFile } from '../listing/scanned-tree.ts';
 import type { ScanResources } from './resource-summary.ts';
 import type { ScanRequest } from './scan-cache.ts';
 

@@ -3,8 +3,8 @@ import { TimeSlices } from '#shared/async/time-slices.ts';
 import { AppError } from '#shared/errors/app-error.ts';
 import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import { addColumn } from '../../../../core/db/add-column.ts';
-import { askDatabase } from '../workers/ask-database.ts';
-import type { StoredSnapshot } from '../workers/database-worker.ts';
+import { askDatabase } from '../database/ask-database.ts';
+import type { StoredSnapshot } from '../database/database-worker.ts';
 import type { FolderSnapshot, SnapshotEntry } from './snapshot.ts';
 
 const ENTRIES_PER_PART = 1000;

@@ -1,4 +1,4 @@
-import { type NativeScanResult, scanDirectoryScopedAsync } from '../workers/scan-directory.ts';
+import { type NativeScanResult, scanDirectoryScopedAsync } from '../listing/scan-directory.ts';
 
 /** Looks at the folders that the given one joins whenever it is told to, and answers with what it found. */
 const [folder = '', ...sources] = process.argv.slice(2);

@@ -4,7 +4,7 @@ import { type ErrorSummary, summarizeError } from '../../../../../core/diagnosti
 import { Durations } from '../../../log/durations.ts';
 import { FirstSamples } from '../../../log/first-samples.ts';
 import { extensionOf, fileNameOf, roundTo, sizeBucket } from '../../../log/values.ts';
-import type { HashResult } from '../../workers/hasher-pool.ts';
+import type { HashResult } from '../threads/hasher-pool.ts';
 
 const {
   documentSyncHashLongestSampleMaxCount: MAX_LONGEST,

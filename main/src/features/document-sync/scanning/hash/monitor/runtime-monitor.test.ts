@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { diagnosticsLogger } from '../../../../../core/diagnostics/logger.ts';
-import { NativeHasherPool } from '../../workers/hasher-pool.ts';
+import { NativeHasherPool } from '../threads/hasher-pool.ts';
 import { HasherRuntimeMonitor } from './runtime-monitor.ts';
 
 const switches = diagnosticsRuntimeLimits as { documentSyncHashSummaryDiagnosticsEnabled: boolean };

@@ -2,7 +2,7 @@ import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { docSyncLog } from '../../../log/doc-sync-log.ts';
 import { Durations } from '../../../log/durations.ts';
 import { roundTo } from '../../../log/values.ts';
-import type { HashResult, NativeHasherPool } from '../../workers/hasher-pool.ts';
+import type { HashResult, NativeHasherPool } from '../threads/hasher-pool.ts';
 import { BusyPeriod, type HashOutcome } from './busy-period.ts';
 import { atLeastOne, decideHasherWorkers, type HasherDecision } from './decide-workers.ts';
 import { diskPressureOf } from './disk-io.ts';

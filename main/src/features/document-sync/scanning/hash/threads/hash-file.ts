@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, readSync, type Stats } from 'node:fs';
 import { messageOf } from '#shared/errors/describe-error.ts';
-import { openWithoutWaiting } from '../../../../core/user-files/open-without-waiting.ts';
-import { isInCloudOnly } from './is-in-cloud-only.ts';
+import { openWithoutWaiting } from '../../../../../core/user-files/open-without-waiting.ts';
+import { isInCloudOnly } from '../../is-in-cloud-only.ts';
 
 /** A file as the scan found it. */
 export interface FileToHash {

@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
-import { NotRespondingError, WorkerPool } from '../../../../core/threads/worker-pool.ts';
-import { untilDriveResponds } from '../../../../core/user-files/user-files.ts';
+import { NotRespondingError, WorkerPool } from '../../../../../core/threads/worker-pool.ts';
+import { untilDriveResponds } from '../../../../../core/user-files/user-files.ts';
 import type { FileHash, FileToHash } from './hash-file.ts';
 import type { FilesToHash, HashedFiles, TimedFileHash } from './hash-worker.ts';
 import { TuningLog } from './tuning-log.ts';
