@@ -13,7 +13,7 @@ import { writeResult } from '../databases/questions/answer-text.ts';
 import { findQuery, findTables, type RatedTables } from '../databases/questions/find-query.ts';
 import { fieldLabel } from '../databases/questions/labels.ts';
 import type { Result } from '../databases/questions/query.ts';
-import { type Request, readRequest } from '../databases/questions/read-request.ts';
+import { type Request, readRequests } from '../databases/questions/read-request.ts';
 import { runQuery } from '../databases/questions/run-query.ts';
 import type { Structure } from '../databases/structure/structure.ts';
 import type { ResponseStore } from '../tool-responses/response-store.ts';
@@ -62,6 +62,14 @@ export interface DatabaseAnswer {
   remark?: string;
 }
 
+export interface AskedDatabases {
+  question: string;
+  earlierQuestions: readonly string[];
+  language: LanguageCode;
+  /** Whether documents have answered already. */
+  isAnswered: boolean;
+}
+
 /**
  * Asks the business databases that the user is signed in to. Tells what it does, and answers with what is to be said. One
  * that keeps people waiting is given up.
@@ -69,26 +77,57 @@ export interface DatabaseAnswer {
 export async function* databaseEvents(
   needs: DatabaseNeeds,
   turn: Turn,
-  { question, language, isAnswered }: { question: string; language: LanguageCode; isAnswered: boolean },
+  { question, earlierQuestions, language, isAnswered }: AskedDatabases,
   stopping: AbortSignal,
 ): AsyncGenerator<Said, DatabaseAnswer> {
-  const request = readRequest(question);
-  if (!request) return {};
-  const owner = needs.conversations.ownerOf(turn.conversationId);
-  const connected = needs.databases.connected(owner);
-  if (connected.length === 0) return {};
-  const signal = AbortSignal.any([
-    stopping,
-    AbortSignal.timeout(PATIENCE_MS[isAnswered ? 'answered' : 'open']),
-  ]);
+  const connected = needs.databases.connected(needs.conversations.ownerOf(turn.conversationId));
+  const requests = readRequests(question, earlierQuestions);
+  if (connected.length === 0 || requests.length === 0) return {};
+  const patience = AbortSignal.timeout(PATIENCE_MS[isAnswered ? 'answered' : 'open']);
+  const signal = AbortSignal.any([stopping, patience]);
   const call = callsOf(needs, turn, stopping);
-  const unknown = connected.filter(({ structure, isPaused }) => !structure && !isPaused);
   const listing: DatabasesResponse = { databases: connected.map(({ server, name }) => ({ server, name })) };
-  if (unknown.length > 0) yield* call('list_databases', undefined, async () => ({ response: listing }));
-  const reading = new Map<ConnectedDatabase, Promise<Structure>>();
+  const list = () => call('list_databases', undefined, async () => ({ response: listing }));
+  const isNew = connected.some(isUnread);
+  if (isNew) yield* list();
+  const structures = yield* readStructures(connected, call, signal);
+
+  const failed = new Set<string>();
+  let isListed = isNew;
+  for (const request of requests) {
+    const candidates = findCandidates(structures, request);
+    if (candidates.length > 0 && !isListed) yield* list();
+    isListed ||= candidates.length > 0;
+    const best = yield* askBest(candidates, request, failed, call, signal);
+    if (!best) continue;
+    const { query, total } = best.result;
+    if (isAnswered && (query.share < BESIDE_DOCUMENTS || total === 0)) continue;
+    return {
+      text: writeResult(best.database, best.result, language),
+      isCalculated: query.operation !== 'rows',
+    };
+  }
+  const names = [...failed].map((name) => `**${asMarkdown(name)}**`).join(', ');
+  return failed.size > 0 ? { remark: texts[language](names) } : {};
+}
+
+function isUnread({ structure, isPaused }: ConnectedDatabase): boolean {
+  return !structure && !isPaused;
+}
+
+type Structures = ReadonlyMap<ConnectedDatabase, Structure | undefined>;
+
+/** What is known of each database; those that nothing is known of are read, a few at a time. */
+async function* readStructures(
+  connected: readonly ConnectedDatabase[],
+  call: Call,
+  signal: AbortSignal,
+): AsyncGenerator<Said, Structures> {
   const structures = new Map(connected.map((database) => [database, database.structure]));
-  for (const [i, database] of unknown.entries()) {
-    for (const next of unknown.slice(i, i + READ_TOGETHER)) {
+  const unread = connected.filter(isUnread);
+  const reading = new Map<ConnectedDatabase, Promise<Structure>>();
+  for (const [i, database] of unread.entries()) {
+    for (const next of unread.slice(i, i + READ_TOGETHER)) {
       if (!reading.has(next)) reading.set(next, next.readStructure(signal));
       // Told when its turn comes.
       reading.get(next)?.catch(() => {});
@@ -99,35 +138,45 @@ export async function* databaseEvents(
     });
     structures.set(database, read);
   }
+  return structures;
+}
 
-  const candidates = [...structures].flatMap(([database, structure]): Candidate[] =>
-    structure ? [{ database, structure, ...findTables(structure, request) }] : [],
-  );
-  const asked = candidates.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share);
-  if (asked.length === 0) return {};
-  if (unknown.length === 0) yield* call('list_databases', undefined, async () => ({ response: listing }));
+/** The databases whose names say something of the question, the most telling first. */
+function findCandidates(structures: Structures, request: Request): Candidate[] {
+  return [...structures]
+    .flatMap(([database, structure]) =>
+      structure ? [{ database, structure, ...findTables(structure, request) }] : [],
+    )
+    .filter(({ share }) => share > 0)
+    .sort((a, b) => b.share - a.share)
+    .slice(0, MAX_DATABASES);
+}
 
-  let best: { database: string; result: Result } | undefined;
-  const failed: string[] = [];
-  for (const candidate of asked.slice(0, MAX_DATABASES)) {
+interface Found {
+  database: string;
+  result: Result;
+}
+
+async function* askBest(
+  candidates: readonly Candidate[],
+  request: Request,
+  failed: Set<string>,
+  call: Call,
+  signal: AbortSignal,
+): AsyncGenerator<Said, Found | undefined> {
+  let best: Found | undefined;
+  for (const candidate of candidates) {
     const { name } = candidate.database;
     const answer = yield* call('query_database', name, async () => {
       const result = await ask(candidate, request, signal);
       return { response: describeResult(name, result), value: { result } };
     });
-    if (!answer && candidate.share >= MEANT) failed.push(name);
-    const share = answer?.result?.query.share ?? 0;
-    if (answer?.result && share > (best?.result.query.share ?? 0))
-      best = { database: name, result: answer.result };
-    if (share >= SURE) break;
+    if (!answer && candidate.share >= MEANT) failed.add(name);
+    const result = answer?.result;
+    if (result && result.query.share > (best?.result.query.share ?? 0)) best = { database: name, result };
+    if (result && result.query.share >= SURE) break;
   }
-  const least = isAnswered ? BESIDE_DOCUMENTS : 0;
-  if (best && best.result.query.share >= least && (best.result.total > 0 || !isAnswered)) {
-    const { database, result } = best;
-    return { text: writeResult(database, result, language), isCalculated: result.query.operation !== 'rows' };
-  }
-  const names = failed.map((name) => `**${asMarkdown(name)}**`).join(', ');
-  return failed.length > 0 ? { remark: texts[language](names) } : {};
+  return best;
 }
 
 type Call = <Value>(

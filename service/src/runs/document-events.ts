@@ -154,7 +154,7 @@ async function* quoteWithDatabases(
 ): AsyncGenerator<Said, Citation[]> {
   const found = yield* search(needs, turn, question, signal);
   const isAnswered = !found.some((part) => part.type === 'text' && part.isUnsure);
-  const asked = { question: question.question, language: languageOf(question), isAnswered };
+  const asked = { ...question, language: languageOf(question), isAnswered };
   const { text, isCalculated, remark } = yield* databaseEvents(needs, turn, asked, signal);
   if (text && !isAnswered) {
     yield text;

@@ -3,7 +3,7 @@ import { DatabaseSession } from '../database-session.ts';
 import { readStructure } from '../structure/read-structure.ts';
 import { startTestDatabase, type TestDatabase } from '../testing/start-test-database.ts';
 import { findQuery, findTables } from './find-query.ts';
-import { readRequest } from './read-request.ts';
+import { readRequests } from './read-request.ts';
 import { runQuery } from './run-query.ts';
 
 let database: TestDatabase;
@@ -44,10 +44,10 @@ beforeAll(async () => {
 });
 afterAll(() => database[Symbol.asyncDispose]());
 
-async function ask(question: string) {
+async function ask(question: string, ...earlierQuestions: string[]) {
   await using session = await DatabaseSession.open(database.server, database.login, 'shop');
   const structure = await readStructure(session);
-  const request = readRequest(question);
+  const [request] = readRequests(question, earlierQuestions);
   if (!request) return undefined;
   const query = await findQuery(session, structure, findTables(structure, request).tables, request);
   return query && (await runQuery(session, query, new Date(2026, 4, 15)));
@@ -80,6 +80,15 @@ test.each([
   ['가장 많이 팔린 제품은?', 'Wheat bread'],
 ])('%s: %s', async (question, first) => {
   expect((await ask(question))?.rows[0]?.[0]).toBe(first);
+});
+
+test.each([
+  ['And in April?', '0', ['How many orders did Harbour Café place in March 2026?']],
+  ['And Mill School?', '1', ['How many orders did Harbour Café place in March 2026?']],
+  ['그럼 1월은?', '1', ['하버', 'Harbour Café의 3월 주문은 몇 건이야?']],
+  ['How many customers are in York?', '2', ['How many orders did Harbour Café place?']],
+])('%s goes on from what was asked before', async (question, value, earlier) => {
+  expect(await ask(question, ...earlier)).toMatchObject({ value });
 });
 
 test('groups are told apart by what they are, not by their names', async () => {

@@ -1,8 +1,10 @@
+import { termsIn } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
 import type { Table } from '../structure/structure.ts';
 import { type FoundValues, MAX_VALUES, patternsOf } from './find-values.ts';
 import { bestNamed, bestOf, ELSEWHERE, type Met, NAMED, type NamedTable } from './named-table.ts';
 import type { Condition } from './query.ts';
+import type { Request } from './read-request.ts';
 
 /** So well a text has to match a word that chooses rows by it. */
 const VALUE_MATCH = 0.64;
@@ -24,11 +26,11 @@ export interface Chosen {
 export function chooseConditions(
   named: NamedTable,
   values: ReadonlyMap<Table, readonly FoundValues[]>,
-  question: string,
+  { said, latest }: Pick<Request, 'said' | 'latest'>,
 ): Chosen | undefined {
-  const byText = chooseTexts(named, values, question);
+  const byText = chooseTexts(named, values, said);
   const { wanted, fields } = named;
-  const conditions = [...byText.conditions];
+  const conditions = byText.conditions.map((one) => (latest ? replaceEarlier(one, latest) : one));
   const met = [...byText.met];
   for (const [i, { forms }] of wanted.entries()) {
     const value = Number(forms[0]?.terms[0]);
@@ -103,6 +105,14 @@ function chooseTexts(
       known.values.push(...texts);
     } else conditions.push({ kind: 'values', field, values: texts });
   }
+}
+
+/** "And Mill School?" no longer wants what the question before it did. */
+function replaceEarlier(condition: Condition, latest: string): Condition {
+  if (condition.kind !== 'values') return condition;
+  const terms = new Set(termsIn(latest));
+  const values = condition.values.filter((value) => termsIn(value).some((term) => terms.has(term)));
+  return values.length > 0 ? { ...condition, values } : condition;
 }
 
 function withoutBlanks(text: string): string {

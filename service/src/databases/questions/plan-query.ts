@@ -21,7 +21,7 @@ export function planQuery(
   values: ReadonlyMap<Table, readonly FoundValues[]>,
 ): Query | undefined {
   const { table, wanted, title, places, fields } = named;
-  const chosen = chooseConditions(named, values, request.said);
+  const chosen = chooseConditions(named, values, request);
   if (!chosen) return undefined;
   const { conditions, met } = chosen;
   if (request.excluded && !exclude(conditions, request.excluded)) return undefined;

@@ -2,6 +2,7 @@ import { type AskedOperation, askedOperation } from '../../answers/tables/operat
 import { type Comparison, takeComparison } from './comparisons.ts';
 import { type AskedPeriod, readPeriod } from './periods.ts';
 import { RemainingText } from './remaining-text.ts';
+import { wholeQuestion } from './whole-question.ts';
 
 /** What a question wants to know of a table, apart from what it is about. */
 export interface Request {
@@ -29,6 +30,8 @@ export interface Request {
   /** The question without the words that are told by the above. */
   rest: string;
   said: string;
+  /** What was said last, where the question goes on from earlier ones. */
+  latest?: string;
 }
 
 /** Words that say where to look, or nothing about the table. */
@@ -58,8 +61,21 @@ const excluded = [
 ];
 const negation = /\b(?:not|never|without|except|excluding)\b|n['’]t\b|않|(?<!\p{L})안 |없는|제외|빼고|아닌/iu;
 
+/**
+ * How a question can be understood, the likeliest first: one that goes on from earlier ones with them, unless it asks for
+ * something of its own.
+ */
+export function readRequests(question: string, earlierQuestions: readonly string[]): Request[] {
+  const own = readRequest(question);
+  const whole = wholeQuestion(question, earlierQuestions);
+  const together = whole === undefined ? undefined : readRequest(whole);
+  const requests = [together && { ...together, latest: question }, own];
+  const isOwn = own && (own.operation || own.isList || own.isLatest || own.isSales);
+  return (isOwn ? requests.reverse() : requests).filter((one) => one !== undefined);
+}
+
 /** Undefined for what no query of a single table tells. */
-export function readRequest(question: string): Request | undefined {
+function readRequest(question: string): Request | undefined {
   if (beyond.test(question)) return undefined;
   const { period, rest: timeless } = readPeriod(question.replace(fillers, ' '));
   const find = (...patterns: readonly RegExp[]) =>

@@ -1,0 +1,16 @@
+import { subjectsOf } from '../../answers/language/follow-up.ts';
+import { readPeriod } from './periods.ts';
+
+const opening = /^\s*(?:and|or|so|but|then|what about|how about|그럼|그러면|그리고|그런데)\b\s*/i;
+
+/**
+ * "And in April?" goes on from the question before it, and takes the place of its month. Undefined for a question that
+ * says all itself.
+ */
+export function wholeQuestion(question: string, earlierQuestions: readonly string[]): string | undefined {
+  const before = earlierQuestions.at(-1);
+  if (before === undefined || subjectsOf(question, earlierQuestions).length === 0) return undefined;
+  const whole = wholeQuestion(before, earlierQuestions.slice(0, -1)) ?? before;
+  const kept = readPeriod(question).period ? readPeriod(whole).rest : whole;
+  return `${kept.replace(/[?.!]+\s*$/, '')} ${question.replace(opening, '')}`;
+}
