@@ -48,6 +48,9 @@ export class DatabaseSession implements AsyncDisposable {
     database: string,
     signal?: AbortSignal,
   ): Promise<DatabaseSession> {
+    // What stands behind a zero would be read as further parameters of the connection.
+    if ([login.username, login.password, database].some((text) => text.includes('\0')))
+      throw new DatabaseRefusal('login');
     const { host, port, timeoutMs } = server;
     const socket = new Socket();
     const client = new Client({

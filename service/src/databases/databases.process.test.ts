@@ -61,6 +61,7 @@ test('what a server refuses replaces no account that works', async () => {
     { username: 'reader', password: 'a guess' },
     { username: 'reader', password: '' },
     { ...database.login, initial_database: 'unknown' },
+    { ...database.login, username: 'reader\0options\0-c statement_timeout=0' },
   ]) {
     const refused = await client.put(account, signIn);
     expect(refused).toMatchObject({ status: 422, body: { error_code: 'database_sign_in_refused' } });

@@ -16,6 +16,7 @@ const MAX_NAMES = 3;
 const texts = {
   ko: {
     found: '데이터베이스에서 이렇게 확인됩니다.',
+    mixed: (column: string) => `'${column}'은 단위가 서로 달라 따로 보여 드립니다.`,
     nothing: (which: string, table: string) => `${which}행은 '${table}'에 없습니다.`,
     distinct: (which: string, column: string, value: string) =>
       `${which}'${column}'은 서로 다른 것이 **${value}**개입니다.`,
@@ -27,6 +28,7 @@ const texts = {
   },
   en: {
     found: 'This is what the database says:',
+    mixed: (column: string) => `“${column}” comes in different units, which don’t add up:`,
     nothing: (which: string, table: string) => `“${table}” has no rows${which}.`,
     distinct: (which: string, column: string, value: string) =>
       `There are **${value}** different ones of “${column}” in the rows${which}.`,
@@ -56,13 +58,14 @@ export function writeResult(database: string, result: Result, language: Language
 }
 
 function sentenceFor(result: Result, language: LanguageCode): string {
-  const { query, total, value, rows } = result;
+  const { query, total, value, unit, rows } = result;
   const { operation, measure, grouping, distinct, fields } = query;
   const text = texts[language];
   const which = whichOf(result, language);
   const column = measure ? asMarkdown(labelOf(measure, language)) : '';
-  const told = { which, column, rows: count(total), value: number(value), winner: '' };
+  const told = { which, column, rows: count(total), value: inUnit(number(value), unit), winner: '' };
   if (operation === 'rows') return text.found;
+  if (grouping && measure && value === null) return text.mixed(column);
   if (distinct) {
     const [counted] = distinct;
     return text.distinct(which, counted ? asMarkdown(fieldLabel(counted, language)) : '', told.value);
@@ -74,7 +77,7 @@ function sentenceFor(result: Result, language: LanguageCode): string {
     return sentences[language].group({
       ...told,
       winner: together(winners),
-      value: number(sum),
+      value: inUnit(number(sum), unit),
       rows: number(size),
     });
   }
@@ -83,6 +86,10 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   const place = fields.findIndex((field) => field.path.length === 0 && field.column === measure);
   const winners = rows.filter((row) => row[place] === rows[0]?.[place]).map(([name]) => cell(name));
   return sentences[language][operation]({ ...told, winner: together(winners) });
+}
+
+function inUnit(value: string, unit: string | null | undefined): string {
+  return unit ? `${value} ${cell(unit)}` : value;
 }
 
 function together(names: readonly string[]): string {

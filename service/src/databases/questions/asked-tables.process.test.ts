@@ -39,6 +39,9 @@ beforeAll(async () => {
       order_id integer references orders, product_id integer references products, quantity integer,
       primary key (order_id, product_id)
     );
+    create table invoices (id integer primary key, amount numeric(12, 2), currency text, due_on date);
+    insert into invoices values
+      (1, 100, 'GBP', '2026-01-31'), (2, 50000, 'KRW', '2026-02-28'), (3, 20, 'GBP', '2026-02-28');
     insert into order_lines values (5001, 1, 4), (5002, 2, 2), (5002, 3, 1), (5003, 1, 10), (5004, 2, 400), (5005, 3, 25);
   `);
 });
@@ -99,6 +102,21 @@ test('groups are told apart by what they are, not by their names', async () => {
     'Mill School 35.00',
     'Harbour Café 23.50',
   ]);
+});
+
+test('what is counted in different units is not added up', async () => {
+  const mixed = await ask('What is the total amount of all invoices?');
+  expect(mixed).toMatchObject({
+    value: null,
+    rows: [
+      ['KRW', '50000.00', '1'],
+      ['GBP', '120.00', '2'],
+    ],
+  });
+  expect(await ask('What is the total amount of GBP invoices?')).toMatchObject({
+    value: '120.00',
+    unit: 'GBP',
+  });
 });
 
 test('a month is told for all its days', async () => {

@@ -2,17 +2,15 @@ import { questionWords } from '../../answers/language/question-words.ts';
 import { isHangul } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
 import { shareOf, vocabularyOf } from '../../answers/wanted-words.ts';
-import { type Field, nameOf } from '../structure/fields.ts';
+import type { Field } from '../structure/fields.ts';
 import type { Table } from '../structure/structure.ts';
 import { chooseConditions } from './choose-conditions.ts';
+import { chooseFields } from './choose-fields.ts';
 import { amountsOf, bestByWords, chooseOperation } from './choose-operation.ts';
 import type { FoundValues } from './find-values.ts';
 import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
 import type { Condition, Query } from './query.ts';
 import type { Request } from './read-request.ts';
-
-/** So many columns can be read beside a document. */
-const MAX_FIELDS = 5;
 
 /** Turns a question into a query of one table; undefined where that can't be what it is about. */
 export function planQuery(
@@ -28,51 +26,59 @@ export function planQuery(
   const isTitle = (word: number) => (title[word] ?? 0) >= NAMED;
   const isValue = (word: number) => (met[word] ?? 0) >= NAMED;
 
-  const isPlace = (word: number) => places.some(({ met }) => (met[word] ?? 0) >= NAMED);
-  const dates = fields.filter(({ column }) => column.kind === 'date');
-  const date =
-    bestNamed(dates, wanted, (word) => !isPlace(word)) ??
-    dates.find(({ column }) => !/creat|updat|modif/i.test(column.name)) ??
-    dates[0];
+  const date = chooseDate(named);
   if (request.period) {
     if (!date) return undefined;
     conditions.push({ kind: 'period', field: date, period: request.period });
   }
   const asked = chooseOperation(named, request, date, isValue);
   if (!asked) return undefined;
+  const measure = fields.find(({ path, column }) => path.length === 0 && column === asked.measure);
   if (request.comparison) {
-    const compared =
-      fields.find(({ column }) => column === asked.measure) ??
-      bestNamed(amountsOf(named), wanted, (word, { met }) => (met[word] ?? 0) > (title[word] ?? 0)) ??
-      bestByWords(amountsOf(named), '금액 가격 amount price') ??
-      bestByWords(amountsOf(named), '수량 quantity');
-    if (!compared) return undefined;
-    conditions.push({ kind: 'number', field: compared, ...request.comparison });
+    const field = measure ?? chooseCompared(named);
+    if (!field) return undefined;
+    conditions.push({ kind: 'number', field, ...request.comparison });
   }
-
-  const isAsked = (word: number) => !isTitle(word) && !isValue(word);
-  const isTold = ({ met }: { met: Met }) => met.some((one, word) => one >= NAMED && isAsked(word));
-  const names = places.flatMap((place) => {
-    const column = isTold(place) && nameOf(place.table);
-    return column ? { ...place, column } : [];
-  });
-  const told = [...names, ...fields.filter((field) => !field.column.isKey && isTold(field))];
   const allMet = bestOf([met, ...places.map((one) => one.met), ...fields.map((one) => one.met)], wanted);
   if (leavesOutName(request, allMet)) return undefined;
+  const used = [...conditions.map(({ field }) => field), date, measure].filter(
+    (field) => field !== undefined,
+  );
   return {
     table,
     conditions,
     ...asked,
-    fields: chooseFields(named, [
-      ...conditions.map(({ field }) => field),
-      ...(date ? [date] : []),
-      ...fields.filter(({ path, column }) => path.length === 0 && column === asked.measure),
-      ...told,
-    ]),
+    unit: measure && fields.find(({ path, column }) => path.length === 0 && unitName.test(column.name)),
+    fields: chooseFields(named, used, (word) => !isTitle(word) && !isValue(word)),
     date,
     count: request.count,
     share: shareOf(wanted, allMet),
   };
+}
+
+/** Says what amounts beside it are counted in. */
+const unitName = /^(.*_)?(currency|uom)(_code)?$|^unit$|^통화$|^단위$/i;
+
+/** The time that a question means: what happened to a row, not when it was written down. */
+function chooseDate({ wanted, places, fields }: NamedTable): Field | undefined {
+  const dates = fields.filter(({ column }) => column.kind === 'date');
+  const isPlace = (word: number) => places.some(({ met }) => (met[word] ?? 0) >= NAMED);
+  return (
+    bestNamed(dates, wanted, (word) => !isPlace(word)) ??
+    dates.find(({ column }) => !/creat|updat|modif/i.test(column.name)) ??
+    dates[0]
+  );
+}
+
+/** What a number is compared with: "orders over 5,000" means their amounts. */
+function chooseCompared(named: NamedTable): Field | undefined {
+  const amounts = amountsOf(named);
+  const isOwn = (word: number, { met }: { met: Met }) => (met[word] ?? 0) > (named.title[word] ?? 0);
+  return (
+    bestNamed(amounts, named.wanted, isOwn) ??
+    bestByWords(amounts, '금액 가격 amount price') ??
+    bestByWords(amounts, '수량 quantity')
+  );
 }
 
 /** Whether it names something that the table knows nothing of: without that, the result would be of everything. */
@@ -98,23 +104,4 @@ function exclude(conditions: readonly Condition[], excluded: string): boolean {
   if (meant?.kind !== 'values') return false;
   meant.isExcluded = true;
   return true;
-}
-
-/** What a row is called comes first, then what the question is about, then whatever else there is room for. */
-function chooseFields({ table, places, fields }: NamedTable, asked: readonly Field[]): Field[] {
-  const own = fields.filter(({ path }) => path.length === 0);
-  const name = nameOf(table);
-  const names = places.flatMap((place) => {
-    const column = nameOf(place.table);
-    return place.path.length === 1 && column ? { ...place, column } : [];
-  });
-  const key = own.filter(({ column }) => column.isKey).slice(0, 1);
-  const called = name ? own.filter(({ column }) => column === name) : key;
-  const others = [...names, ...own.filter(({ column }) => !column.isKey && column.kind !== 'other')];
-  const all = [...called, ...asked, ...others];
-  const isSame = (a: Field, b: Field) =>
-    a.column === b.column &&
-    a.path.length === b.path.length &&
-    a.path.every((step, i) => step.to === b.path[i]?.to);
-  return all.filter((field, i) => all.findIndex((one) => isSame(one, field)) === i).slice(0, MAX_FIELDS);
 }

@@ -24,6 +24,8 @@ export interface Query {
   operation: 'rows' | 'count' | 'sum' | 'average' | 'most' | 'least';
   /** What is added up or compared; without one, rows are counted. Always a column of the table itself. */
   measure?: Column;
+  /** What the measure is counted in, row by row: pounds and won don't add up. */
+  unit?: Field;
   grouping?: Grouping;
   /** Not the rows are counted, but how many different ones of these they have. */
   distinct?: Field[];
@@ -43,8 +45,9 @@ export interface Result {
   periods: ReadonlyMap<Condition, Period>;
   /** So many rows meet the conditions. */
   total: number;
-  /** Calculated over all of them; null where none has a value. */
+  /** Calculated over all of them; null where none has a value, or they are counted in different units. */
   value: string | null;
+  unit?: string | null;
   /** How many groups there are, where rows are put together. */
   groups?: number;
   /** Some of the rows, with the cells of the query's fields; or of the groups, with name, value and number of rows. */

@@ -34,6 +34,9 @@ export interface Request {
   latest?: string;
 }
 
+/** What is longer was pasted, and asks for no row of a table. */
+const MAX_LENGTH = 500;
+
 /** Words that say where to look, or nothing about the table. */
 const fillers =
   /\b(?:databases?|db|tables?|records?|rows?|our company|place|placed)\b|(?:업무 ?)?(?:DB|디비|데이터베이스|테이블)(?:에서|에는|에|의)?|(?:우리|저희) ?회사\S*|당사\S*|(?<!\p{L})(?:전체|현재|현황|데이터|중인|기준|내역|정보)(?:은|는|을|를|이|가|의|으로)?(?!\p{L})/giu;
@@ -66,9 +69,10 @@ const negation = /\b(?:not|never|without|except|excluding)\b|n['’]t\b|않|(?<!
  * something of its own.
  */
 export function readRequests(question: string, earlierQuestions: readonly string[]): Request[] {
+  if (question.length > MAX_LENGTH) return [];
   const own = readRequest(question);
   const whole = wholeQuestion(question, earlierQuestions);
-  const together = whole === undefined ? undefined : readRequest(whole);
+  const together = whole && whole.length <= MAX_LENGTH ? readRequest(whole) : undefined;
   const requests = [together && { ...together, latest: question }, own];
   const isOwn = own && (own.operation || own.isList || own.isLatest || own.isSales);
   return (isOwn ? requests.reverse() : requests).filter((one) => one !== undefined);

@@ -25,11 +25,19 @@ export async function runQuery(session: DatabaseSession, query: Query, today: Da
 
   const totals = new Composer(query.table);
   const chosen = conditionsOf(query, periods, totals);
+  const unit = query.unit && totals.column(query.unit);
+  const units = unit ? `, max(${unit}::text) as unit, pg_catalog.count(distinct ${unit})::text as units` : '';
   const value = `${calculated(query, totals)}::text as value`;
   const [counted] = await run(
-    `select count(*)::text as total, ${value} from ${totals.from}${chosen}`,
+    `select count(*)::text as total, ${value}${units} from ${totals.from}${chosen}`,
     totals.values,
   );
+  if (query.unit && Number(counted?.units) > 1) {
+    const grouping = { kind: 'text', field: query.unit, identity: [] } as const;
+    const operation = query.operation === 'average' ? 'average' : 'sum';
+    const result = await runQuery(session, { ...query, operation, grouping, unit: undefined }, today);
+    return { ...result, value: null };
+  }
   const total = Number(counted?.total ?? 0);
   const composer = new Composer(query.table);
   const where = conditionsOf(query, periods, composer);
@@ -42,6 +50,7 @@ export async function runQuery(session: DatabaseSession, query: Query, today: Da
     periods,
     total,
     value: counted?.value ?? null,
+    unit: counted?.unit,
     groups: query.grouping && Number(rows[0]?.groups ?? 0),
     rows: rows.map(({ groups: _, ...cells }) => Object.values(cells)),
     statements,

@@ -5,6 +5,7 @@ import type { EmbeddedDatabase } from './embedded-database.ts';
 const SSL_REQUEST = 80877103;
 const ENCRYPTION_REQUEST = 80877104;
 const CANCEL_REQUEST = 80877102;
+const MAX_LENGTH = 1024 * 1024;
 
 /**
  * Speaks PostgreSQL's protocol with a client: signs it in, then hands its messages on to the embedded database. That
@@ -111,6 +112,8 @@ class MessageReader {
   }
 
   async #take(length: number): Promise<Buffer | undefined> {
+    // Whoever speaks another language is no client.
+    if (length < 0 || length > MAX_LENGTH) return undefined;
     while (this.#rest.length < length) {
       const { value, done } = await this.#chunks.next();
       if (done) return undefined;
