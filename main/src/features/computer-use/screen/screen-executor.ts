@@ -1,7 +1,9 @@
 import type { ComputerApprovalRecord } from '#shared/computer-use/tool-calls.ts';
 import type { ObservedElement } from '../format/elements.ts';
 import type { TurnCall } from '../turn-call.ts';
-import type { ToolInput } from './actions/tool-input.ts';
+
+/** Written by a model, so anything may be missing or wrong. */
+export type ToolInput = Record<string, unknown>;
 
 /** Describes an application's windows to the agent. */
 export interface ComputerObservation {

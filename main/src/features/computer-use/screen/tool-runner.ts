@@ -5,11 +5,10 @@ import { UserIntervenedError } from '../session/run-faults.ts';
 import type { RunSession } from '../session/run-session.ts';
 import { ComputerToolError } from '../tool-error.ts';
 import type { TurnCall } from '../turn-call.ts';
-import { toToolError } from './actions/refusals.ts';
-import type { ToolInput } from './actions/tool-input.ts';
+import { toToolError } from './input/input-refusals.ts';
 import { OneTurnAtATime } from './one-turn-at-a-time.ts';
 import { RepeatedFailures } from './repeated-failures.ts';
-import type { ComputerObservation, LookRequest, ScreenExecutor } from './screen-executor.ts';
+import type { ComputerObservation, LookRequest, ScreenExecutor, ToolInput } from './screen-executor.ts';
 
 export interface ScreenToolRunner {
   /** Runs one call at a time, in the order in which they came. */

@@ -1,7 +1,7 @@
+import type { Consent } from '../input/consent.ts';
+import type { DesktopInput } from '../input/desktop-input.ts';
+import type { OfficeGuard } from '../input/office-guard.ts';
 import type { ScreenContext } from '../screen-context.ts';
-import type { Consent } from './consent.ts';
-import type { DesktopInput } from './desktop-input.ts';
-import type { OfficeGuard } from './office-guard.ts';
 
 /** What all actions share. */
 export interface ActionContext extends Omit<ScreenContext, 'driver'> {

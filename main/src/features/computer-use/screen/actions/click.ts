@@ -4,16 +4,17 @@ import { pause } from '../../../../core/async/pause.ts';
 import type { ClickOptions, HelperElement } from '../../driver/computer-driver.ts';
 import { labelOf } from '../../format/elements.ts';
 import { parseKeyCombo, platformKeyCombo } from '../../format/key-combos.ts';
+import { type Action, pressableElements } from '../input/action.ts';
+import type { Effect } from '../input/consent.ts';
+import { movedElementError, passwordFieldError } from '../input/input-refusals.ts';
+import type { ToolInput } from '../screen-executor.ts';
 import type { SeenElement } from '../screen-memory.ts';
 import { stepLabel } from '../step-label.ts';
-import { type Action, pressableElements } from './action.ts';
 import type { ActionContext } from './action-context.ts';
-import type { Effect } from './consent.ts';
 import { isChoosing, nameOf, nameToAllow, requireOwnMenu } from './controls.ts';
 import { readFocus } from './key-effects.ts';
 import { findPlaceToClick, type Place } from './place.ts';
-import { movedElementError, passwordFieldError } from './refusals.ts';
-import { aimAt, type ToolInput } from './tool-input.ts';
+import { aimAt } from './tool-input.ts';
 
 const SETTLE_MS = 300;
 /** These are pressed through the accessibility interface, without the pointer, so they may also be covered. */

@@ -3,8 +3,8 @@ import { needsConfirmation } from '../../access/harmless-actions.ts';
 import { actionRisk } from '../../access/risky-actions.ts';
 import type { HelperElement } from '../../driver/computer-driver.ts';
 import { labelOf, withoutPrefix } from '../../format/elements.ts';
+import type { Action } from '../input/action.ts';
 import { blockedError } from '../refusals.ts';
-import type { Action } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 
 export type Control = Pick<HelperElement, 'role' | 'title' | 'desc' | 'opensMenu'>;

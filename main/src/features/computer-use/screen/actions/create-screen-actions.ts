@@ -1,19 +1,18 @@
 import type { TurnCall } from '../../turn-call.ts';
 import { belongsTo } from '../belongs-to.ts';
 import { driverOfCall } from '../driver-of-call.ts';
+import type { Action } from '../input/action.ts';
+import { Consent } from '../input/consent.ts';
+import { DesktopInput } from '../input/desktop-input.ts';
+import { OfficeGuard } from '../input/office-guard.ts';
 import { blockedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
-import type { ScreenExecutor } from '../screen-executor.ts';
-import type { Action } from './action.ts';
+import type { ScreenExecutor, ToolInput } from '../screen-executor.ts';
 import type { ActionContext } from './action-context.ts';
 import { click } from './click.ts';
-import { Consent } from './consent.ts';
-import { DesktopInput } from './desktop-input.ts';
-import { OfficeGuard } from './office-guard.ts';
 import { pressKey } from './press-key.ts';
 import { scroll } from './scroll.ts';
 import { subjectOf } from './subject.ts';
-import type { ToolInput } from './tool-input.ts';
 import { typeText } from './type-text.ts';
 
 type ScreenActions = Pick<

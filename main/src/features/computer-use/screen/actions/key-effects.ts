@@ -2,12 +2,12 @@ import { isEditor, isHarmlessText, needsConfirmation } from '../../access/harmle
 import { isCalculator } from '../../access/risky-actions.ts';
 import type { FocusInfo } from '../../driver/computer-driver.ts';
 import type { KeyCombo } from '../../format/key-combos.ts';
-import { type Action, focusOwner, pressableElements } from './action.ts';
+import { type Action, focusOwner, pressableElements } from '../input/action.ts';
+import type { Effect } from '../input/consent.ts';
+import { requireFront } from '../input/front-app.ts';
+import { displayKeyCombo } from '../input/keys.ts';
 import type { ActionContext } from './action-context.ts';
-import type { Effect } from './consent.ts';
 import { type Control, isActing, isChoosing, nameToAllow } from './controls.ts';
-import { requireFront } from './front-app.ts';
-import { displayKeyCombo } from './keys.ts';
 
 const OPEN_MENU_LAYER = 101;
 /** The roles that the focus has in editors which don't describe their text, and in the cells of spreadsheets. */

@@ -3,15 +3,15 @@ import type { ElementHit, HelperWindow, Point } from '../../driver/computer-driv
 import { boxContains } from '../../format/boxes.ts';
 import { labelOf } from '../../format/elements.ts';
 import { belongsTo } from '../belongs-to.ts';
+import { type Action, isMenuBar, isOwnProcess } from '../input/action.ts';
+import type { Effect } from '../input/consent.ts';
+import { requireFront } from '../input/front-app.ts';
+import { emptyPlaceError, foreignPlaceError } from '../input/input-refusals.ts';
+import { topWindowAt } from '../input/top-window.ts';
 import { blockedError } from '../refusals.ts';
-import { type Action, isMenuBar, isOwnProcess } from './action.ts';
 import type { ActionContext } from './action-context.ts';
-import type { Effect } from './consent.ts';
 import { controlAt, isChoosing, nameToAllow, requireOwnMenu } from './controls.ts';
-import { requireFront } from './front-app.ts';
 import { readLabelAt } from './read-label.ts';
-import { emptyPlaceError, foreignPlaceError } from './refusals.ts';
-import { topWindowAt } from './top-window.ts';
 import { type CoveredWindow, uncover } from './uncover.ts';
 
 /** A point in a window of the application, with the element there and its parents. */

@@ -2,14 +2,14 @@ import { pause } from '../../../../core/async/pause.ts';
 import { isBlockedShortcut } from '../../access/shortcuts.ts';
 import { parseKeyCombo, platformKeyCombo } from '../../format/key-combos.ts';
 import { ComputerToolError } from '../../tool-error.ts';
+import type { Action } from '../input/action.ts';
+import { passwordFieldError } from '../input/input-refusals.ts';
+import { editsDocument, entersText } from '../input/keys.ts';
 import { blockedError } from '../refusals.ts';
+import type { ToolInput } from '../screen-executor.ts';
 import { stepLabel } from '../step-label.ts';
-import type { Action } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 import { effectOfKeys, readFocus } from './key-effects.ts';
-import { editsDocument, entersText } from './keys.ts';
-import { passwordFieldError } from './refusals.ts';
-import type { ToolInput } from './tool-input.ts';
 
 const SETTLE_MS = 200;
 

@@ -1,7 +1,7 @@
 import { actionRisk } from '../../access/risky-actions.ts';
 import { HelperError, type Point } from '../../driver/computer-driver.ts';
 import { captureApps } from '../capture-apps.ts';
-import type { Action } from './action.ts';
+import type { Action } from '../input/action.ts';
 import type { ActionContext } from './action-context.ts';
 
 const LOWEST_CONFIDENCE = 0.3;

@@ -2,11 +2,12 @@ import { pause } from '../../../../core/async/pause.ts';
 import type { Point } from '../../driver/computer-driver.ts';
 import { boxCenter } from '../../format/boxes.ts';
 import { ComputerToolError } from '../../tool-error.ts';
+import type { Action } from '../input/action.ts';
+import type { ToolInput } from '../screen-executor.ts';
 import { stepLabel } from '../step-label.ts';
-import type { Action } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 import { findPlace } from './place.ts';
-import { aimAt, isGiven, type ToolInput } from './tool-input.ts';
+import { aimAt, isGiven } from './tool-input.ts';
 
 const SETTLE_MS = 250;
 const DEFAULT_AMOUNT = 5;

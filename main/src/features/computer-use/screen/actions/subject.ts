@@ -1,9 +1,9 @@
 import { fromPerMille } from '../../format/boxes.ts';
-import type { ActionSubject } from '../screen-executor.ts';
+import type { ActionSubject, ToolInput } from '../screen-executor.ts';
 import type { ScreenMemory } from '../screen-memory.ts';
 import { nameOf } from './controls.ts';
 import { scrollDirection } from './scroll.ts';
-import { isGiven, type ToolInput } from './tool-input.ts';
+import { isGiven } from './tool-input.ts';
 
 /** Points in the same cell of this size count as the same target. */
 const CELL = 50;

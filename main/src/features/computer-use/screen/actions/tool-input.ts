@@ -1,11 +1,9 @@
 import type { Point } from '../../driver/computer-driver.ts';
 import { boxCenter, boxContains, clampPerMille, fromPerMille, toPerMille } from '../../format/boxes.ts';
 import { ComputerToolError } from '../../tool-error.ts';
+import type { ToolInput } from '../screen-executor.ts';
 import type { ScreenMemory, SeenElement } from '../screen-memory.ts';
 import { nameOf } from './controls.ts';
-
-/** Written by a model, so anything may be missing or wrong. */
-export type ToolInput = Record<string, unknown>;
 
 export interface Aim {
   element?: SeenElement;

@@ -2,15 +2,16 @@ import { pause } from '../../../../core/async/pause.ts';
 import type { FocusInfo } from '../../driver/computer-driver.ts';
 import { boxArea } from '../../format/boxes.ts';
 import { parseKeyCombo } from '../../format/key-combos.ts';
+import { type Action, pressableElements } from '../input/action.ts';
+import type { Effect } from '../input/consent.ts';
+import { passwordFieldError } from '../input/input-refusals.ts';
+import type { ToolInput } from '../screen-executor.ts';
 import { stepLabel } from '../step-label.ts';
-import { type Action, pressableElements } from './action.ts';
 import type { ActionContext } from './action-context.ts';
 import { click } from './click.ts';
-import type { Effect } from './consent.ts';
 import { effectOfKeys, effectOfText, readFocus, textId } from './key-effects.ts';
 import { pressKey } from './press-key.ts';
-import { passwordFieldError } from './refusals.ts';
-import { isGiven, type ToolInput } from './tool-input.ts';
+import { isGiven } from './tool-input.ts';
 
 const SETTLE_MS = 150;
 /** Text is typed in chunks, so that the user can interrupt it. */

@@ -2,11 +2,11 @@ import type { Rectangle } from 'electron';
 import { pause } from '../../../../core/async/pause.ts';
 import type { Box, HelperWindow, Point } from '../../driver/computer-driver.ts';
 import { boxCenter, intersectBoxes } from '../../format/boxes.ts';
+import type { Action } from '../input/action.ts';
+import { bringToFront } from '../input/front-app.ts';
+import { topWindowAt } from '../input/top-window.ts';
 import { blockedError } from '../refusals.ts';
-import type { Action } from './action.ts';
 import type { ActionContext } from './action-context.ts';
-import { bringToFront } from './front-app.ts';
-import { topWindowAt } from './top-window.ts';
 
 const SETTLE_MS = 300;
 const GAP = 8;

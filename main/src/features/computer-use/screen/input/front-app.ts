@@ -6,7 +6,7 @@ import { belongsTo } from '../belongs-to.ts';
 import { notGrantedError, targetClosedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import type { Action } from './action.ts';
-import { notFrontError } from './refusals.ts';
+import { notFrontError } from './input-refusals.ts';
 
 const log = areaLog('COMPUTER_USE');
 

@@ -7,8 +7,8 @@ import { notGrantedError } from '../refusals.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import { type Action, focusOwner, isMenuBar, isOwnProcess } from './action.ts';
 import { requireFront } from './front-app.ts';
+import { foreignPlaceError, isNotFront, notFrontError, passwordFieldError } from './input-refusals.ts';
 import { entersText } from './keys.ts';
-import { foreignPlaceError, isNotFront, notFrontError, passwordFieldError } from './refusals.ts';
 import { topWindowAt } from './top-window.ts';
 
 /** Checks what would receive an input. Returns the refusal, or null if the input is allowed. */

@@ -5,7 +5,7 @@ import { ComputerToolError } from '../../tool-error.ts';
 import type { ScreenContext } from '../screen-context.ts';
 import type { Action } from './action.ts';
 import { bringToFront } from './front-app.ts';
-import { joinSentences, movedElementError, typedSoFar } from './refusals.ts';
+import { joinSentences, movedElementError, typedSoFar } from './input-refusals.ts';
 
 /** macOS keeps documents there that were never saved. Changing them damages no file of the user. */
 const AUTOSAVE_FOLDER = '/Autosave Information/';
