@@ -1,11 +1,11 @@
 import { CircleAlert, Plus, RotateCw, SquareTerminal } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useCloseKeys } from '#renderer/shared/close-keys.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { CompactSelect } from '#renderer/shared/components/controls/compact-select.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
+import { useCloseKeys } from '#renderer/shared/keyboard/close-keys.ts';
 import { AccessBar } from './access/access-bar.tsx';
 import { useAnnouncedQuestion } from './approvals/use-announced-question.ts';
 import styles from './code-view.module.css';

@@ -5,7 +5,7 @@ import {
 import { setConversationStatusLine } from '#renderer/features/chat/panel/conversation-status.ts';
 import { registerToolExecutor, type ToolExecutor } from '#renderer/features/chat/run/tool-executors.ts';
 import { fetchRendering } from '#renderer/features/viewers/rendering/fetch-rendering.ts';
-import { dataOf } from '#renderer/shared/ipc-failure.ts';
+import { dataOf } from '#renderer/shared/errors/ipc-failure.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { ComputerApprovalCard } from '#shared/computer-use/approval-cards.ts';

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
-import { errorText } from '#renderer/shared/error-text.ts';
+import { errorText } from '#renderer/shared/errors/error-text.ts';
 
 /** Has the service try a document again that it could not read. */
 export async function readAgain(projectId: number, documentId: number): Promise<void> {

@@ -1,7 +1,7 @@
 import { type ComponentProps, type MouseEvent, useContext } from 'react';
 import type { ExtraProps } from 'react-markdown';
-import { fragmentName } from '#renderer/shared/fragment-name.ts';
-import { isRelativeLink, OpenRelativeLink } from '#renderer/shared/relative-links.ts';
+import { fragmentName } from '#renderer/shared/links/fragment-name.ts';
+import { isRelativeLink, OpenRelativeLink } from '#renderer/shared/links/relative-links.ts';
 
 /** What the sanitiser puts before the names that a document gives its elements. */
 const NAME_PREFIX = 'user-content-';

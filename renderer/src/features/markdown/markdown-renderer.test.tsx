@@ -3,7 +3,7 @@ import '#renderer/shared/testing/clean-dom.ts';
 import { fireEvent, render, waitFor } from '@testing-library/react';
 import type { ComponentProps, ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
-import { OpenRelativeLink } from '#renderer/shared/relative-links.ts';
+import { OpenRelativeLink } from '#renderer/shared/links/relative-links.ts';
 import { MarkdownRenderer } from './markdown-renderer.tsx';
 
 type Options = Omit<ComponentProps<typeof MarkdownRenderer>, 'text'>;

@@ -1,7 +1,7 @@
 import { Fragment, memo, type ReactNode, useMemo } from 'react';
 import Markdown, { type Components, type UrlTransform } from 'react-markdown';
 import type { PluggableList } from 'unified';
-import { ErrorCatcher } from '#renderer/shared/error-catcher.tsx';
+import { ErrorCatcher } from '#renderer/shared/diagnostics/error-catcher.tsx';
 import { appendCaret } from './html/caret.ts';
 import { numberLines } from './html/line-numbers.ts';
 import { citationSourceHighlight } from './html/source-highlight.ts';

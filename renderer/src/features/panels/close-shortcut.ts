@@ -1,5 +1,5 @@
 import { type Atom, atom } from 'jotai';
-import { takeCloseKeys } from '#renderer/shared/close-keys.ts';
+import { takeCloseKeys } from '#renderer/shared/keyboard/close-keys.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { panelKindOf } from './panel-kinds.ts';
 import { activePanelAtom } from './panels.ts';

@@ -1,7 +1,7 @@
 import { atom } from 'jotai';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { totalFileCountAtom } from './documents.ts';

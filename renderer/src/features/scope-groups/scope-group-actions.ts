@@ -7,7 +7,7 @@ import {
   scopeGroupListAtom,
   settleFormerSwitch,
 } from '#renderer/features/project/scope-groups.ts';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 

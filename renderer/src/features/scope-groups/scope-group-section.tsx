@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { activeScopeGroupIdAtom, scopeGroupListAtom } from '#renderer/features/project/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
+import { prefersStillness } from '#renderer/shared/theme/prefers-stillness.ts';
 import { scopeGroupActions } from './scope-group-actions.ts';
 import { ScopeGroupCard } from './scope-group-card.tsx';
 import styles from './scope-group-section.module.css';

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { EmptyPane } from './empty-pane.tsx';
 

@@ -1,4 +1,4 @@
-import { isCommandKey, isTextField } from '#renderer/shared/keys.ts';
+import { isCommandKey, isTextField } from '#renderer/shared/keyboard/keys.ts';
 
 /**
  * Hears of Ctrl+F and ⌘F before the rest of the page, when they are meant for this viewer: its pane has the focus, and

@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { toast } from 'sonner';
 import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
 import { syncablePathsAtom } from '#renderer/features/project/documents.ts';
-import { decodeAddress } from '#renderer/shared/fragment-name.ts';
+import { decodeAddress } from '#renderer/shared/links/fragment-name.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { pathCompareKey, pathSeparator } from '#renderer/shared/paths.ts';
 import { isUnknownFile } from './close-unknown-files.ts';

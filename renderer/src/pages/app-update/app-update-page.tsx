@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { LanguageSelector } from '#renderer/shared/components/controls/language-selector.tsx';
 import { ProgressBar } from '#renderer/shared/components/feedback/progress-bar.tsx';
 import { TorvanMarkIcon } from '#renderer/shared/components/icons/torvan-mark-icon.tsx';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { useDocumentTitle } from '#renderer/shared/use-document-title.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import styles from './app-update-page.module.css';

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useSetAtom } from 'jotai';
-import { dataOf } from '#renderer/shared/ipc-failure.ts';
+import { dataOf } from '#renderer/shared/errors/ipc-failure.ts';
 import { goOnAction } from './auth-atoms.ts';
 
 const TRY_AGAIN_MS = 3000;

@@ -1,5 +1,5 @@
 import { renderPage } from '#renderer/shared/bootstrap/render-page.tsx';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { SignedInFrame } from '#renderer/shared/frame/signed-in-frame.tsx';
 import { CodePage } from './code-page.tsx';
 

@@ -6,7 +6,7 @@ import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
 import { userApi } from '#renderer/shared/account/user-api.ts';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TeamRole, User } from '#shared/service-api/accounts.ts';
 import type { TeamMember } from '#shared/service-api/teams.ts';

@@ -21,8 +21,8 @@ import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-even
 import { pathToMd5Atom } from '#renderer/features/project/documents.ts';
 import { analysisErrorAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';

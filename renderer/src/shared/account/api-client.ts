@@ -4,8 +4,8 @@ import { APIClient, type RequestOptions } from '#shared/http/api-client.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
 import { areaLog } from '#shared/log/area-log.ts';
-import { buildSettings } from '../build-settings.ts';
-import { toError } from '../ipc-failure.ts';
+import { buildSettings } from '../config/build-settings.ts';
+import { toError } from '../errors/ipc-failure.ts';
 import { doubtServiceReach } from './service-reach.ts';
 
 const log = areaLog('RENDERER_API');

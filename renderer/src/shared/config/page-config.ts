@@ -3,7 +3,7 @@ import type { IpcResult } from '#shared/ipc/contract.ts';
 import type { ConfigChange } from '#shared/ipc/namespaces/config.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { SettingKey, SettingValue } from '#shared/settings/user-settings.ts';
-import { isDone } from '../ipc-failure.ts';
+import { isDone } from '../errors/ipc-failure.ts';
 
 const log = areaLog('CONFIG_RENDERER');
 

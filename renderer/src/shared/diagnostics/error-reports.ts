@@ -1,6 +1,6 @@
 import { ignoredReportTexts, prepareErrorReport } from '#shared/diagnostics/error-report.ts';
 import { areaLog } from '#shared/log/area-log.ts';
-import { buildSettings } from '../build-settings.ts';
+import { buildSettings } from '../config/build-settings.ts';
 
 const log = areaLog('LOG');
 

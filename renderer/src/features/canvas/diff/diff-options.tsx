@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ZodType } from 'zod';
 import { Segments } from '#renderer/shared/components/controls/segments.tsx';
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import type { DiffScope } from './diff-view.ts';
 
 export type DiffLayout = 'unified' | 'split';

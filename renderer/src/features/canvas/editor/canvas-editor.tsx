@@ -5,7 +5,7 @@ import type { PanelContentProps } from '#renderer/features/panels/panel-kinds.ts
 import { activePanelIdAtom } from '#renderer/features/panels/panels.ts';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
-import { isCommandKey } from '#renderer/shared/keys.ts';
+import { isCommandKey } from '#renderer/shared/keyboard/keys.ts';
 import { CanvasFindBar } from '../find/canvas-find-bar.tsx';
 import { useCanvasFind } from '../find/use-canvas-find.ts';
 import { openCanvases } from '../open-canvases.ts';

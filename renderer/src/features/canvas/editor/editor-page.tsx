@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import { type MouseEvent, useLayoutEffect, useRef } from 'react';
-import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import { openExternalLink } from '#renderer/shared/links/open-external-link.ts';
 import page from '../page/canvas-page.module.css';
 
 /** Shows the editor's own element, which is kept when the page closes. So going back to a tab builds nothing again. */

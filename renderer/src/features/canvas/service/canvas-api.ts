@@ -1,5 +1,5 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import type { DownloadEnd } from '#shared/ipc/namespaces/app.ts';
 import type {
   Canvas,

@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx';
-import { relativeTime } from '#renderer/shared/relative-time.ts';
-import { useMinuteTicker } from '#renderer/shared/use-minute-ticker.ts';
+import { relativeTime } from '#renderer/shared/time/relative-time.ts';
+import { useMinuteTicker } from '#renderer/shared/time/use-minute-ticker.ts';
 import type { CanvasVersion } from '#shared/service-api/canvases.ts';
 import type { useCanvasVersions } from './use-canvas-versions.ts';
 import styles from './version-history.module.css';

@@ -2,7 +2,7 @@ import { useMutation, useQuery } from '@tanstack/react-query';
 import { toast } from 'sonner';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
-import { errorText } from '#renderer/shared/error-text.ts';
+import { errorText } from '#renderer/shared/errors/error-text.ts';
 import type {
   Addition,
   Conversation,

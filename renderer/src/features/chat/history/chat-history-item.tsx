@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
-import { relativeTime } from '#renderer/shared/relative-time.ts';
+import { relativeTime } from '#renderer/shared/time/relative-time.ts';
 import { chatRunsAtom, isLive } from '../run/chat-runs.ts';
 import { conversationActivityAtom } from '../run/conversation-activity.ts';
 import { conversationTasksAtom, isAtWork } from '../run/conversation-tasks.ts';

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { useRef } from 'react';
-import { useMinuteTicker } from '#renderer/shared/use-minute-ticker.ts';
+import { useMinuteTicker } from '#renderer/shared/time/use-minute-ticker.ts';
 import styles from './chat-history.module.css';
 import { ChatHistoryItem } from './chat-history-item.tsx';
 import { ChatHistoryRenameInput } from './chat-history-rename-input.tsx';

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { useEffect, useMemo, useState } from 'react';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
-import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import { openExternalLink } from '#renderer/shared/links/open-external-link.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { DocumentHighlighter } from '../citations/document-highlighter.ts';

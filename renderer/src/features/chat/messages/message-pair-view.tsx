@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react';
-import { ErrorCatcher } from '#renderer/shared/error-catcher.tsx';
+import { ErrorCatcher } from '#renderer/shared/diagnostics/error-catcher.tsx';
 import type { Citation, Message } from '#shared/service-api/conversations.ts';
 import { ActivityFeed } from '../activity/activity-feed.tsx';
 import { type AnswerLinks, AnswerLinksContext } from '../answer/answer-context.ts';

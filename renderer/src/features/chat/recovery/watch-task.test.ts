@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { queryClient } from '#renderer/shared/account/query-client.tsx';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
 import type { Task, TaskStatus } from '#shared/service-api/runs.ts';

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { composers, documentOf } from '#renderer/features/composer/composer.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';

@@ -1,4 +1,4 @@
-import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
+import { prefersStillness } from '#renderer/shared/theme/prefers-stillness.ts';
 
 const BOTTOM_THRESHOLD = 24;
 const TOUCH_THRESHOLD = 4;

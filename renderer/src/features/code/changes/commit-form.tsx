@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import type { IpcResult } from '#shared/ipc/contract.ts';
 import type { GitStatus } from '#shared/ipc/namespaces/code.ts';
 import styles from './changes.module.css';

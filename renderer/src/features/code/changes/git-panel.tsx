@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import type { GitStatus } from '#shared/ipc/namespaces/code.ts';
 import { PatchView } from '../patch/patch-view.tsx';
 import styles from './changes.module.css';

@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { TextField } from '#renderer/shared/components/controls/text-field.tsx';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import styles from './changes.module.css';
 
 export function NewBranchForm({ projectPath, onCreated }: { projectPath: string; onCreated(): void }) {

@@ -1,4 +1,4 @@
-import { readLocally } from '#renderer/shared/keep-locally.ts';
+import { readLocally } from '#renderer/shared/storage/keep-locally.ts';
 
 /** The key under which earlier versions stored one list for all accounts. */
 const FORMER_KEY = 'torvan.code.recentFolders';

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useReducer, useRef, useState } from 'react';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import { isAutoApproved } from '#shared/code/approvals.ts';
 import type { ApprovalDecision, CodeAgentEvent } from '#shared/code/events.ts';
 import type { CodeModel, FolderAccess } from '#shared/ipc/namespaces/code.ts';

@@ -4,7 +4,7 @@ import { FitAddon } from '@xterm/addon-fit';
 import { Terminal } from '@xterm/xterm';
 import i18next from 'i18next';
 import { useEffect, useRef } from 'react';
-import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import { openExternalLink } from '#renderer/shared/links/open-external-link.ts';
 import { forgetTerminal, keepTerminal } from './kept-terminals.ts';
 import styles from './terminals.module.css';
 

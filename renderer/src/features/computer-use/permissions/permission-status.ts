@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import type { PermissionKind, PermissionStatus } from '#shared/computer-use/apps.ts';
 
 /** Checks again whenever the window gets the focus, since the user may come from the system's settings. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import { loadProcessingNotificationSetting } from '../documents/notification-setting.ts';
 import styles from './notice.module.css';
 

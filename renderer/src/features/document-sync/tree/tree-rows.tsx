@@ -1,6 +1,6 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { type ComponentProps, type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
-import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
+import { prefersStillness } from '#renderer/shared/theme/prefers-stillness.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';
 

@@ -1,6 +1,6 @@
 import { useAtomValue } from 'jotai';
 import { type RefObject, useRef, useState, useSyncExternalStore } from 'react';
-import { keepLocally } from '#renderer/shared/keep-locally.ts';
+import { keepLocally } from '#renderer/shared/storage/keep-locally.ts';
 import { leftSidebarWidthAtom } from '../layout.ts';
 import { useResizeDrag } from './use-resize-drag.ts';
 

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { prefersStillness } from '#renderer/shared/prefers-stillness.ts';
+import { prefersStillness } from '#renderer/shared/theme/prefers-stillness.ts';
 
 /** Brings the active tab into view when it becomes active, and when the strip changes its width. */
 export function useActiveTabInView(stripRef: RefObject<HTMLElement | null>, activePanelId?: string): void {

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { toast } from 'sonner';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 
 /** Puts a picture that an answer made on the clipboard. */
 export async function copyArtifactImage(downloadUrl: string): Promise<void> {

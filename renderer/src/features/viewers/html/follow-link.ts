@@ -1,6 +1,6 @@
-import { fragmentName } from '#renderer/shared/fragment-name.ts';
-import { openExternalLink } from '#renderer/shared/open-external-link.ts';
-import { isRelativeLink } from '#renderer/shared/relative-links.ts';
+import { fragmentName } from '#renderer/shared/links/fragment-name.ts';
+import { openExternalLink } from '#renderer/shared/links/open-external-link.ts';
+import { isRelativeLink } from '#renderer/shared/links/relative-links.ts';
 
 const XLINK = 'http://www.w3.org/1999/xlink';
 

@@ -1,6 +1,6 @@
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { OpenRelativeLink } from '#renderer/shared/relative-links.ts';
+import { OpenRelativeLink } from '#renderer/shared/links/relative-links.ts';
 import { Bookmark } from '../passage/bookmark.tsx';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import type { CitationTarget } from '../passage/citation-target.ts';

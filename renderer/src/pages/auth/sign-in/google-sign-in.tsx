@@ -1,4 +1,4 @@
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { GoogleOAuthButton } from './google-oauth-button.tsx';
 import styles from './google-sign-in.module.css';
 

@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
 import { useTranslation } from 'react-i18next';
-import { openExternalLink } from '#renderer/shared/open-external-link.ts';
+import { openExternalLink } from '#renderer/shared/links/open-external-link.ts';
 import styles from './signup-agreement.module.css';
 
 /** Who goes on agrees; both documents open in the browser. */

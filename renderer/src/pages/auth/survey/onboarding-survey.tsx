@@ -1,7 +1,7 @@
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { goOnAction } from '../auth-atoms.ts';
 import { usePendingAction } from '../frame/use-pending-action.ts';

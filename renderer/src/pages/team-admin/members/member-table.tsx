@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { toast } from 'sonner';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import { errorText } from '#renderer/shared/error-text.ts';
+import { errorText } from '#renderer/shared/errors/error-text.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { TeamRole } from '#shared/service-api/accounts.ts';
 import type { AssignableRole, TeamMember } from '#shared/service-api/teams.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { CloseConfirmationDialog } from '#renderer/shared/frame/close-confirmation-dialog.tsx';
 import { AnalysisErrorDialog } from '../closing/analysis-error-dialog.tsx';
 import { ProjectSwitchConfirmationDialog } from '../closing/project-switch-confirmation-dialog.tsx';

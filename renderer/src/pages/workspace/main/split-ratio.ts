@@ -1,7 +1,7 @@
 import { atom } from 'jotai';
 import { SMALLEST_PANE } from '#renderer/features/layout/arrange-columns.ts';
-import { keepLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { keepLocally } from '#renderer/shared/storage/keep-locally.ts';
 
 const STORAGE_KEY = 'splitViewRatio';
 

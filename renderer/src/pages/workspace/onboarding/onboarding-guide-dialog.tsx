@@ -3,11 +3,11 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { composers } from '#renderer/features/composer/composer.ts';
 import { hasActiveProjectAtom } from '#renderer/features/project/project.ts';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Dialog } from '#renderer/shared/components/dialogs/dialog.tsx';
 import { MediaFrame } from '#renderer/shared/components/media-frame.tsx';
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
+import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import styles from './onboarding-guide-dialog.module.css';
 import { onboardingSteps } from './steps.ts';
 

@@ -8,8 +8,8 @@ import { useGetConversations } from '#renderer/features/chat/conversations/conve
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { relativeTime } from '#renderer/shared/relative-time.ts';
-import { useMinuteTicker } from '#renderer/shared/use-minute-ticker.ts';
+import { relativeTime } from '#renderer/shared/time/relative-time.ts';
+import { useMinuteTicker } from '#renderer/shared/time/use-minute-ticker.ts';
 import styles from './canvas-list-section.module.css';
 
 /** The project's canvases, those that changed last at the top. It opens as long as one of them is on view. */

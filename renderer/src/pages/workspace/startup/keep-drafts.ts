@@ -15,9 +15,9 @@ import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { storedRecord } from '#renderer/shared/stored-record.ts';
+import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
+import { storedRecord } from '#renderer/shared/storage/stored-record.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 
 const log = areaLog('DRAFTS');

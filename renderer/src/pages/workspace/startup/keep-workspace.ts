@@ -5,9 +5,9 @@ import { allPanelsAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels
 import { panelsToStore, restorePanels, storedPanelsSchema } from '#renderer/features/panels/stored-panels.ts';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
-import { keepLocally, readLocally } from '#renderer/shared/keep-locally.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { storedRecord } from '#renderer/shared/stored-record.ts';
+import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
+import { storedRecord } from '#renderer/shared/storage/stored-record.ts';
 import { setSplitRatio, splitRatioAtom } from '../main/split-ratio.ts';
 
 const workspaceRecord = storedRecord({

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { ErrorCatcher, type ErrorCatcherProps } from '../../error-catcher.tsx';
+import { ErrorCatcher, type ErrorCatcherProps } from '../../diagnostics/error-catcher.tsx';
 import { Failure } from './failure.tsx';
 
 type ErrorBoundaryProps = Omit<ErrorCatcherProps, 'fallback'> & Partial<Pick<ErrorCatcherProps, 'fallback'>>;

@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
-import { ErrorCatcher } from '../../error-catcher.tsx';
+import { ErrorCatcher } from '../../diagnostics/error-catcher.tsx';
 import { type AnchorRect, computePopoverPosition } from './compute-popover-position.ts';
 import styles from './popover-layer.module.css';
 import { closePopover, type PopoverState, popoverAtom } from './popover-state.ts';

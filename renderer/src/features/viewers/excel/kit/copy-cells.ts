@@ -1,6 +1,6 @@
 import type { FRange } from '@univerjs/preset-sheets-core';
 import type { FUniver } from '@univerjs/presets';
-import { isCommandKey } from '#renderer/shared/keys.ts';
+import { isCommandKey } from '#renderer/shared/keyboard/keys.ts';
 
 /** Copies the selected cells, as a table for spreadsheets and documents and as text for everything else. */
 export function copySelectedCells(api: FUniver, container: HTMLElement): Disposable {

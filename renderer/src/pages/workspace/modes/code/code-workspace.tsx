@@ -7,7 +7,7 @@ import { FolderColumn } from '#renderer/features/code/folders/folder-column.tsx'
 import { NoFolder } from '#renderer/features/code/folders/no-folder.tsx';
 import { isChatModeAtom, workspaceModeAtom } from '#renderer/features/layout/workspace-mode.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
-import { isDone } from '#renderer/shared/ipc-failure.ts';
+import { isDone } from '#renderer/shared/errors/ipc-failure.ts';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { NewFolderDialog } from '../../home/connect/new-folder-dialog.tsx';

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { AutoSyncIntervalControl } from './auto-sync-interval-control.tsx';
 import { AutoSyncToggle } from './auto-sync-toggle.tsx';
 import { SyncRules } from './sync-rules.tsx';

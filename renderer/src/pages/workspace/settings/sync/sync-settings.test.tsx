@@ -3,7 +3,7 @@ import { render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
-import { buildSettings } from '#renderer/shared/build-settings.ts';
+import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { configValuesAtom, writeConfig } from '#renderer/shared/config/page-config.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';

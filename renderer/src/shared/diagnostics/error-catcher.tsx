@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { reportRenderError } from './diagnostics/render-errors.ts';
-import { forgetFailedLoads } from './load-later.tsx';
+import { forgetFailedLoads } from '../load-later.tsx';
+import { reportRenderError } from './render-errors.ts';
 
 export interface ErrorCatcherProps {
   /** Under which the log has what it caught. */

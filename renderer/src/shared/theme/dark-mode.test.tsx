@@ -2,7 +2,7 @@
 import { act, render } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { DarkModeOverlay } from './dark-mode.tsx';
-import './testing/clean-dom.ts';
+import '../testing/clean-dom.ts';
 
 const isDark = () => document.documentElement.classList.contains('dark-mode');
 const toggle = () => act(() => void window.dispatchEvent(new Event('toggle-dark-mode')));
