@@ -1,4 +1,5 @@
 import { expect } from './fixtures.ts';
+import { ask } from './steps/ask.ts';
 import { textsIn } from './steps/texts.ts';
 import { test } from './steps/write-canvas.ts';
 
@@ -64,6 +65,13 @@ test('a text is written before its reader, corrected by hand, revised on request
   await question.getByRole('button', { name: t('common:canvas.versionRestoreThisVersion') }).click();
   await expect(history).toBeHidden();
   await expect(canvas.getByText('Tell your neighbours.')).toBeHidden();
+
+  // Nothing is selected, and the latest words are not saved yet.
+  await canvas.getByText('The web shop').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' See you there.');
+  await ask(page, 'Replace 8 September with 1 October in the notice');
+  await expect(canvas).toContainText('The web shop opens on 1 October. See you there.');
 
   await page.keyboard.press('Control+w');
   await expect(canvas).toBeHidden();

@@ -33,6 +33,14 @@ export class CanvasStore {
     return this.#database.sql.get<Canvas>`select * from canvases where canvas_id = ${id}`;
   }
 
+  /** The one that the conversation was about last. */
+  latestOf(conversationId: number): number | undefined {
+    const row = this.#database.sql.get`
+      select canvas_id from canvases where conversation_id = ${conversationId} and content <> ''
+      order by updated_at desc limit 1`;
+    return row?.canvas_id as number | undefined;
+  }
+
   /** Saves what an editor has sent, and remembers the id of the save. */
   take(id: number, html: string, saveId?: SaveId): Canvas {
     return this.#database.transaction(() => {

@@ -91,6 +91,30 @@ test('a selected place is changed, and the text before that is stored as a versi
   expect([kind, canvas_id]).toEqual(['canvas_revision', canvas.canvas_id]);
 });
 
+test('without a selection the canvas is changed as a whole, where that is what is meant', async () => {
+  const askWithout = async (question: string) => {
+    const events: RunEvent[] = [];
+    for await (const event of ask(question)) events.push(event);
+    return events;
+  };
+  const events = await askWithout('Replace Friday with Monday in the notice');
+  expect((await client.get(path)).body.content).toBe(content.replace('Friday', 'Monday'));
+  const task = events.find((event) => event.type === 'run_started')?.task_id;
+  expect((await client.get(`/core/tasks/${task}`)).body).toMatchObject({
+    kind: 'canvas_revision',
+    canvas_id: canvas.canvas_id,
+  });
+
+  await save(`${content}<p>Lifts are slow. Take the stairs. Mind the step.</p>`);
+  await askWithout('Make it shorter');
+  const { body } = await client.get(path);
+  expect(body.content.replace(/<[^>]+>/g, '|')).toBe(
+    '|Notice||The office moves on Friday.||Pack your desk.||Lifts are slow. Take the stairs.|',
+  );
+  expect(said(await askWithout('Delete this paragraph'))).toContain('Ask Torvan');
+  expect((await client.get(path)).body).toEqual(body);
+});
+
 test('what the documents say is added with its sources', async () => {
   const events = await eventsOf('Add what the documents say about the boxes');
   expect((await client.get(path)).body.content).toMatch(

@@ -1,11 +1,14 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { LanguageCode } from '#shared/i18n/language.ts';
+import type { CanvasContext } from '#shared/service-api/canvases.ts';
+import type { Message } from '#shared/service-api/conversations.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { type ActNeeds, actEvents, describeInterrupted } from '../acting/act-events.ts';
 import { latestWork } from '../acting/command/latest-work.ts';
 import type { Command } from '../acting/command/read-command.ts';
 import { languageOf } from '../answers/answer-text.ts';
-import { readRevision } from '../canvases/revising/read-revision.ts';
+import { type Revision, readRevision } from '../canvases/revising/read-revision.ts';
+import { readWholeRevision } from '../canvases/revising/read-whole-revision.ts';
 import { revisionTexts } from '../canvases/revising/texts.ts';
 import { withoutTags } from '../conversations/tags.ts';
 import { type DocumentNeeds, documentEvents, quoteDocuments } from './document-events.ts';
@@ -14,6 +17,7 @@ import { type Dialogue, findUnclear, readDialogue } from './question/dialogue.ts
 import { findCommand, needsClient } from './question/find-command.ts';
 import { findLimit, type Limit } from './question/limits.ts';
 import { reminderOf } from './question/reminder.ts';
+import { readWish } from './question/wish.ts';
 import { revisionEvents } from './revision-events.ts';
 import { runTexts } from './texts.ts';
 import { timeCalls } from './time-calls.ts';
@@ -43,12 +47,13 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
   const language = languageOf({ question, language: request.language });
   const texts = runTexts[language];
 
+  const findQuotes = (about: string) => quoteDocuments(needs, turn, about, signal);
+  const revise = (canvasId: number, revision: Revision, selection?: CanvasContext) =>
+    revisionEvents(needs, turn, { canvasId, selection, revision, language, findQuotes }, signal);
   const revision = canvasContext && readRevision(request.content);
   if (revision === 'unknown') return yield revisionTexts[language].notUnderstood;
   if (canvasContext && revision) {
-    const findQuotes = (about: string) => quoteDocuments(needs, turn, about, signal);
-    const wanted = { context: canvasContext, revision, language, findQuotes };
-    return yield* revisionEvents(needs, turn, wanted, signal);
+    return yield* revise(canvasContext.canvas_id, revision, canvasContext);
   }
 
   const reminder = isAttended ? undefined : reminderOf(question);
@@ -79,6 +84,13 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
     if (yield* carryOut(command)) return;
   }
 
+  const canvasId = isAttended && !context ? needs.canvases.latestOf(turn.conversationId) : undefined;
+  if (canvasId !== undefined) {
+    const change = readWholeChange(question, earlier);
+    if (change === 'unselected') return yield revisionTexts[language].unselected;
+    if (change) return yield* revise(canvasId, change);
+  }
+
   const limit = findLimit(withoutTags(question)) ?? findLimitIn(request.instructions);
   if (limit) yield texts.limits[limit];
   // Whoever wants a document reviewed is helped by what stands in it.
@@ -98,6 +110,17 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
     if (yield* carryOut(command)) return;
   }
   yield* documentEvents(needs, turn, asked, signal);
+}
+
+/** Files and new drafts are asked for in much the same words. */
+function readWholeChange(question: string, earlier: readonly Message[]) {
+  const { file, draft } = readWish(question);
+  if (file || draft) return undefined;
+  const steps = earlier.findLast(({ role }) => role === 'assistant')?.activities ?? [];
+  return readWholeRevision(
+    question,
+    steps.some(({ tool }) => /^(create|revise)_canvas$/.test(tool)),
+  );
 }
 
 /** Quick actions say in a line of their instructions what to do with the documents. */

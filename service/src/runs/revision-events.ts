@@ -3,7 +3,7 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import type { Canvas, CanvasContext } from '#shared/service-api/canvases.ts';
 import type { CanvasStore } from '../canvases/canvas-store.ts';
 import { CanvasDocument } from '../canvases/document/canvas-document.ts';
-import { findPlace, type Place, signatureOf } from '../canvases/document/place.ts';
+import { findPlace, type Place, signatureOf, wholeOf } from '../canvases/document/place.ts';
 import type { Revision } from '../canvases/revising/read-revision.ts';
 import { addAfter, revisePlace } from '../canvases/revising/revise-place.ts';
 import { revisionTexts } from '../canvases/revising/texts.ts';
@@ -23,12 +23,15 @@ export async function* revisionEvents(
   { canvases, settings }: RevisionNeeds,
   { taskId }: Turn,
   {
-    context,
+    canvasId: canvas_id,
+    selection,
     revision,
     language,
     findQuotes,
   }: {
-    context: CanvasContext;
+    canvasId: number;
+    /** Without one the whole canvas is meant. */
+    selection?: CanvasContext;
     revision: Revision;
     language: LanguageCode;
     /** Yields what the documents say about something, and answers the quotes. */
@@ -36,7 +39,6 @@ export async function* revisionEvents(
   },
   signal: AbortSignal,
 ): AsyncGenerator<Said> {
-  const { canvas_id } = context;
   const texts = revisionTexts[language];
   const current = () => canvases.byId(canvas_id) as Canvas;
   const told = (canvas: Canvas): Said => ({
@@ -63,7 +65,8 @@ export async function* revisionEvents(
   };
   const conflict: Said = { type: 'canvas_revise_error', code: 'conflict' };
 
-  const read = findPlace(new CanvasDocument(current().content), context);
+  const find = (canvas: CanvasDocument) => (selection ? findPlace(canvas, selection) : wholeOf(canvas));
+  const read = find(new CanvasDocument(current().content));
   if (read === 'changed') return yield* fail(texts.changed, conflict);
   if (read === 'missing') {
     const { content: _, ...gone } = told(current()) as Extract<Said, { type: 'canvas_revise' }>;
@@ -76,9 +79,13 @@ export async function* revisionEvents(
 
   // Written into the canvas as it stands by now, where the place still reads as it did.
   const canvas = new CanvasDocument(current().content);
-  const place = findPlace(canvas, context);
-  if (typeof place === 'string' || signatureOf(place) !== seen) return yield* fail(texts.changed, conflict);
-  const hindrance = revise(canvas, place, revision, quotes);
+  const place = find(canvas);
+  const isChanged = typeof place === 'string' || (selection && signatureOf(place) !== seen);
+  if (isChanged) return yield* fail(texts.changed, conflict);
+  const hindrance =
+    !selection && revision.kind === 'shorten'
+      ? shortenWhole(canvas, place, revision)
+      : revise(canvas, place, revision, quotes);
   if (hindrance) return yield* fail(texts[hindrance]);
   const answer = texts.done(revision);
   const revised = canvases.revise(canvas_id, canvas.html, taskId, answer);
@@ -91,4 +98,12 @@ function revise(canvas: CanvasDocument, place: Place, revision: Revision, quotes
   if (revision.kind === 'write') return addAfter(canvas, place, [revision.text]);
   if (revision.kind !== 'add') return revisePlace(canvas, place, revision);
   return addAfter(canvas, place, quotes);
+}
+
+/** Each paragraph by itself: the first half of a text is no shorter text. */
+function shortenWhole(canvas: CanvasDocument, { parts }: Place, revision: Revision & { kind: 'shorten' }) {
+  const paragraphs = parts.filter(({ block }) => block.name === 'p');
+  const places = revision.sentences ? [paragraphs] : paragraphs.map((part) => [part]);
+  const hindrances = places.map((parts) => revisePlace(canvas, { parts, rows: [] }, revision));
+  return hindrances.every(Boolean) ? 'alreadyShort' : undefined;
 }

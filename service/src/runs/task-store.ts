@@ -15,6 +15,8 @@ export interface StoredTask {
   request: string;
   error: string | null;
   completed_at: string | null;
+  /** The canvas that it changed without being asked about a place there. */
+  revised_canvas_id?: number | null;
 }
 
 export class TaskStore {
@@ -34,7 +36,9 @@ export class TaskStore {
   }
 
   byId(id: string): StoredTask | undefined {
-    return this.#sql.get<StoredTask>`select * from tasks where id = ${id}`;
+    return this.#sql.get<StoredTask>`
+      select tasks.*, canvas_revisions.canvas_id as revised_canvas_id
+      from tasks left join canvas_revisions on task_id = id where id = ${id}`;
   }
 
   active(conversationId: number): StoredTask | undefined {
@@ -60,8 +64,9 @@ export class TaskStore {
 }
 
 /** The task as clients see it. */
-export function taskAnswer({ id, kind, status, request, error, completed_at }: StoredTask): Task {
+export function taskAnswer({ id, status, request, error, completed_at, ...task }: StoredTask): Task {
   const { canvas_context }: { canvas_context?: CanvasContext } = JSON.parse(request);
-  const canvas_id = canvas_context?.canvas_id ?? null;
+  const canvas_id = canvas_context?.canvas_id ?? task.revised_canvas_id ?? null;
+  const kind = canvas_id === null ? task.kind : 'canvas_revision';
   return { task_id: id, kind, status, canvas_id, error: error ?? undefined, completed_at };
 }

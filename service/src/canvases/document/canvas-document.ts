@@ -28,6 +28,10 @@ export class CanvasDocument {
     return written.join('');
   }
 
+  get blocks(): Element[] {
+    return this.#root.children.filter(isTag);
+  }
+
   blockWithId(nid: number): Element | undefined {
     const isWanted = (element: Element) => element.attribs['data-nid'] === `${nid}`;
     return DomUtils.findOne(isWanted, this.#root.children) ?? undefined;

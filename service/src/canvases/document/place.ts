@@ -37,6 +37,11 @@ export function findPlace(
   return moved ?? 'changed';
 }
 
+/** Everything in the canvas. */
+export function wholeOf(canvas: CanvasDocument): Place {
+  return { parts: canvas.blocks.map((block) => partOf(block)), rows: [] };
+}
+
 export function textOf({ parts }: Place): string {
   return parts.map(({ block, start, end }) => readText(block).text.slice(start, end)).join('\n');
 }

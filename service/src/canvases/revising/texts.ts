@@ -6,6 +6,8 @@ import type { Hindrance } from './revise-place.ts';
 interface RevisionTexts extends Record<Hindrance, string> {
   done(revision: Revision): string;
   notUnderstood: string;
+  /** Where it takes a selection to know which place is meant. */
+  unselected: string;
   /** For a place that is gone, and for one whose text has changed since it was selected. */
   missing: string;
   changed: string;
@@ -38,10 +40,12 @@ const ko: RevisionTexts = {
   },
   notUnderstood:
     '이 요청은 이해하지 못해 캔버스를 바꾸지 않았습니다. 이렇게 말씀해 주세요: "금요일을 월요일로 바꿔 줘", "이 문단 지워 줘", "두 문장으로 줄여 줘", "목록으로 바꿔 줘", "표로 바꿔 줘", "환불 규정도 추가해 줘", "\'일정\'이라는 제목을 달아 줘".',
+  unselected:
+    '캔버스의 어느 부분인지 알 수 없어 바꾸지 않았습니다. 그 부분을 선택하고 "Torvan에게 물어보기"를 누른 다음 다시 말씀해 주세요.',
   missing: '선택한 부분이 캔버스에 더 이상 없어 바꾸지 않았습니다.',
   changed: '선택한 부분이 그사이에 달라져 바꾸지 않았습니다. 다시 선택해 주세요.',
   nothingFound: '캔버스는 그대로 두었습니다.',
-  wordingMissing: '선택한 부분에 그 문구가 없어 바꾸지 않았습니다.',
+  wordingMissing: '그 문구가 없어 바꾸지 않았습니다.',
   alreadyShort: '더 줄일 문장이 없어 그대로 두었습니다.',
   alreadySo: '이미 그런 모양이라 그대로 두었습니다.',
 };
@@ -72,10 +76,12 @@ const en: RevisionTexts = {
   },
   notUnderstood:
     'I did not understand this, and changed nothing. What works: "Replace Friday with Monday", "Delete this paragraph", "Shorten it to two sentences", "Make it a list", "Turn it into a table", "Add the refund rules", "Add the heading \'Dates\'".',
+  unselected:
+    'I can not tell which part of the canvas you mean, and changed nothing. Select it, press "Ask Torvan" there, and say it again.',
   missing: 'The selected part is no longer in the canvas, so nothing was changed.',
   changed: 'The selected part has changed meanwhile, so I left it alone. Please select it again.',
   nothingFound: 'The canvas is as it was.',
-  wordingMissing: 'The selected part does not say that, so nothing was changed.',
+  wordingMissing: 'It does not say that, so nothing was changed.',
   alreadyShort: 'There is no sentence to leave out, so nothing was changed.',
   alreadySo: 'It is so already, and nothing was changed.',
 };
