@@ -2,8 +2,8 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import tls from 'node:tls';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { companyCertificate } from '#shared/testing/company-certificate.ts';
 import { loadSystemCertificates, readInThread } from './system-certificates.ts';
-import { companyCertificate } from './testing/company-certificate.ts';
 
 const builtIn = tls.getCACertificates('default');
 const server = createServer(companyCertificate, (_request, response) => response.end('reached'));

@@ -11,9 +11,9 @@ import tls from 'node:tls';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { receiveFile, saveFile } from '#service/http/multipart.ts';
 import { AppError } from '#shared/errors/app-error.ts';
+import { companyCertificate } from '#shared/testing/company-certificate.ts';
 import { networkCodeOf } from '../../../core/net/network-code.ts';
 import { ProxiedConnections } from '../../../core/net/proxied-connections.ts';
-import { companyCertificate } from '../../../core/net/testing/company-certificate.ts';
 import { postMultipartFile } from './multipart.ts';
 import { classifyStorageError, isPolicyExpired, isRetryableStorageFailure } from './storage-errors.ts';
 
