@@ -1,5 +1,5 @@
 import { Socket } from 'node:net';
-import { Client, type QueryResultRow } from 'pg';
+import type { Client, QueryResultRow } from 'pg';
 import type { OfferedServer } from '../settings/database-settings.ts';
 
 export interface Login {
@@ -52,6 +52,8 @@ export class DatabaseSession implements AsyncDisposable {
     if ([login.username, login.password, database].some((text) => text.includes('\0')))
       throw new DatabaseRefusal('login');
     const { host, port, timeoutMs } = server;
+    // Reading it takes time at the start of the service, and most people have no databases.
+    const { Client } = await import('pg');
     const socket = new Socket();
     const client = new Client({
       host,
