@@ -51,7 +51,7 @@ test('a reference to a document that was edited since shows what it said, and le
   await expect(evidence.locator('mark')).toHaveText('The lease runs for five years.');
   await expect(evidence.locator('[data-ui="viewer.bookmark"]')).toBeInViewport({ ratio: 1 });
   await expect(ofContract).toHaveAttribute('aria-current', 'true');
-  await expect(evidence.getByText('All 7 lines shown · Cited lines 5')).toBeVisible();
+  await expect(evidence.getByText('All 7 lines shown · Cited line 5')).toBeVisible();
 
   await evidence.getByRole('button', { name: t('chat:blockEvidence.openSource') }).click();
   await expect(page.getByRole('tab', { name: 'Lease agreement.md', selected: true })).toBeVisible();
@@ -103,6 +103,6 @@ test('a reference to several places of a document leads to each of them', async 
   await writeFile(file, '# Tool library\n\nClosed.\n');
   await reference.click();
   await expect(marks.first()).toContainText('Saw');
-  await page.getByRole('radio', { name: 'Lines 7' }).click();
+  await page.getByRole('radio', { name: 'Line 7' }).click();
   await expect(marks.first()).toContainText('Axe');
 });

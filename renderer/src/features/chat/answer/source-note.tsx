@@ -13,11 +13,12 @@ export function SourceNote({ citation }: { citation: Citation }) {
   const rows = places.flatMap(({ cell_range: each }) =>
     each ? rangeText(each.row_start, each.row_end) : [],
   );
+  const isOneRow = rows.length === 1 && cells?.row_start === cells?.row_end;
   const pages = new Set(places.map(({ page_number }) => page_number));
   const name = path ? baseName(path) : citation.filename;
   const place = cells
-    ? `${t('sheetName', { name: cells.sheet_name })}, ${t('rows', { ranges: rows.join(', ') })}`
-    : strategy === 'page_text' && t('pages', { ranges: [...pages].join(', ') });
+    ? `${t('sheetName', { name: cells.sheet_name })}, ${t('rows', { ranges: rows.join(', '), count: isOneRow ? 1 : 2 })}`
+    : strategy === 'page_text' && t('pages', { ranges: [...pages].join(', '), count: pages.size });
   return (
     <>
       {[name ?? t('locationFailed'), name && place].filter(Boolean).join(' · ')}

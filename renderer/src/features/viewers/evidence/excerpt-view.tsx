@@ -96,10 +96,10 @@ function Summary(excerpt: Excerpt) {
   const count = countShown(excerpt);
   const isWhole = count >= total;
   const range = rangeText(first, first + count - 1);
-  const citedRange = rangeText(cited.first, cited.last);
+  const citedPart = { range: rangeText(cited.first, cited.last), count: cited.last - cited.first + 1 };
   return excerpt.kind === 'text'
-    ? `${isWhole ? t('linesAll', { count: total }) : t('linesShown', { range, total })} · ${t('citedLines', { range: citedRange })}`
-    : `${isWhole ? t('rowsAll', { count: total }) : t('rowsShown', { range, total })} · ${t('citedRows', { range: citedRange })}`;
+    ? `${isWhole ? t('linesAll', { count: total }) : t('linesShown', { range, total })} · ${t('citedLines', citedPart)}`
+    : `${isWhole ? t('rowsAll', { count: total }) : t('rowsShown', { range, total })} · ${t('citedRows', citedPart)}`;
 }
 
 function countShown(excerpt: Excerpt): number {

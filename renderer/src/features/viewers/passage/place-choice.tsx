@@ -30,13 +30,18 @@ export function PlaceChoice({ label, places, lines, place, onChoose }: PlaceChoi
 function namePlaces(places: readonly CitedPlace[], lines: readonly Span[] | undefined, { t }: i18n) {
   const names = places.map(({ cell_range: cells, page_number: page }, i) => {
     const span = lines?.[i];
-    if (span) return t('chat:sourceReference.lines', { ranges: rangeText(span.first, span.last) });
-    if (cells) return t('chat:sourceReference.rows', { ranges: rangeText(cells.row_start, cells.row_end) });
-    return t('chat:sourceReference.pages', { ranges: page });
+    if (span) return t('chat:sourceReference.lines', rangeIn(span.first, span.last));
+    if (cells) return t('chat:sourceReference.rows', rangeIn(cells.row_start, cells.row_end));
+    return t('chat:sourceReference.pages', rangeIn(page, page));
   });
   if (new Set(names).size === names.length) return names;
   return places.map((_, i) => t('viewers:citationLocationOrdinal', { number: i + 1 }));
 }
+
+const rangeIn = (first: number, last: number) => ({
+  ranges: rangeText(first, last),
+  count: last - first + 1,
+});
 
 export function rangeText(first: number, last: number): string {
   return first === last ? String(first) : `${first}–${last}`;
