@@ -37,3 +37,47 @@ scene('what an answer cited before its document changed', async ({ open, take, l
     await take(page, 'source');
   }
 });
+
+/** A table of which an answer adds up some rows, which stand apart. */
+const tables = {
+  en: {
+    file: 'Tool library.md',
+    head: ['Tool', 'Shelf', 'Days'],
+    rows: ['Saw | north | 3', 'Drill | south | 5', 'Axe | north | 2', 'Ladder | south | 4'],
+    question: 'How many days were tools from the north shelf borrowed in total?',
+  },
+  ko: {
+    file: '꽃집 직원.md',
+    head: ['이름', '지점', '월급'],
+    rows: [
+      '한봄 | 마포 | 2,600,000원',
+      '구가을 | 은평 | 2,500,000원',
+      '오여름 | 마포 | 1,300,000원',
+      '최겨울 | 은평 | 2,400,000원',
+    ],
+    question: '마포 지점 월급을 다 합치면 얼마야?',
+  },
+};
+
+scene('several places of one document', async ({ open, take, t, language, service }) => {
+  const page = await open('workspace', service.account);
+  const folder = await openSample(page, language);
+  const { file, head, rows, question } = tables[language];
+  const lines = [head.join(' | '), '--- | --- | ---', ...rows].map((line) => `| ${line} |`);
+  await writeFile(join(folder, file), `# ${file.split('.')[0]}\n\n${lines.join('\n')}\n`);
+  await expect(page.getByRole('treeitem', { name: file })).toHaveAttribute('data-state', 'COMPLETED');
+  await questionField(page).fill(question);
+  await questionField(page).press('Enter');
+  const reference = page.locator('article').getByRole('link').first();
+  await reference.click();
+  await expect(page.getByRole('radiogroup', { name: t('viewers:citationLocationChoice') })).toBeVisible();
+  await take(page, 'places', { everySize: true });
+  await rm(join(folder, file));
+  await reference.click();
+  const sections = page.getByRole('radiogroup', { name: t('viewers:evidencePanel.sections') });
+  await sections.getByRole('radio').last().click();
+  await expect(page.locator('[data-ui="viewer.evidence"] tr[data-citation-source-highlight]')).toContainText(
+    rows[2]?.split(' ')[0] ?? '',
+  );
+  await take(page, 'sections', { everySize: true });
+});
