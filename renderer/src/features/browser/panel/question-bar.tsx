@@ -1,5 +1,7 @@
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react';
+import { composers } from '#renderer/features/composer/composer.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
+import { useReturnedFocus } from '#renderer/shared/layers/use-returned-focus.ts';
 import { useIsSettled } from '#renderer/shared/use-is-settled.ts';
 import styles from './question-bar.module.css';
 
@@ -19,11 +21,25 @@ interface QuestionBarProps {
 export function QuestionBar({ name, label, icon, children, allow, decline, onAnswer }: QuestionBarProps) {
   const id = useId();
   const isSettled = useIsSettled();
+  const barRef = useRef<HTMLDivElement>(null);
+  const { returnFocus } = useReturnedFocus();
+  // Otherwise the next Enter would press whatever lies nearest in the toolbar.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when the question goes.
+  useLayoutEffect(() => {
+    const bar = barRef.current;
+    return () => {
+      if (!bar?.contains(document.activeElement)) return;
+      returnFocus();
+      const { activeElement } = document;
+      if (activeElement === document.body || bar.contains(activeElement)) composers.chatWindow.requestFocus();
+    };
+  }, []);
   const answer = (isAllowed: boolean) => {
     if (isSettled()) onAnswer(isAllowed);
   };
   return (
     <div
+      ref={barRef}
       role="alertdialog"
       aria-label={label}
       aria-describedby={id}
