@@ -6,6 +6,7 @@ import {
   viewedApprovalsAtom,
 } from '#renderer/features/chat/approvals/approval-registry.ts';
 import { ChatComposerSection } from '#renderer/features/chat/panel/chat-composer-section.tsx';
+import { viewedAwaitingAtom } from '#renderer/features/chat/run/awaiting-calls.ts';
 import { clientTools, releaseTools, runTool } from '#renderer/features/chat/run/tool-executors.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
@@ -72,7 +73,10 @@ test('the service is told in the right order what a running tool waits for', asy
   ask(card({ kind: 'confirm' }), card({ turnId: 'another' }));
   publish({ ...paused, reason: 'confirm' });
   publish({ ...paused, reason: 'approval' });
+  expect(pageStore.get(viewedAwaitingAtom)).toMatchObject({ callId: 'call' });
   publish({ ...paused, reason: 'hold' });
+  // Nobody has to decide anything: the user has taken over.
+  expect(pageStore.get(viewedAwaitingAtom)).toBeUndefined();
   publish({ ...paused, reason: 'login' });
   publish({ ...paused, turnId: 'another', reason: 'login' });
   await vi.waitFor(() => expect(post).toHaveBeenCalledOnce());

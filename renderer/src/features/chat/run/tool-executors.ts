@@ -19,6 +19,9 @@ export interface ToolExecutor {
   release(conversationId: string, done: boolean): void;
 }
 
+/** Why a call waits that nobody has to allow: the user works there at the moment. */
+const TAKEN_OVER = 'user_paused';
+
 const executors = new Map<string, ToolExecutor>();
 
 /** Registers the tools whose names begin with this family name. */
@@ -55,7 +58,7 @@ export async function runTool(call: ToolCall): Promise<void> {
   let reported: Promise<unknown> = Promise.resolve();
   // Reported one after the other, because the service's time limit depends on the last status.
   const reportStatus: ReportStatus = (status, reason) => {
-    if (!isOver) setAwaiting(call, status === 'awaiting_user');
+    if (!isOver) setAwaiting(call, status === 'awaiting_user' && reason !== TAKEN_OVER);
     reported = reported
       .then(() => isOver || report({ status, reason }))
       .catch((error) => log.warn('도구 상태 보고 실패', error));
