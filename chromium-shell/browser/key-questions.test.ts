@@ -8,7 +8,7 @@ test.each([
   ],
   [
     "default-src 'none'; Connect-Src  'self' blob:",
-    `connect-src 'self' blob: ${KEY_QUESTION_ADDRESS}; default-src 'none'; Connect-Src  'self' blob:`,
+    `connect-src 'self' blob: ${KEY_QUESTION_ADDRESS}; default-src 'none'`,
   ],
   ['sandbox; img-src data:', 'sandbox; img-src data:'],
   ["default-src 'self', sandbox", `connect-src 'self' ${KEY_QUESTION_ADDRESS}; default-src 'self', sandbox`],

@@ -11,14 +11,16 @@ export function allowKeyQuestions(policies: string): string {
 
 function allowInPolicy(policy: string): string {
   const directives = policy.split(';').map((directive) => directive.trim());
+  const nameOf = (directive: string) => directive.split(/\s/, 1)[0]?.toLowerCase();
+  // Of duplicate directives only the first one counts.
   const sourcesOf = (name: string) =>
     directives
-      .find((directive) => directive.split(/\s/, 1)[0]?.toLowerCase() === name)
+      .find((directive) => nameOf(directive) === name)
       ?.split(/\s+/)
       .slice(1);
   const sources = sourcesOf('connect-src') ?? sourcesOf('default-src');
   if (!sources) return policy;
   const allowed = [...sources.filter((source) => source.toLowerCase() !== "'none'"), KEY_QUESTION_ADDRESS];
-  // Of duplicate directives only the first one counts.
-  return `connect-src ${allowed.join(' ')}; ${policy.trim()}`;
+  const others = directives.filter((directive) => directive && nameOf(directive) !== 'connect-src');
+  return [`connect-src ${allowed.join(' ')}`, ...others].join('; ');
 }
