@@ -13,6 +13,15 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { keepDrafts, storeDrafts } from './keep-drafts.ts';
 
+/** Stands in for the browser's database. */
+const disk = vi.hoisted(() => new Map<unknown, string>());
+vi.mock('idb-keyval', () => ({
+  createStore: () => {},
+  get: async (key: unknown) => disk.get(key),
+  set: async (key: unknown, text: string) => disk.set(key, text),
+  del: async (key: unknown) => disk.delete(key),
+}));
+
 const { chatWindow, home } = composers;
 const typed = [['Compare ', { path: 'plans/a.pdf', isFolder: false }, ' with the offer'], ['and sum it up']];
 const textIn = (composer: typeof home) => pageStore.get(composer.userInputAtom);
@@ -44,6 +53,7 @@ beforeEach(async () => {
     data: decodeURI(atob(sealed.replace('sealed ', ''))),
   }));
   localStorage.clear();
+  disk.clear();
   pageStore.set(projectIdAtom, 1);
   for (const composer of [chatWindow, home]) composer.reset();
 });
@@ -61,13 +71,26 @@ test('a question that was typed, its documents included, is there again after a 
   expect(textIn(home)).toBe('');
 });
 
+test('nothing is left of a question that was sent, whenever the application is killed', async () => {
+  const endPage = keepDrafts();
+  await restored();
+  home.setDocument(typed);
+  await storeDrafts();
+  expect(disk.size).toBe(1);
+  home.reset();
+  // Nobody says that the page ends.
+  await restored();
+  expect([disk.size, localStorage.length]).toEqual([0, 0]);
+  endPage();
+});
+
 test('a draft that a crash brought back is gone once its question is found waiting', async () => {
   const firstPage = keepDrafts();
   await restored();
-  home.setDocument([['Whose is the piano?']]);
+  home.setDocument([['Whose is the pia']]);
   chatWindow.setDocument([['Something else']]);
   const endPage = await restart(firstPage, 1);
-  expect(textIn(home)).toBe('Whose is the piano?');
+  expect(textIn(home)).toBe('Whose is the pia');
   const question = { id: 'q', projectId: 1, document: documentOf('Whose is the piano?') };
   pageStore.set(waitingQuestionsAtom, [question as WaitingQuestion]);
   expect([textIn(home), textIn(chatWindow)]).toEqual(['', 'Something else']);
@@ -82,7 +105,7 @@ test('a draft that a crash brought back is gone once its question is found waiti
 });
 
 test('nobody reads on the disk what was typed, also by an earlier version', async () => {
-  const stored = () => Object.values({ ...localStorage }).join();
+  const stored = () => [...Object.values({ ...localStorage }), ...disk.values()].join();
   localStorage.setItem('drafts:1', JSON.stringify({ chatWindow: [['']], home: [['Fire Mina?']] }));
   const endPage = keepDrafts();
   await restored();

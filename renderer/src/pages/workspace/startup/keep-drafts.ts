@@ -1,8 +1,10 @@
+import { createStore, del, get, set } from 'idb-keyval';
 import { z } from 'zod';
 import { selectedQuickActionAtom } from '#renderer/features/chat/quick-actions/quick-action.ts';
 import { quickActionTemplateText } from '#renderer/features/chat/quick-actions/quick-action-template-text.ts';
 import { unsentQuestionAtom } from '#renderer/features/chat/run/chat-runs.ts';
 import { editedWaitingAtom } from '#renderer/features/chat/run/waiting/edit-waiting.ts';
+import { waitingStored } from '#renderer/features/chat/run/waiting/keep-waiting.ts';
 import { waitingQuestionsAtom } from '#renderer/features/chat/run/waiting/waiting-questions.ts';
 import {
   type Composer,
@@ -16,13 +18,15 @@ import { hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
 import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
+import { readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import { storedRecord } from '#renderer/shared/storage/stored-record.ts';
+import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 
 const log = areaLog('DRAFTS');
 
 const PAUSE_MS = 300;
+const STORED_WITHIN_MS = 2_000;
 
 const tagSchema = z.object({ path: z.string(), isFolder: z.boolean(), isPinned: z.boolean().optional() });
 const documentSchema = z.array(z.array(z.union([z.string(), tagSchema])));
@@ -35,14 +39,20 @@ type Drafts = Record<'chatWindow' | 'home', InputDocument>;
 const noDrafts: Drafts = { chatWindow: documentOf(''), home: documentOf('') };
 const EMPTY = draftsRecord.toText(noDrafts);
 
+/** The browser writes its database to the disk at once, and `localStorage` up to a minute later. */
+const database = createStore('drafts', 'questions');
+
 /** One after the other, so that the latest drafts are stored in the end. */
 let writing: Promise<void> = Promise.resolve();
 let writeNow = () => {};
 
-/** Resolves once the questions that are typed now are stored. To be called before the page ends. */
-export function storeDrafts(): Promise<void> {
+/**
+ * Resolves once the questions that are typed now are stored. To be called before the page ends, which a key ring or a
+ * database that doesn't respond must not hold up.
+ */
+export async function storeDrafts(): Promise<void> {
   writeNow();
-  return writing;
+  await withinTimeLimit(writing, STORED_WITHIN_MS).catch((error) => log.warn('저장 지연', error));
 }
 
 /** Questions that were typed but did not reach the service are there again when their folder is opened the next time. */
@@ -64,16 +74,19 @@ export function keepDrafts(): () => void {
   };
   // Writing takes longer than a key may.
   const writeSoon = () => {
-    timer ??= setTimeout(writeNow, PAUSE_MS);
+    // The question was sent, and must not come back after a crash.
+    if (Object.values(composers).every((composer) => composer.isEmpty())) writeNow();
+    else timer ??= setTimeout(writeNow, PAUSE_MS);
   };
   let restored = new Set<string>();
-  /** After a crash the browser may still hold the draft of a question that was sent, and now waits to be asked. */
+  /** After a crash there may still be a draft, complete or not, of a question that was sent and now waits to be asked. */
   const clearSentDrafts = () => {
     if (pageStore.get(editedWaitingAtom)) return;
-    const sent = new Set(pageStore.get(waitingQuestionsAtom).map(({ document }) => textOf(document)));
+    const sent = pageStore.get(waitingQuestionsAtom).map(({ document }) => textOf(document));
     for (const { documentAtom, reset } of Object.values(composers)) {
       const text = textOf(pageStore.get(documentAtom));
-      if (text !== '' && sent.has(text) && restored.delete(text)) reset();
+      const isSent = text !== '' && sent.some((question) => question.startsWith(text));
+      if (isSent && restored.delete(text)) reset();
     }
   };
   const changeProject = async () => {
@@ -126,15 +139,22 @@ function presentDrafts(): Drafts {
 /** Encrypted for the signed-in account, as are the texts of canvases. */
 function write(projectId: number, drafts: string): void {
   const store = async () => {
-    if (drafts === EMPTY) {
-      localStorage.removeItem(keyOf(projectId));
-      return;
+    try {
+      if (drafts === EMPTY) {
+        // Until then, this is the only place where a question is kept that has to wait.
+        await waitingStored();
+        await del(projectId, database);
+      } else {
+        const sealed = await window.torvan.auth.sealText(drafts);
+        if (!sealed.ok) throw new Error(sealed.error);
+        await set(projectId, sealed.data, database);
+      }
+      localStorage.removeItem(formerKeyOf(projectId));
+    } catch (error) {
+      log.warn('저장 실패', error);
     }
-    const sealed = await window.torvan.auth.sealText(drafts);
-    if (sealed.ok) keepLocally(keyOf(projectId), sealed.data);
-    else log.warn('저장 실패', sealed.error);
   };
-  writing = writing.then(store, store);
+  writing = writing.then(store);
 }
 
 function restore({ chatWindow, home }: Drafts): void {
@@ -150,7 +170,7 @@ function restoreInto({ isEmptyAtom, setDocument }: Composer, draft: InputDocumen
 }
 
 async function read(projectId: number): Promise<Drafts> {
-  const stored = readLocally(keyOf(projectId));
+  const stored = (await readStored(projectId)) ?? readLocally(formerKeyOf(projectId));
   if (stored === null) return noDrafts;
   // Earlier versions did not encrypt them.
   const former = draftsRecord.fromText(stored);
@@ -162,6 +182,16 @@ async function read(projectId: number): Promise<Drafts> {
   return (text.ok && draftsRecord.fromText(text.data)) || noDrafts;
 }
 
-function keyOf(projectId: number): string {
+async function readStored(projectId: number): Promise<string | undefined> {
+  try {
+    return await get<string>(projectId, database);
+  } catch (error) {
+    log.warn('읽기 실패', error);
+    return undefined;
+  }
+}
+
+/** Where earlier versions kept them in `localStorage`. */
+function formerKeyOf(projectId: number): string {
   return `drafts:${projectId}`;
 }
