@@ -62,6 +62,7 @@ try {
       {
         folder: documents,
         broadcaster: { updateFileTree: async () => {} },
+        withdraw: () => {},
         jobManager: {
           replaceEntries: async (entries) => {
             found = entries;

@@ -99,6 +99,11 @@ test('only documents that are active and asked for are used', async () => {
   expect(await citedBy()).toBeUndefined();
   await client.patch(documents, { md5_hashes: hashes });
   expect(await citedBy()).toEqual([documentIds[1]]);
+  await client.patch(documents, { gone_md5_hashes: [hashes[0]] });
+  expect(await citedBy()).toEqual([documentIds[1]]);
+  await client.patch(documents, { gone_md5_hashes: [hashes[1]] });
+  expect(await citedBy()).toBeUndefined();
+  await client.patch(documents, { md5_hashes: hashes });
 });
 
 test('a run outlives its stream', async () => {

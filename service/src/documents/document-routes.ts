@@ -35,7 +35,9 @@ export function documentRoutes({ sessions, projects, documents, files, links, qu
     .patch('/v2/projects/:project/documents', signedIn(sessions), async (c) => {
       const projectId = idParam(c, 'project');
       projects.assertOwn(c.var.accountId, projectId);
-      documents.activate(projectId, (await readBody(c, ActiveHashesRequest)).md5_hashes);
+      const request = await readBody(c, ActiveHashesRequest);
+      if ('md5_hashes' in request) documents.activate(projectId, request.md5_hashes);
+      else documents.withdraw(projectId, request.gone_md5_hashes);
       return replyEmpty(c);
     })
 

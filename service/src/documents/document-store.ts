@@ -85,15 +85,24 @@ export class DocumentStore {
     return { ...document, status: 'PROCESSING', isNewTry };
   }
 
-  /**
-   * Lets questions use the documents with these contents, and no others of the project. Of the others it forgets
-   * those that hold nothing yet: their files have gone before they came.
-   */
+  /** Lets questions use the documents with these contents, and no others of the project. */
   activate(projectId: number, hashes: readonly string[]): void {
     this.#sql.run`
       update project_documents set is_active = document_id in (
         select id from documents where md5_hash in (select value from json_each(${JSON.stringify(hashes)})))
       where project_id = ${projectId}`;
+    this.#forgetEmpty(projectId);
+  }
+
+  withdraw(projectId: number, hashes: readonly string[]): void {
+    this.#sql.run`
+      update project_documents set is_active = 0 where project_id = ${projectId} and document_id in (
+        select id from documents where md5_hash in (select value from json_each(${JSON.stringify(hashes)})))`;
+    this.#forgetEmpty(projectId);
+  }
+
+  /** Those that questions may not use and that hold nothing yet: their files have gone before they came. */
+  #forgetEmpty(projectId: number): void {
     this.#sql.run`
       delete from project_documents where project_id = ${projectId} and is_active = 0 and document_id in (
         select id from documents where status in ('PENDING', 'FAILED'))`;

@@ -49,8 +49,11 @@ export type UploadTicketResult = z.infer<typeof UploadTicketResult>;
 export const UploadTicketsAnswer = z.object({ results: z.array(UploadTicketResult) });
 export type UploadTicketsAnswer = z.infer<typeof UploadTicketsAnswer>;
 
-/** Hashes of the documents that questions may use. */
-export const ActiveHashesRequest = z.object({ md5_hashes: z.array(ContentHash) });
+/** The documents that questions may use, which are all that they may use, or some that they may use no more. */
+export const ActiveHashesRequest = z.union([
+  z.object({ md5_hashes: z.array(ContentHash) }),
+  z.object({ gone_md5_hashes: z.array(ContentHash) }),
+]);
 export type ActiveHashesRequest = z.infer<typeof ActiveHashesRequest>;
 
 export const RenderAnswer = z.object({ render_url: z.string(), prefer_parsed_text: z.boolean() });

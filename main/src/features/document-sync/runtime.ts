@@ -100,7 +100,9 @@ export function startProjectRuntime(
     },
     onFolderChanged: () => flow.rescan(),
   });
-  const cycleDeps = { folder, broadcaster, jobManager };
+  const withdraw = (hashes: readonly string[]) =>
+    background.start(serverClient.withdrawDocuments(projectId, hashes, signal));
+  const cycleDeps = { folder, broadcaster, jobManager, withdraw };
   const flow = new DocumentSyncFlow(
     {
       projectId,

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { askIn } from '#service/testing/ask-question.ts';
 import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { createProject } from '#service/testing/test-documents.ts';
@@ -209,3 +210,20 @@ function startChild(): ChildProcess {
   const args = ['--disable-warning=ExperimentalWarning', program];
   return spawn(process.execPath, [...args, JSON.stringify(project)], { cwd: root, stdio: 'inherit' });
 }
+
+test('answers leave out a deleted document while the pages still wait for new ones to be read', async () => {
+  const lease = join(folder, 'lease.txt');
+  await writeFile(lease, `The lease of project ${projectId} ends in May.`);
+  await writeFile(join(folder, 'other.txt'), `Another text of project ${projectId}.`);
+  const sync = await open();
+  await untilHeld();
+  const citations = async () => {
+    const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+    return (await askIn(client, id, 'When does the lease end?')).message.search_results ?? [];
+  };
+  expect(await citations()).toHaveLength(1);
+  await rm(lease);
+  await writeNumbered(3);
+  await sync.service.refresh(projectId);
+  await expect.poll(citations, { interval: 200 }).toEqual([]);
+});

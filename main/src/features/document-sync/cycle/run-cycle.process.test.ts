@@ -1,4 +1,4 @@
-import { rmSync, statSync, writeFileSync } from 'node:fs';
+import { renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
@@ -39,6 +39,7 @@ beforeEach(() => {
         tell('show', pathsOf(entries));
       },
     },
+    withdraw: (hashes) => tell('withdraw', hashes),
     jobManager: {
       replaceEntries: async (entries) => tell('replace', pathsOf(entries)),
       removeEntries: (paths) => tell('remove', paths),
@@ -86,6 +87,22 @@ test('submits what is new or changed and withdraws what is gone', async () => {
 
   await run({ forceSubmitAll: true, forceHash: true });
   expect(queued()).toEqual(['enqueue to read anew a.pdf']);
+});
+
+test('what was deleted leaves answers at once, though many new files are still to be read', async () => {
+  writeFileSync(path.join(folder, 'deleted.pdf'), 'to be deleted');
+  writeFileSync(path.join(folder, 'moved.pdf'), 'to be moved!');
+  await run();
+  const hashes: Record<string, string> = {};
+  for (const name of ['deleted.pdf', 'moved.pdf', 'a.pdf', path.join('docs', 'b.pdf')]) {
+    const { size, mtimeMs, ctimeMs } = statSync(path.join(folder, name));
+    hashes[name] = (await documents.hashes.calculate(folder, { path: name, size, mtimeMs, ctimeMs })).hash;
+  }
+  rmSync(path.join(folder, 'deleted.pdf'));
+  renameSync(path.join(folder, 'moved.pdf'), path.join(folder, 'docs', 'moved.pdf'));
+  writeFiles(folder, 'new1.pdf', 'new2.pdf');
+  await run();
+  expect(done.filter((step) => step.startsWith('withdraw'))).toEqual([`withdraw ${hashes['deleted.pdf']}`]);
 });
 
 test('files of a folder that cannot be read for a while stay as they are, and are submitted after it', async () => {

@@ -16,6 +16,8 @@ export interface SyncCycleDeps {
   folder: Pick<DocumentFolder, 'look'>;
   broadcaster: Pick<RendererBroadcaster, 'updateFileTree'>;
   jobManager: Pick<DocumentSyncJobManager, 'replaceEntries' | 'removeEntries' | 'enqueueEntries'>;
+  /** Keeps contents that have gone out of answers: while new files are read, the pages don't report what is there. */
+  withdraw(hashes: readonly string[]): void;
 }
 
 const debug = createDocSyncDebugLogger('sync-cycle');
@@ -51,7 +53,7 @@ export function isSlowUnchangedScan(result: SyncCycleResult): boolean {
 }
 
 async function runPhases(
-  { folder, broadcaster, jobManager }: SyncCycleDeps,
+  { folder, ...others }: SyncCycleDeps,
   projectId: number,
   request: SyncCycleRequest,
   log: CycleLog,
@@ -68,8 +70,7 @@ async function runPhases(
   const hasDifferences = Object.values(look.diff ?? {}).some((count) => count > 0);
   if (hasDifferences) debug('cycle', '변경 감지', look.diff);
   else if (look.diff) debug('cycle', '변경 없음');
-  const queuedCount =
-    look.isUnchanged && !forceSubmitAll ? 0 : await takeOver(look, { broadcaster, jobManager }, request, log);
+  const queuedCount = look.isUnchanged && !forceSubmitAll ? 0 : await takeOver(look, others, request, log);
   if (queuedCount === undefined) return { kind: 'discarded' };
 
   const { scannedCount, validFileCount, invalidFileCount, diff, isWorthSaving } = look;
@@ -96,7 +97,7 @@ async function runPhases(
 /** Answers how many files are on their way now, or nothing if the settings have changed meanwhile. */
 async function takeOver(
   look: FolderLook,
-  { broadcaster, jobManager }: Pick<SyncCycleDeps, 'broadcaster' | 'jobManager'>,
+  { broadcaster, jobManager, withdraw }: Omit<SyncCycleDeps, 'folder'>,
   { forceSubmitAll, forceHash, shouldDiscardScanResult }: SyncCycleRequest,
   log: CycleLog,
 ): Promise<number | undefined> {
@@ -111,6 +112,7 @@ async function takeOver(
   if (look.removed.size > 0 && !forceSubmitAll) {
     await log.time('removeEntries', () => jobManager.removeEntries(look.removed));
   }
+  if (look.goneHashes.length > 0 && look.changed.size > 0) withdraw(look.goneHashes);
   const isDue = (path: string) => forceSubmitAll || look.changed.has(path);
   const queued = entries.filter((entry) => !entry.error && !entry.deferred && isDue(entry.path));
   if (queued.length > 0) {

@@ -69,6 +69,8 @@ export interface FolderLook {
   /** Paths of the files that are new, changed or readable again. */
   readonly changed: ReadonlySet<string>;
   readonly removed: ReadonlySet<string>;
+  /** The hashes of contents that no file has any more, as far as that is certain before all new files are read. */
+  readonly goneHashes: readonly string[];
   /** What the scan itself found, errors included. */
   readonly scannedCount: number;
   readonly validFileCount: number;

@@ -14,6 +14,7 @@ import { HashStore } from './hash/store.ts';
 import { createPathFilter } from './listing/path-filter.ts';
 import type { FolderScan, FolderScanner } from './scan/scanner.ts';
 import { countSnapshotDiff, diffSnapshots, type SnapshotChange } from './snapshots/diff.ts';
+import { findGoneHashes } from './snapshots/find-gone.ts';
 import { type MergedScan, mergeScanWithSnapshot } from './snapshots/merge-scan.ts';
 import type { FolderSnapshot } from './snapshots/snapshot.ts';
 import { SnapshotStore } from './snapshots/store.ts';
@@ -25,11 +26,12 @@ export interface FollowedFolderNeeds extends Omit<HashServiceParts, 'store'> {
 
 const NO_CHANGES: Pick<
   FolderLook,
-  'isUnchanged' | 'changed' | 'removed' | 'diff' | 'isWorthSaving' | 'keep'
+  'isUnchanged' | 'changed' | 'removed' | 'goneHashes' | 'diff' | 'isWorthSaving' | 'keep'
 > = {
   isUnchanged: true,
   changed: new Set(),
   removed: new Set(),
+  goneHashes: [],
   diff: { added: 0, modified: 0, removed: 0 },
   isWorthSaving: false,
   keep: async () => {},
@@ -84,6 +86,8 @@ export class FollowedFolder implements DocumentFolder {
     });
     const { entries, treeEntries, snapshot, reconcileBlocked, retainedHashes, unreadablePaths } = merged;
     const changes = previous && (await diffSnapshots(previous, snapshot));
+    // What another scope leaves out has not gone.
+    const isComparable = previous?.scanScopeKey === scopeKey;
     const invalidCount = countErrors(entries);
     const isWorthSaving = !previous || changes?.length !== 0 || !coversTheSame(previous, snapshot);
     const look: FolderLook = {
@@ -95,6 +99,7 @@ export class FollowedFolder implements DocumentFolder {
       reconcileBlocked,
       retainedHashes,
       ...findChangedPaths(changes, merged),
+      goneHashes: changes && isComparable ? await findGoneHashes(changes, entries, this.#hashStore) : [],
       diff: changes ? countSnapshotDiff(changes) : null,
       scannedCount: scanned.length,
       validFileCount: entries.length - invalidCount,

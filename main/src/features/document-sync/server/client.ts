@@ -1,6 +1,7 @@
 import { AppError } from '#shared/errors/app-error.ts';
 import type { FileFailure } from '#shared/ipc/namespaces/doc-sync.ts';
 import type {
+  ActiveHashesRequest,
   DocumentStatus,
   ServerDocument,
   UploadTicketResult,
@@ -9,6 +10,8 @@ import type {
 import type { ServiceCalls } from './service-calls.ts';
 
 const GET_DOCUMENTS_TIMEOUT_MS = 10_000;
+/** Shorter than it takes until a file that came back is reported, which has to come last. */
+const WITHDRAW_DOCUMENTS_TIMEOUT_MS = 2_000;
 const REQUEST_UPLOAD_TICKETS_TIMEOUT_MS = 30_000;
 
 /** A document that the service holds for a project. */
@@ -61,6 +64,14 @@ export class ServerClient {
       status,
       ...(remark && { remark: { errorKey: remark.error_key, errorParams: remark.error_params } }),
     }));
+  }
+
+  /** Questions use these documents no more, as their files have gone. */
+  async withdrawDocuments(projectId: number, hashes: readonly string[], signal?: AbortSignal): Promise<void> {
+    const endpoint = `/v2/projects/${projectId}/documents`;
+    const timeoutMs = WITHDRAW_DOCUMENTS_TIMEOUT_MS;
+    const body: ActiveHashesRequest = { gone_md5_hashes: [...hashes] };
+    await this.#calls.call({ method: 'PATCH', endpoint, timeoutMs, body }, signal);
   }
 
   async requestUploadTickets(

@@ -2,7 +2,7 @@ import type { FetchFunction } from '#shared/http/api-client.ts';
 import { Reauthentication } from '#shared/http/reauthentication.ts';
 
 export interface TransportRequest {
-  method: 'GET' | 'POST';
+  method: 'GET' | 'POST' | 'PATCH';
   url: string;
   body?: unknown;
   /** Called whenever a further piece of a successful answer has arrived. */
