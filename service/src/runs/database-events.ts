@@ -56,8 +56,6 @@ const texts = {
 export interface DatabaseAnswer {
   /** Markdown; nothing where no database answers. */
   text?: string;
-  /** Calculated for this very question, as no document can be. */
-  isCalculated?: boolean;
   /** That a database was meant and can't be asked. */
   remark?: string;
 }
@@ -100,15 +98,18 @@ export async function* databaseEvents(
     isListed ||= candidates.length > 0;
     const best = yield* askBest(candidates, request, failed, call, signal);
     if (!best) continue;
-    const { query, total } = best.result;
-    if (isAnswered && (query.share < BESIDE_DOCUMENTS || total === 0)) continue;
-    return {
-      text: writeResult(best.database, best.result, language),
-      isCalculated: query.operation !== 'rows',
-    };
+    if (isAnswered && !isWorthAdding(best.result, request)) continue;
+    return { text: writeResult(best.database, best.result, language) };
   }
   const names = [...failed].map((name) => `**${asMarkdown(name)}**`).join(', ');
   return failed.size > 0 ? { remark: texts[language](names) } : {};
+}
+
+/** Beside documents that answer only what none of them can know is of use: a calculation, or a list as it is now. */
+function isWorthAdding({ query, total }: Result, { isList, isLatest }: Request): boolean {
+  if (total === 0) return false;
+  if (query.operation !== 'rows') return query.share >= BESIDE_DOCUMENTS;
+  return query.share >= SURE && (isList || isLatest);
 }
 
 function isUnread({ structure, isPaused }: ConnectedDatabase): boolean {

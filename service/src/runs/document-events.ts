@@ -155,13 +155,13 @@ async function* quoteWithDatabases(
   const found = yield* search(needs, turn, question, signal);
   const isAnswered = !found.some((part) => part.type === 'text' && part.isUnsure);
   const asked = { ...question, language: languageOf(question), isAnswered };
-  const { text, isCalculated, remark } = yield* databaseEvents(needs, turn, asked, signal);
+  const { text, remark } = yield* databaseEvents(needs, turn, asked, signal);
   if (text && !isAnswered) {
     yield text;
     return [];
   }
-  const around = isCalculated ? { before: text } : { after: text ?? (isAnswered ? undefined : remark) };
-  return yield* tellFound(needs, turn, found, { isAlwaysSaid: true, ...around }, signal);
+  const after = isAnswered ? undefined : remark;
+  return yield* tellFound(needs, turn, found, { isAlwaysSaid: true, before: text, after }, signal);
 }
 
 /** Yields what the documents say, with its citations, which it also answers. */

@@ -35,6 +35,14 @@ test.each([
   expect(rest).not.toMatch(/\d/);
 });
 
+test.each([
+  ['1월 매출', new Date(2026, 0, 2), '2025-01-01'],
+  ['1월 매출', new Date(2026, 0, 20), '2026-01-01'],
+  ['상반기 매출', new Date(2026, 0, 20), '2025-01-01'],
+])('%s on %s begins on %s', (question, day, from) => {
+  expect(readPeriod(question).period?.at(day).from).toBe(from);
+});
+
 test.each(['May I return order 2026?', 'Who marched first?', '매월 주문', 'GW-200 3개월 무상 수리'])(
   '%s: no time',
   (question) => {

@@ -169,6 +169,9 @@ function boundsOf(named: readonly Named[], today: Date): Period {
   return period;
 }
 
+/** Without its year a time is meant that is over, or of which so much is. */
+const BEGUN = 0.25;
+
 /** The first day, and the first that is no longer in it. */
 function daysOf({ relative, latest, ...named }: Named, today: Date): [Date, Date] {
   const now = { year: today.getFullYear(), month: today.getMonth(), day: today.getDate() };
@@ -188,8 +191,9 @@ function daysOf({ relative, latest, ...named }: Named, today: Date): [Date, Date
   const months = quarter ? 3 : half ? 6 : named.month ? 1 : 12;
   const first = (quarter ?? half ?? named.month ?? 1) * months - months;
   const told = relative ? now.year - relative.ago : named.year;
-  // What is yet to come this year has last been the year before.
-  const year = told ?? (first > now.month ? now.year - 1 : now.year);
+  // In early January "the first half" is that of last year.
+  const begun = date(now.year, first, 1 + 30 * months * BEGUN);
+  const year = told ?? (begun > date(now.year, now.month, now.day) ? now.year - 1 : now.year);
   if (day) return [date(year, first, day), date(year, first, day + 1)];
   return [date(year, first, 1), date(year, first + months, 1)];
 }

@@ -5,6 +5,8 @@ import { sampleData } from './sample-data.ts';
 import { SAMPLE_LOGIN } from './sample-login.ts';
 import { serveClient } from './serve-client.ts';
 
+const IDLE_MS = 10 * 60_000;
+
 const contents: ReadonlyMap<string, string> = new Map(Object.entries(sampleData));
 const opened = new Map<string, Promise<EmbeddedDatabase>>();
 
@@ -18,7 +20,17 @@ function openDatabase(name: string): Promise<EmbeddedDatabase> | undefined {
   return opening;
 }
 
+let clients = 0;
+let ending: NodeJS.Timeout | undefined;
+
 const server = createServer((socket) => {
+  clients++;
+  clearTimeout(ending);
+  socket.on('close', () => {
+    clients--;
+    // The databases take hundreds of megabytes, and start again when they are needed.
+    if (clients === 0) ending = setTimeout(() => process.exit(), IDLE_MS);
+  });
   // Clients may go at any time.
   socket.on('error', () => {});
   serveClient(socket, SAMPLE_LOGIN, openDatabase)
