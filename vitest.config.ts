@@ -48,6 +48,8 @@ export default defineConfig({
         },
       },
     ],
+    // What the application logs is of interest only where a test fails.
+    silent: 'passed-only',
     restoreMocks: true,
     // Style sheets are empty in tests, except the one whose values are tested.
     css: { include: [/tokens\.css/] },

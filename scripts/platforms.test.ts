@@ -84,7 +84,6 @@ describe('the helper program for computer use, in installers', () => {
     ['win32', 'need the .NET SDK'],
   ])('fails to build for %s without a compiler, and leaves nothing behind', (platform, reason) => {
     vi.stubEnv('PATH', folder);
-    vi.spyOn(console, 'error').mockImplementation(() => {});
     const buildConfigurationKey = basename(folder);
     const packager = { platform: { buildConfigurationKey } };
     const context = { packager, electronPlatformName: platform, arch: Arch.x64 } as AfterPackContext;

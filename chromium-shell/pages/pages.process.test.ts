@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { type IpcMainInvokeEvent, ipcMain, type WebContents } from 'electron';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { foreignSite, openTestPage, withPages } from '../testing/open-test-page.ts';
 import { withBrowser } from '../testing/with-browser.ts';
 
@@ -69,7 +69,6 @@ test.each([
   ['no handler', `bridge.invoke('none')`, "No handler registered for 'none'"],
   ['what cannot be cloned', `bridge.invoke('call', () => 1)`, 'could not be cloned'],
 ])('%s fails the call', async (_name, call, message) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const page = await openPage();
   ipcMain.handle('call', () => {
     throw new Error('refused');

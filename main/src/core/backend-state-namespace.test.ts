@@ -7,7 +7,6 @@ import { applyBackendStateNamespace } from './backend-state-namespace.ts';
 
 test('each namespace has its own user-data folder', () => {
   const userData = mkdtempSync(path.join(tmpdir(), 'namespace-'));
-  vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(app, 'getPath').mockReturnValue(userData);
   const setPath = vi.spyOn(app, 'setPath').mockImplementation(() => {});
   applyBackendStateNamespace('');

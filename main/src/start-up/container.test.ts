@@ -15,7 +15,6 @@ const unanswered = ['code', 'computerUse', 'embeddedBrowser'];
 test('every method that pages can call has a handler', async () => {
   const userData = mkdtempSync(path.join(tmpdir(), 'container-'));
   vi.spyOn(app, 'getPath').mockReturnValue(userData);
-  vi.spyOn(console, 'log').mockImplementation(() => {});
   const programFiles = { preloadPath: '', rendererDistPath: '' };
   const early = createEarlyServices(programFiles, productionSettings, silentErrorReporter);
   const { features } = createServiceContainer(early, productionSettings);

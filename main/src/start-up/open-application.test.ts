@@ -23,7 +23,6 @@ async function open(isSameUser = false): Promise<(string | undefined)[]> {
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   getRecentProjects.mockResolvedValue([]);
   windowManager = new WindowManager({
     preloadPath: '',

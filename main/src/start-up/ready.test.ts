@@ -16,9 +16,6 @@ let userData: string;
 beforeEach(() => {
   userData = mkdtempSync(path.join(tmpdir(), 'failed-start-'));
   vi.spyOn(app, 'getPath').mockImplementation((name) => path.join(userData, name === 'userData' ? '' : name));
-  for (const method of ['log', 'info', 'warn', 'error'] as const) {
-    vi.spyOn(console, method).mockImplementation(() => {});
-  }
 });
 afterEach(() => {
   diagnosticsLogger.setPreInitFallback(undefined);

@@ -17,7 +17,6 @@ let deepLinkService: DeepLinkService;
 
 beforeEach(() => {
   run.mockClear();
-  vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(app, 'quit').mockImplementation(() => {});
   windowManager = new WindowManager({ preloadPath: '', sessionPartition: '', attachShortcuts: () => {} });
   deepLinkService = new DeepLinkService({ admission: new Admission(), windowManager });

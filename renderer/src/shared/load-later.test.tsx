@@ -22,7 +22,6 @@ const show = (Part: ReturnType<typeof loadLater<{ text: string }>>) =>
   );
 
 test('a part that could not be loaded is loaded anew when its user tries again', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const load = vi.fn(async () => Words).mockRejectedValueOnce(new Error('the file is gone'));
   await show(loadLater(load));
   const retry = await screen.findByRole('button');

@@ -76,7 +76,6 @@ test('invalid JSON throws an error that names the key', () => {
 });
 
 test('a change reaches every open window even if sending to one fails', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const sent: unknown[] = [];
   const window = (send: () => void, destroyed = false) => ({
     isDestroyed: () => destroyed,

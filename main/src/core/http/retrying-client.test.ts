@@ -6,11 +6,6 @@ import { RetryingAPIClient } from './retrying-client.ts';
 const wait = vi.hoisted(() => vi.fn<typeof import('../async/pause.ts').pause>());
 vi.mock('../async/pause.ts', () => ({ pause: wait }));
 
-beforeEach(() => {
-  for (const method of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, method).mockImplementation(() => {});
-});
-
 describe('with a failing service', () => {
   const reauthenticate = vi.fn<() => Promise<void>>();
   let statuses: number[];

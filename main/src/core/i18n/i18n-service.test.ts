@@ -53,7 +53,6 @@ test('follows the setting, emits each change once and never writes the setting',
 
 test('a damaged setting leaves the translations intact', async () => {
   db.exec("INSERT INTO config VALUES ('language', '{')");
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(app, 'getLocale').mockReturnValue('en');
   await i18n.init();
   expect(i18n.translate('menu:openFolder')).toBe('Open Folder…');

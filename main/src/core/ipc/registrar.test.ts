@@ -20,8 +20,6 @@ beforeEach(() => {
     channels.set(channel, listener);
   };
   registrar = new IpcRegistrar({ mayCall: () => true }, { handle });
-  vi.spyOn(console, 'log').mockImplementation(() => {});
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
 function call(channel: string, args: unknown[] = [], senderFrame: unknown = appPage) {

@@ -63,7 +63,6 @@ beforeEach(() => {
   isAgentOnView = false;
   createWindow.mockReset();
   show.mockReset();
-  vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(Menu, 'buildFromTemplate').mockImplementation((template) => template as never);
   vi.spyOn(Menu, 'setApplicationMenu').mockImplementation((menu) => {
     installed = menu as never;

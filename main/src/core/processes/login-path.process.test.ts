@@ -41,7 +41,6 @@ test.skipIf(process.platform === 'win32')(
 );
 
 test.skipIf(process.platform === 'win32')('a shell that fails changes nothing', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   for (const SHELL of [writeShell('exit 1'), '/none']) {
     const env: NodeJS.ProcessEnv = { PATH: FROM_DOCK, SHELL };
     await createLoginPath(new Processes(), { platform: 'darwin', env })();

@@ -57,7 +57,6 @@ test.each([
   ['app://local/proxy', 400],
   ['app://html-document/other', 404],
 ])('%s is refused with %i', async (url, status) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   expect((await request(url)).status).toBe(status);
 });
 

@@ -61,7 +61,6 @@ test('omits the length of a compressed body', async () => {
 });
 
 test('passes on a 304 answer', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   respond = (_request, response) => response.writeHead(304, { etag: '"1"' }).end();
   const answer = await proxy(remote(), { 'if-none-match': '"1"' });
   expect([answer.status, answer.headers.get('etag'), received['if-none-match']]).toEqual([304, '"1"', '"1"']);
@@ -98,7 +97,6 @@ test.each(['', 'file:///etc/passwd', 'app://local/', '/relative', 'ftp://example
 );
 
 test("answers 500 if the remote server can't be reached", async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   respond = (request) => request.socket.destroy();
   expect((await proxy(remote())).status).toBe(500);
 });

@@ -23,7 +23,6 @@ beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 11, 21, 9) });
   vi.spyOn(app, 'quit').mockImplementation(() => steps.push('quit'));
   vi.spyOn(app, 'relaunch').mockImplementation(() => steps.push('relaunch'));
-  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
   install.mockReturnValue(neverFails);
   download.mockResolvedValue(['installer']);
   config = createTestConfig();

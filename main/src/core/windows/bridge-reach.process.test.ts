@@ -56,7 +56,6 @@ test('a page can call the main process and receive its events', async () => {
 });
 
 test('a page has the messages of the window that it was opened in, whatever it shows later', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const { webContents: page } = windowManager.createWindow('auth');
   await once(page, 'did-finish-load');
   const loaded = once(page, 'did-finish-load');

@@ -95,7 +95,6 @@ test.each([
   ['an error text', async () => 'no application'],
   ['a failure', async () => Promise.reject(new Error('denied'))],
 ])('%s of the system shows the file instead', async (_name, answer) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   openPath.mockImplementation(answer);
   const page = watchedPage();
   download(page, page, '/d/a.pdf');

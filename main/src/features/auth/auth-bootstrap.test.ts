@@ -20,8 +20,6 @@ beforeEach(() => {
   completeSignIn.mockReset().mockResolvedValue({ next: 'application' });
   tryReauthWithTokenFromVault.mockReset().mockResolvedValue();
   createWindow.mockReset();
-  vi.spyOn(console, 'log').mockImplementation(() => {});
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   events = [];
   vi.spyOn(diagnosticsLogger, 'log').mockImplementation(({ level, event, payload }) => {
     events.push(`${level} ${event}`);

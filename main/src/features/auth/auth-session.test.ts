@@ -22,7 +22,6 @@ let authSession: AuthSession;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   getSurveys.mockReset().mockResolvedValue({ total_count: 4 });
   authService.user = mina;
   admission = new Admission();

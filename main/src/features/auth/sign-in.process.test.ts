@@ -33,8 +33,6 @@ beforeAll(async () => {
 afterAll(() => service.stop());
 
 beforeEach(() => {
-  for (const method of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, method).mockImplementation(() => {});
   userData = mkdtempSync(path.join(tmpdir(), 'sign-in-'));
   app = startApplication();
 });

@@ -47,7 +47,6 @@ test.skipIf(process.platform === 'win32')(
       (await window.webContents.executeJavaScript(`torvan.code.${method}`)).data;
 
     const path = JSON.stringify(folder);
-    vi.spyOn(console, 'error').mockImplementation(() => {});
     const tryAll = () =>
       Promise.all(
         [

@@ -18,8 +18,6 @@ let userData: string;
 let folder: string;
 
 beforeEach(() => {
-  for (const method of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, method).mockImplementation(() => {});
   userData = createTempDirectory();
   folder = createTempDirectory();
   writeFiles(folder, 'a.pdf', 'b.pdf');

@@ -11,7 +11,6 @@ test('uploads keep to the pace that the environment sets', async () => {
   vi.stubEnv('TORVAN_DOC_SYNC_TICKET_BATCH_SIZE', '7');
   vi.stubEnv('TORVAN_DOC_SYNC_UPLOAD_MAX_FILES', '3');
   onTestFinished(() => void vi.unstubAllEnvs());
-  for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
   const payloads: Record<string, unknown>[] = [];
   vi.spyOn(diagnosticsLogger, 'log').mockImplementation(({ payload }) => void payloads.push(Object(payload)));
 

@@ -25,8 +25,6 @@ let place: string;
 let sync: ReturnType<typeof startTestSync>;
 
 beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   showMessageBox.mockReset();
   place = createTempDirectory();
   writeFiles(join(place, 'docs'), 'a.pdf', 'plans/b.pdf');

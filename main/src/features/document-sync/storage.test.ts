@@ -1,14 +1,12 @@
 import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import { openOrRebuild } from '../../core/db/open-or-rebuild.ts';
 import { cleanupStaleDocSyncDatabases } from './storage.ts';
 
 const DAY = 24 * 60 * 60 * 1000;
-
-beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 function openNotes(path: string): DatabaseSync {
   return openOrRebuild(path, (db) => {

@@ -6,7 +6,7 @@ import { cp, mkdir, mkdtemp, rename, rm, utimes, writeFile } from 'node:fs/promi
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { askIn } from '#service/testing/ask-question.ts';
 import { type ServiceProcess, startServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
@@ -31,8 +31,6 @@ beforeAll(async () => {
 afterAll(() => service.stop());
 
 beforeEach(async () => {
-  for (const method of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, method).mockImplementation(() => {});
   cleanup = new AsyncDisposableStack();
   await client.delete('/dev/trouble');
   const place = await mkdtemp(join(tmpdir(), 'torvan-sync-'));

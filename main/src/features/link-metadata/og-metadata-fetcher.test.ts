@@ -1,6 +1,6 @@
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ProxiedConnections } from '../../core/net/proxied-connections.ts';
 import { createProxiedFetch } from '../../core/net/proxied-fetch.ts';
 import { OgMetadataFetcher } from './og-metadata-fetcher.ts';
@@ -44,10 +44,6 @@ afterAll(() => {
   server.closeAllConnections();
   server.close();
 });
-beforeEach(() => {
-  for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
-});
-
 test('follows redirects, also to an error page', async () => {
   expect(await fetcher.fetch(`${address}/moved`)).toMatchObject({ image: `${address}/dir/a.png` });
 });

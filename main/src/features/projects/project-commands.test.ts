@@ -18,7 +18,6 @@ test('a new folder is proposed where it can be made', async () => {
 });
 
 test('menus show the most recently opened folder first', async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {});
   const [first = '', second = ''] = ['a', 'b'].map((name) => mkdtempSync(path.join(tmpdir(), `${name}-`)));
   onTestFinished(() => [first, second].forEach((folder) => void rmSync(folder, { recursive: true })));
   const db = new DatabaseSync(':memory:');

@@ -16,7 +16,6 @@ vi.mock('./open-canvases.ts', () => ({
 beforeEach(() => openTestPage('en'));
 
 test('an error is shown if the code of the editor can’t be loaded, and retrying opens the canvas', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(importCanvases).mockRejectedValueOnce(new Error('Failed to fetch dynamically imported module'));
   const { Content } = canvasPanelKind;
   const panel: Panel<'canvas'> = { id: '', type: 'canvas', label: '', canvasId: 7, conversationId: '1' };

@@ -132,7 +132,6 @@ test('a tool is not called if its file arrives after the run has ended', async (
 });
 
 test('a call fails if the main process can’t be reached', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.computerUse.runTool).mockResolvedValue({ ok: false, error: 'gone' });
   const post = vi.spyOn(rendererApiClient, 'post').mockResolvedValue(null);
   await runTool({ ...call, task_id: '' });

@@ -117,7 +117,6 @@ test.each([
   ['links', `${'['.repeat(5000)}deep${'](b)'.repeat(5000)}`],
   ['elements', `${'<div>'.repeat(5000)}deep${'</div>'.repeat(5000)}`],
 ])('%s within each other without end show as they are written, and the text goes on', (_name, text) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const shown = show(`**Before**\n\n${text}\n\n**After**`, { isGrowing: false, allowHtml: true });
   expect(shown.textContent).toContain(text);
   expect([...shown.querySelectorAll('strong')].map(({ textContent }) => textContent)).toEqual([

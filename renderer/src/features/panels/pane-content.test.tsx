@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event';
 import i18next from 'i18next';
 import { useAtomValue } from 'jotai';
 import { useContext, useEffect, useEffectEvent } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { MemoryNeed, PaneContent } from './pane-content.tsx';
@@ -24,7 +24,6 @@ function Document({ panel }: PanelContentProps<'file'>) {
 
 test('a panel that fails leaves the one beside it alone, and can be tried again', async () => {
   await openTestPage();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   registerPanelKinds({ file: { ...filePanelKind, Content: Document } });
   render(
     <>

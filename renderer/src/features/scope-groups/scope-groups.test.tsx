@@ -178,7 +178,6 @@ test('a group that could not be stored is not listed, and its user hears why', a
 });
 
 test('a listing that failed can be tried again, one that is late counts for nothing', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const { scopeGroup } = window.torvan;
   const { promise, resolve } = Promise.withResolvers<{ ok: true; data: { entries: FileTreeEntry[] } }>();
   vi.mocked(scopeGroup.loadScopeSelectionFileEntries)

@@ -20,8 +20,6 @@ let user: ReturnType<typeof userEvent.setup>;
 
 beforeEach(async () => {
   ({ emit } = await openTestPage());
-  for (const method of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, method).mockImplementation(() => {});
   vi.spyOn(toast, 'error');
   vi.stubGlobal('fetch', fetchStub.mockReset());
   getDefaultStore().set(authPageAtoms.pageAtom, 'welcome');

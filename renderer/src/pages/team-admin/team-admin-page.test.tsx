@@ -26,7 +26,6 @@ beforeEach(async () => {
   requests.length = 0;
   vi.spyOn(toast, 'success');
   vi.spyOn(toast, 'error');
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
 /** The page as a member of the team sees it. */

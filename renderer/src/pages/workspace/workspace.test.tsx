@@ -133,7 +133,6 @@ test('a page that is loaded again shows the same folder, and the question that w
 });
 
 test('a folder that cannot be opened says so and can be tried again', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.project.getProjectId).mockResolvedValueOnce({ ok: false, error: 'no service' });
   await showWorkspace();
   bridge.emit('project', 'openProject', '/papers');

@@ -6,7 +6,6 @@ const tryReauth = vi.fn();
 const fetchStub = vi.fn<() => Promise<Response>>();
 
 beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.stubGlobal('window', { torvan: { auth: { tryReauth: tryReauth.mockReset() } } });
   vi.stubGlobal('fetch', fetchStub.mockReset());
 });

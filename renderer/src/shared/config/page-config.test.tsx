@@ -92,7 +92,6 @@ test('a screen shows the default until the key has a value, and follows every wi
 });
 
 test('values that cannot be stored are taken back, and their user hears why', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(toast, 'error');
   vi.mocked(window.torvan.config.get).mockResolvedValue({ ok: true, data: 'off' });
   await readConfig(KEY);

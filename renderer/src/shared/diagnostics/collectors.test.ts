@@ -10,7 +10,6 @@ let remove: () => void;
 beforeEach(() => {
   vi.useFakeTimers();
   records = [];
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(rendererLogger, 'log').mockImplementation((record) => void records.push(record));
   remove = installRendererCollectors();
   records.length = 0;

@@ -7,7 +7,6 @@ const openExternal = vi.fn();
 beforeEach(() => {
   vi.stubGlobal('window', { torvan: { app: { openExternal: openExternal.mockReset() } } });
   vi.spyOn(toast, 'error').mockReturnValue('');
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
 test.each([

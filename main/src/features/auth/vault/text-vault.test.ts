@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { SystemEncryptionPlatform } from './system-encryption.ts';
 import { TextVault } from './text-vault.ts';
 
@@ -24,7 +24,6 @@ const vault = new TextVault({ getOrCreate: () => key }, () => userId, system);
 beforeEach(() => {
   isRingOpen = true;
   userId = 7;
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
 test.each([true, false])(

@@ -35,7 +35,6 @@ beforeEach(() => {
   keyStore = new TokenCryptoKeyStore(folder);
   events = [];
   vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => events.push(record.event));
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => {
   keyStore.close();

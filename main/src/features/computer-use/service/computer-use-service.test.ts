@@ -112,7 +112,6 @@ const errorOf = (answer: ComputerToolResult) => (answer.ok ? undefined : answer.
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
-  vi.spyOn(console, 'info').mockImplementation(() => {});
   desktop = new SimulatedDesktop();
   notes = desktop.addApp({ id: 'com.example.notes', name: 'Notes' }, [{ ...field, value: '' }]);
   settings = new Map<string, unknown>([

@@ -18,7 +18,6 @@ let press: (action: PanelAction) => void;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.spyOn(console, 'info').mockImplementation(() => {});
   desktop = new SimulatedDesktop();
   states = [];
   shown = [];

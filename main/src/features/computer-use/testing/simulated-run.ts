@@ -85,7 +85,6 @@ export class SimulatedRun {
 export function withSimulatedTime(): void {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
-    vi.spyOn(console, 'info').mockImplementation(() => {});
   });
   afterEach(() => void vi.useRealTimers());
 }

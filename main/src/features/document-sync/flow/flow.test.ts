@@ -14,7 +14,6 @@ const applied: SyncCycleResult = {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -5,7 +5,6 @@ import { createDocSyncHttpTransport } from './transport.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => void vi.useRealTimers());
 

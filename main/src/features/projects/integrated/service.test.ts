@@ -30,7 +30,6 @@ let service: IntegratedProjectService;
 const ensureProjectId = vi.fn<(folderPath: string) => Promise<number>>();
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   root = mkdtempSync(path.join(tmpdir(), 'integrated-'));
   rootDir = path.join(root, 'integrated-projects');
   db = new DatabaseSync(':memory:');

@@ -17,8 +17,6 @@ let created: string[];
 let service: ProjectService;
 
 beforeEach(() => {
-  for (const method of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, method).mockImplementation(() => {});
   root = mkdtempSync(path.join(tmpdir(), 'projects-'));
   db = new DatabaseSync(':memory:');
   authService = { userId: USER };

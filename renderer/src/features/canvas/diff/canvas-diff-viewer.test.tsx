@@ -13,7 +13,6 @@ vi.mock('./diff-items.ts', async (original) => {
 beforeEach(() => openTestPage('en'));
 
 test('an error is shown if a comparison fails, and it is tried again the next time', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(extractDiffItems).mockRejectedValueOnce(new Error('out of memory'));
   const comparison = <CanvasDiffViewer beforeContent="<p>one</p>" afterContent="<p>two</p>" />;
   const { unmount } = render(comparison);

@@ -376,7 +376,6 @@ test('unsaved text is not shown to users who can’t load the canvas', async () 
 });
 
 test('a canvas opens even if its unsaved text can’t be read from the disk', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   editor().commands.insertContentAt(4, '!');
   await vi.advanceTimersByTimeAsync(1000);
   isDiskSilent = true;

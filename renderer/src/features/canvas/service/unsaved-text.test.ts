@@ -92,7 +92,6 @@ test('text of another account stays on the disk for that account', async () => {
 });
 
 test('text that can’t be read at first is recovered the next time', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const former = new StoredTextKeeper(7);
   await former.write(textOf('Dear Mina'));
   await former.release();
@@ -106,7 +105,6 @@ test.each([
   ['fail', () => Promise.reject(new Error('no locks'))],
   ['are never answered', () => new Promise(() => {})],
 ])('unsaved text is also stored if requests for locks %s', async (_case, request) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.stubGlobal('navigator', { locks: { request } });
   const keeper = new StoredTextKeeper(7);
   await keeper.write(textOf('Dear Mina'));

@@ -63,7 +63,6 @@ test('a click right after a request appears is ignored, and each request is deci
 });
 
 test('a decision that could not be passed on can be made again', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   decide.mockRejectedValueOnce(new Error('gone'));
   publish(request('12'));
   vi.advanceTimersByTime(500);

@@ -34,7 +34,6 @@ let highlighter: DocumentHighlighter;
 let changed: string[];
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(toast, 'error').mockImplementation(() => '');
   highlighter = new DocumentHighlighter();
   changed = [];

@@ -82,7 +82,6 @@ test('the cells of a pasted table are separated by tabs', () => {
 
 test('pictures of a wrong type, too large or too many are refused, and those whose upload fails are removed', async () => {
   vi.spyOn(toast, 'error').mockReturnValue('');
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   URL.createObjectURL = () => 'blob:';
   URL.revokeObjectURL = () => {};
   vi.stubGlobal('fetch', async () => Response.json({}, { status: 500 }));

@@ -52,7 +52,6 @@ beforeEach(async () => {
     const messages = conversations[id];
     return messages ? Response.json({ id, title: '', messages }) : Response.json({}, { status: 500 });
   });
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   clearPanels();
   composers.chatWindow.reset();
   setApprovalSourceItems('test', []);
@@ -100,7 +99,6 @@ test('a loaded conversation stays on view if loading it again fails', async () =
 });
 
 test('an answer that can’t be drawn shows an error, and the rest of the chat still works', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = { role: 'assistant', content: 'x', artifacts: [null] } as unknown as Message;
   conversations[2] = [...turn('before'), { role: 'user', content: 'broken' }, broken, ...turn('after')];
   view('2');
@@ -126,7 +124,6 @@ test('a first question is shown at once, before its conversation has been create
   screen.getByText('When does it end?', { selector: 'article *' });
   expect(screen.getByRole('textbox').textContent).toBe('');
 
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   answers[0]?.resolve(Response.json({}, { status: 500 }));
   await press(await screen.findByRole('button', { name: i18next.t('common:retry') }));
   conversations[4] = [];

@@ -56,7 +56,6 @@ beforeEach(() => {
     headers.set('Cookie', [...client.cookies].map((cookie) => cookie.join('=')).join('; '));
     return nodeFetch(url, { ...init, headers });
   });
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   pageStore.set(projectIdAtom, projectId);
   pageStore.set(viewingChatIdAtom, null);
 });
@@ -111,7 +110,6 @@ test('a conversation created after its project was closed is not opened in the n
 test('a first question that could not be sent stays on view, and can be sent again', async () => {
   const effect = { kind: 'status', status: 500 };
   await client.post('/dev/trouble', { method: 'POST', path: '/core/conversations', effect });
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   await chatSubmissionService.handleChatSubmit('How much is the rent?', [], [], null);
   const newId = pageStore.get(viewedRunIdAtom);
   await vi.waitFor(() => expect(getRun(newId)?.aiMessage.errorType).toBe('failed'));

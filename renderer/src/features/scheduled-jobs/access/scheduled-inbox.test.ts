@@ -75,7 +75,6 @@ beforeEach(() => {
   queryClient.clear();
   pageStore.set(viewingChatIdAtom, null);
   vi.stubGlobal('fetch', answer);
-  vi.spyOn(console, 'info').mockImplementation(() => {});
 });
 
 test('what ended before the page was there is no news, what goes on then is', async () => {
@@ -162,7 +161,6 @@ test('the conversation on view shows the new answer at once', async () => {
 });
 
 test('a failed look at the inbox is made up for by the next', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   await poller.poll();
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
   runs = [run(1)];
@@ -173,7 +171,6 @@ test('a failed look at the inbox is made up for by the next', async () => {
 });
 
 test('an answer that never comes does not keep the next look waiting', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const limit = new AbortController();
   vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal);
   const hang = (_url: string, { signal }: RequestInit) =>

@@ -42,7 +42,6 @@ beforeEach(async () => {
   pageStore.set(syncablePathsAtom, new Set(['lease.txt']));
   pageStore.set(pathToMd5Atom, new Map());
   pageStore.set(md5ToDocumentAtom, new Map());
-  vi.spyOn(console, 'log').mockImplementation(() => {});
 });
 
 const show = () =>

@@ -49,7 +49,6 @@ beforeEach(async () => {
     return answer(url);
   });
   parse.mockReset().mockResolvedValue(workbook('one'));
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
 });
 
 function workbook(name: string): WorkbookSnapshot {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { readSpreadsheet } from '#service/processing/readers/spreadsheet.ts';
 import { readSampleFiles } from '#service/testing/sample-files.ts';
 import type { TextFormat } from '#shared/service-api/text-table.ts';
@@ -10,7 +10,6 @@ import type { WorkbookSnapshot } from './worker/snapshot.ts';
 const samples = readSampleFiles().filter(({ path }) => /\.(xlsx?|csv|tsv)$/.test(path));
 
 async function parseSample({ path, content }: (typeof samples)[number]): Promise<WorkbookSnapshot> {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const textFormat = /\.([ct]sv)$/.exec(path)?.[1] as 'csv' | 'tsv' | undefined;
   const answer = parseWorkbook({ buffer: new Uint8Array(Buffer.from(content)).buffer, textFormat });
   if (!answer.success) throw new Error(answer.error);

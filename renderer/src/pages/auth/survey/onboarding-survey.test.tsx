@@ -16,8 +16,6 @@ let user: ReturnType<typeof userEvent.setup>;
 beforeEach(async () => {
   await openTestPage();
   vi.mocked(window.torvan.auth.onLoginSuccess).mockResolvedValue({ ok: true, data: { next: 'application' } });
-  for (const method of ['log', 'warn', 'error'] as const)
-    vi.spyOn(console, method).mockImplementation(() => {});
   vi.stubGlobal('fetch', fetchStub.mockReset());
   store.set(surveyStore.resetOnboardingAction);
   user = userEvent.setup();

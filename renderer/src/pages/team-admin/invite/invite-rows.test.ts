@@ -27,7 +27,6 @@ test('empty rows invite nobody, and of two equal addresses the upper one counts'
 });
 
 test('each role is one request, in the order of the rows, and a failed one stops nothing', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const addMembers = vi
     .fn()
     .mockRejectedValueOnce(new Error('[500] Internal Server Error'))

@@ -22,7 +22,6 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) =>
     answers[`${method} ${new URL(address).pathname}`]?.clone(),
   );
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.updater.checkForUpdates).mockResolvedValue({ ok: true, data: version });
   openSettings();
 });

@@ -74,7 +74,6 @@ test('closing one popover leaves the one that took its place', () => {
 });
 
 test('a card that fails takes nothing with it, not even the next one', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   show({ content: <Broken /> });
   expect(screen.getByText('page')).toBeDefined();
   act(() => void openPopover({ content: 'note', triggerRect, placement: 'top', interactive: false }));

@@ -22,7 +22,6 @@ let logged: DiagnosticRecord[];
 beforeEach(() => {
   logged = [];
   vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => void logged.push(record));
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   folder = createTempDirectory();
   db = new DatabaseSync(path.join(folder, 'sync.db'));
   pool = new NativeHasherPool({ hashMode: 'md5', maxWorkers: 1 });

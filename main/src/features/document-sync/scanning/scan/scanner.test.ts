@@ -14,8 +14,6 @@ let logged: DiagnosticRecord[];
 beforeEach(() => {
   logged = [];
   vi.spyOn(diagnosticsLogger, 'log').mockImplementation((record) => void logged.push(record));
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createTempDirectory } from '#main/features/diagnostics/testing/temp-directory.ts';
 import type { FolderScanEntry } from '../contract.ts';
 import { countSnapshotDiff, diffSnapshots } from './diff.ts';
@@ -59,7 +59,6 @@ test('reads a row from before scans were described, and an empty folder', async 
 });
 
 test('a damaged or missing table is as good as none', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const store = new SnapshotStore(db);
   db.exec(`INSERT INTO snapshots VALUES ('/p', '[{"path', 7, NULL)`);
   expect(await store.getLatest('/p')).toBeUndefined();

@@ -3,13 +3,9 @@ import { createMultibyteEncoder } from '@exodus/bytes/multi-byte.js';
 import { Canvas } from '@napi-rs/canvas';
 import ExcelJS, { type Worksheet } from 'exceljs';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type ParseRequest, parseWorkbook } from './parse-workbook.ts';
 import type { SheetSnapshot } from './snapshot.ts';
-
-beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-});
 
 function parse(bytes: Uint8Array, textFormat?: ParseRequest['textFormat']) {
   return parseWorkbook({ buffer: new Uint8Array(bytes).buffer, textFormat });

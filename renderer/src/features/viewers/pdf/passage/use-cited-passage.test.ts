@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { renderHook, waitFor } from '@testing-library/react';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { CitationTarget } from '../../passage/citation-target.ts';
 import type { PdfView } from '../pdf-view.ts';
 import { useCitedPassage } from './use-cited-passage.ts';
@@ -25,7 +25,6 @@ test.each([
   ['nowhere', async () => [], '3', []],
   ['on a page that cannot be read', () => Promise.reject(new Error('broken')), '3', []],
 ])('a passage %s', async (_where, findOnPage, id, regions) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const view = viewOf(findOnPage);
   const { result } = renderHook(() => useCitedPassage(view, citation));
   await waitFor(() => expect(result.current).toMatchObject({ page: { id }, regions }));

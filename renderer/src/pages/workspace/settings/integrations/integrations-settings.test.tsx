@@ -113,7 +113,6 @@ test('Notion is connected in the browser and disconnected the way it was connect
   await agree([{ ...notion, status: 'expired' }]);
   await screen.findByText('Notion has been connected');
   const disconnect = 'DELETE /integrations/notion?auth_type=rest_oauth';
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   answers[disconnect] = () => Response.json({}, { status: 500 });
   await user.click(notionCard.getByRole('button', { name: 'Disconnect' }));
   await screen.findByText('Failed to disconnect Notion');
@@ -156,7 +155,6 @@ test('the list is read while somebody agrees, who may never do it', async () => 
 });
 
 test('a browser that does not open is no reason to wait', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.mocked(window.torvan.app.openExternal).mockResolvedValue({ ok: false, error: 'no browser' });
   const { user, notionCard } = show();
   await user.click(notionCard.getByRole('button', { name: 'Connect' }));
