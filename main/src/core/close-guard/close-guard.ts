@@ -1,47 +1,30 @@
 import { randomUUID } from 'node:crypto';
-import { app, BrowserWindow, type Dialog, dialog, type MessageBoxOptions } from 'electron';
-import type { DocSyncBusyState } from '#shared/ipc/namespaces/doc-sync.ts';
-import type { CloseConfirmationRequest, CloseType } from '#shared/ipc/namespaces/window.ts';
+import { app, BrowserWindow, type Dialog } from 'electron';
+import type { CloseType } from '#shared/ipc/namespaces/window.ts';
 import { errorConsoleLogger } from '#shared/log/error-console-logger.ts';
 import type { Translate } from '../i18n/i18n-service.ts';
 import { createSender } from '../ipc/senders.ts';
 import { focusWindow } from '../windows/focus-window.ts';
-import { type ProjectWindowsOptions, windowsOfProject } from '../windows/project-windows.ts';
 import type { WindowManager } from '../windows/window-manager.ts';
+import { CloseDialogs } from './close-dialogs.ts';
+import {
+  hasLivePage,
+  isUnderWay,
+  type Work,
+  WorkUnderWay,
+  type WorkUnderWayOptions,
+} from './work-under-way.ts';
 
 const PREPARATION_WAIT_MS = 3000;
-const IDLE: DocSyncBusyState = { isScanning: false, hasLocalJobs: false };
 
-/** Reports work that closing would interrupt. */
-interface BusyStates {
-  getAnyBusyState(): Promise<DocSyncBusyState>;
-  getBusyStateForProjectId(projectId: number): Promise<DocSyncBusyState>;
-  /** Emitted whenever a project has no work left, possibly many times. */
-  on(event: 'idle', listener: () => unknown): unknown;
-}
-
-/** The coding agent's work for pages, which ends with them. */
-interface AgentTurns {
-  /** For this page, or for any. */
-  isWorking(pageId?: number): boolean;
-  /** Emitted whenever a turn has ended. */
-  on(event: 'turn-ended', listener: () => unknown): unknown;
-}
-
-export interface CloseGuardOptions extends ProjectWindowsOptions {
+export interface CloseGuardOptions extends WorkUnderWayOptions {
   windowManager: Pick<
     WindowManager,
     'on' | 'getProjectPathForWindow' | 'getWorkspaceWindows' | 'getAllWindows' | 'closeAllWindows'
   >;
   translate: Translate;
-  /** Without it nothing counts as busy. */
-  busyStates?: BusyStates;
-  agentTurns?: AgentTurns;
   dialogs?: Pick<Dialog, 'showMessageBox'>;
 }
-
-/** What closing would interrupt. */
-type Work = Omit<CloseConfirmationRequest, 'type'>;
 
 type PageAnswer = 'prepared' | 'failed' | 'none';
 
@@ -63,7 +46,8 @@ interface Preparation {
  */
 export class CloseGuard {
   readonly #options: CloseGuardOptions;
-  readonly #dialogs: Pick<Dialog, 'showMessageBox'>;
+  readonly #work: WorkUnderWay;
+  readonly #dialogs: CloseDialogs;
   readonly #preparations = new Map<string, Preparation>();
   readonly #preparingWindows = new Set<BrowserWindow>();
   /** Windows whose page hangs or did not answer. The main process asks the user itself for these. */
@@ -75,7 +59,8 @@ export class CloseGuard {
 
   constructor(options: CloseGuardOptions) {
     this.#options = options;
-    this.#dialogs = options.dialogs ?? dialog;
+    this.#work = new WorkUnderWay(options);
+    this.#dialogs = new CloseDialogs(options);
   }
 
   init(): void {
@@ -101,7 +86,7 @@ export class CloseGuard {
         return;
       }
       const folderPath = this.#options.windowManager.getProjectPathForWindow(window);
-      if (folderPath === null && !this.#isAgentWorkingIn(window)) return;
+      if (folderPath === null && !this.#work.isAgentWorkingIn(window)) return;
       event.preventDefault();
       this.checkBusyAndConfirmClose(window, folderPath).catch((error) => errorConsoleLogger.error(error));
     });
@@ -120,7 +105,7 @@ export class CloseGuard {
 
   checkBusyAndConfirmQuit(): Promise<void> {
     return this.#onceReadyToQuit(async () => {
-      const work = await this.#allWork();
+      const work = await this.#work.all();
       const window = this.#windowToAskIn(work);
       if (isUnderWay(work) && window) {
         await this.sendConfirmation(window, 'app', work);
@@ -138,7 +123,7 @@ export class CloseGuard {
     } finally {
       this.#preparingWindows.delete(window);
     }
-    const work = await this.#workIn(window, folderPath);
+    const work = await this.#work.in(window, folderPath);
     if (isUnderWay(work) && hasLivePage(window)) await this.sendConfirmation(window, 'window', work);
     else this.forceClose(window);
   }
@@ -170,7 +155,7 @@ export class CloseGuard {
     if (!this.#options.windowManager.getAllWindows('workspace').includes(window)) return true;
     while (hasLivePage(window)) {
       if ((await this.requestClosePreparation(window, type)) || !hasLivePage(window)) return true;
-      const choice = await this.#askAboutUnsavedCanvas(window);
+      const choice = await this.#dialogs.askAboutUnsavedCanvas(window);
       if (choice === 'discard') {
         await this.requestClosePreparation(window, type, true);
         return true;
@@ -217,7 +202,7 @@ export class CloseGuard {
       createSender(window).window.requestCloseConfirmation({ type, ...work });
       return;
     }
-    if (!(await this.#askAboutInterruption(window, work))) return;
+    if (!(await this.#dialogs.askAboutInterruption(window, work))) return;
     if (type === 'window') this.forceClose(window);
     else this.forceQuitAll();
   }
@@ -268,7 +253,7 @@ export class CloseGuard {
     if (!question || !this.#isAsking) return;
     const { window, type } = question;
     const folderPath = this.#options.windowManager.getProjectPathForWindow(window);
-    const work = type === 'window' ? await this.#workIn(window, folderPath) : await this.#allWork();
+    const work = type === 'window' ? await this.#work.in(window, folderPath) : await this.#work.all();
     if (isUnderWay(work) || this.#question !== question) return;
     this.resetPendingConfirmation();
     createSender(window).window.withdrawCloseConfirmation();
@@ -277,84 +262,11 @@ export class CloseGuard {
     else if ([null, window].includes(BrowserWindow.getFocusedWindow())) app.quit();
   }
 
-  async #allWork(): Promise<Work> {
-    const { busyStates, agentTurns } = this.#options;
-    return {
-      busyState: (await busyStates?.getAnyBusyState()) ?? IDLE,
-      isAgentWorking: agentTurns?.isWorking() ?? false,
-    };
-  }
-
-  async #workIn(window: BrowserWindow, folderPath: string | null): Promise<Work> {
-    const busyState = folderPath === null ? IDLE : await this.#busyStateWithout(folderPath);
-    return { busyState, isAgentWorking: this.#isAgentWorkingIn(window) };
-  }
-
-  #isAgentWorkingIn(window: BrowserWindow): boolean {
-    return hasLivePage(window) && (this.#options.agentTurns?.isWorking(window.webContents.id) ?? false);
-  }
-
   /** Where the agent works, which takes no project folder, or else in the latest window that shows one. */
   #windowToAskIn({ isAgentWorking }: Work): BrowserWindow | undefined {
     const { windowManager } = this.#options;
     const all = windowManager.getAllWindows();
-    const atWork = isAgentWorking ? all.findLast((window) => this.#isAgentWorkingIn(window)) : undefined;
+    const atWork = isAgentWorking ? all.findLast((window) => this.#work.isAgentWorkingIn(window)) : undefined;
     return atWork ?? windowManager.getWorkspaceWindows().filter(hasLivePage).at(-1);
   }
-
-  /** The documents under way of which closing this window would cut off: none if another one shows the same project. */
-  async #busyStateWithout(folderPath: string): Promise<DocSyncBusyState> {
-    const { projectService, busyStates } = this.#options;
-    const projectId = projectService.getProjectId(folderPath);
-    if (projectId === null || windowsOfProject(projectId, this.#options).length > 1) return IDLE;
-    return (await busyStates?.getBusyStateForProjectId(projectId)) ?? IDLE;
-  }
-
-  async #askAboutUnsavedCanvas(window: BrowserWindow): Promise<'retry' | 'discard' | 'cancel'> {
-    const { translate } = this.#options;
-    const text = translate('common:canvas.closeUnsaved');
-    const buttons = [
-      translate('common:canvas.closeRetry'),
-      translate('common:canvas.closeDiscard'),
-      translate('common:cancel'),
-    ];
-    const button = await this.#ask(window, { title: text, message: text, buttons });
-    return (['retry', 'discard'] as const)[button] ?? 'cancel';
-  }
-
-  async #askAboutInterruption(window: BrowserWindow, { isAgentWorking }: Work): Promise<boolean> {
-    const { translate } = this.#options;
-    const title = translate(isAgentWorking ? 'common:closeConfirm.agentTitle' : 'common:closeConfirm.title');
-    const button = await this.#ask(window, {
-      title,
-      message: title,
-      detail: translate(
-        isAgentWorking ? 'common:closeConfirm.agentDescription' : 'common:closeConfirm.description',
-      ),
-      buttons: [translate('common:closeConfirm.confirm'), translate('common:closeConfirm.cancel')],
-    });
-    return button === 0;
-  }
-
-  /** Answers the index of the button. The first is the default, the last one cancels. */
-  async #ask(window: BrowserWindow, question: MessageBoxOptions & { buttons: string[] }): Promise<number> {
-    focusWindow(window);
-    const { response } = await this.#dialogs.showMessageBox(window, {
-      type: 'warning',
-      defaultId: 0,
-      cancelId: question.buttons.length - 1,
-      noLink: true,
-      ...question,
-    });
-    return response;
-  }
-}
-
-function isUnderWay({ busyState, isAgentWorking }: Work): boolean {
-  return busyState.hasLocalJobs || isAgentWorking;
-}
-
-/** A crashed page can neither save nor answer. */
-function hasLivePage(window: BrowserWindow): boolean {
-  return !window.isDestroyed() && !window.webContents.isDestroyed() && !window.webContents.isCrashed();
 }
