@@ -1,6 +1,6 @@
 import { readBeginning } from '#shared/http/read-beginning.ts';
 import type { OgMetadata } from '#shared/ipc/namespaces/link-metadata.ts';
-import { dedupeConsoleLogger } from '../../core/console/dedupe.ts';
+import { dedupeConsoleLogger } from '../../core/diagnostics/dedupe-console-logger.ts';
 import type { ProxiedFetch } from '../../core/net/proxied-fetch.ts';
 import { withoutQuery } from '../../core/protocol/without-query.ts';
 import { extractOgMetadata } from './extract-og-metadata.ts';

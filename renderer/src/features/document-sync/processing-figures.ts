@@ -14,7 +14,7 @@ import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
 import type { FileFailure, JobStage, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
-import { readFailures } from './file-state.ts';
+import { readFailures } from './file/file-state.ts';
 
 export interface ProcessingStats {
   /** Without the files that questions never cover. */

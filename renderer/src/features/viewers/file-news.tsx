@@ -13,10 +13,10 @@ import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import type { FileProblem, ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
-import { describeFailure } from '../document-sync/describe-state.ts';
-import { useFileProblem } from '../document-sync/file-problem.ts';
-import { forceSync } from '../document-sync/force-sync.ts';
-import { readAgain } from '../document-sync/read-again.ts';
+import { describeFailure } from '../document-sync/file/describe-state.ts';
+import { useFileProblem } from '../document-sync/file/file-problem.ts';
+import { forceSync } from '../document-sync/file/force-sync.ts';
+import { readAgain } from '../document-sync/file/read-again.ts';
 import { useRevealFile } from '../document-sync/tree/use-reveal-file.ts';
 import styles from './file-news.module.css';
 

@@ -2,7 +2,7 @@ import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { z } from 'zod';
-import { describeFailure } from '#renderer/features/document-sync/describe-state.ts';
+import { describeFailure } from '#renderer/features/document-sync/file/describe-state.ts';
 import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
 import type { PanelContentProps, PanelKind } from '#renderer/features/panels/panel-kinds.ts';
 import { updatePanel } from '#renderer/features/panels/panels.ts';

@@ -1,8 +1,8 @@
 import type { DiagnosticChannel } from '#shared/diagnostics/event.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import { areaLog } from '#shared/log/area-log.ts';
-import { dedupeConsoleLogger } from '../../../core/console/dedupe.ts';
 import type { ComponentLog } from '../../../core/diagnostics/component-log.ts';
+import { dedupeConsoleLogger } from '../../../core/diagnostics/dedupe-console-logger.ts';
 import { docSyncLog } from './doc-sync-log.ts';
 import { toEventSlug } from './values.ts';
 

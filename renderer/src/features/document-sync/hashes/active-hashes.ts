@@ -3,7 +3,7 @@ import { folderStateAtom, projectIdAtom } from '#renderer/features/project/proje
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { sortInSlices } from '#renderer/shared/sort-in-slices.ts';
 import { TimeSlices } from '#shared/async/time-slices.ts';
-import { readFailures } from '../file-state.ts';
+import { readFailures } from '../file/file-state.ts';
 import { type HashCounts, HashResolution } from './hash-resolution.ts';
 import { createReporter } from './report-active-hashes.ts';
 

@@ -6,7 +6,7 @@ import { useTranslation } from 'react-i18next';
 import { projectNameAtom } from '#renderer/features/project/project.ts';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
-import { useFileState } from '../file-state.ts';
+import { useFileState } from '../file/file-state.ts';
 import styles from './file-name-search-list.module.css';
 import { FoundFile } from './found-file.tsx';
 import type { FileNameSearch } from './use-file-name-search.ts';

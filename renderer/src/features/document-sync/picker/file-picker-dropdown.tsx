@@ -3,7 +3,7 @@ import { type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from
 import { type FileTreeNode, fileTreeAtom } from '#renderer/features/project/documents.ts';
 import { useDismissableLayer } from '#renderer/shared/layers/use-dismissable-layer.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
-import { canBeAskedAbout, useFileState } from '../file-state.ts';
+import { canBeAskedAbout, useFileState } from '../file/file-state.ts';
 import { FileNameSearchList } from './file-name-search-list.tsx';
 import styles from './file-picker-dropdown.module.css';
 import { FILE_TREE_PICKER_HEIGHT, type FileListHandle, FileTreeList } from './file-tree-list.tsx';

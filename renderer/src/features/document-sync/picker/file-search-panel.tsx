@@ -8,7 +8,7 @@ import { type FileTreeNode, fileTreeAtom } from '#renderer/features/project/docu
 import { Checkbox } from '#renderer/shared/components/controls/checkbox.tsx';
 import { typingArea } from '#renderer/shared/layers/typing-area.ts';
 import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
-import { canBeOpened } from '../file-state.ts';
+import { canBeOpened } from '../file/file-state.ts';
 import { focusFolder } from '../tree/tree-events.ts';
 import { FileNameSearchList } from './file-name-search-list.tsx';
 import styles from './file-search-panel.module.css';

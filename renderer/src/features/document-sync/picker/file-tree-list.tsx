@@ -7,7 +7,7 @@ import {
   isFileTreeAwaitedAtom,
 } from '#renderer/features/project/documents.ts';
 import type { DocumentStatus } from '#shared/service-api/documents.ts';
-import { canBeAskedAbout, useFileState } from '../file-state.ts';
+import { canBeAskedAbout, useFileState } from '../file/file-state.ts';
 import { type FileTreeItem, flattenFileTree, toggleFolder } from '../tree/flatten.ts';
 import { FileTreeFileRow, FileTreeFolderRow } from '../tree/rows.tsx';
 import { ROW_HEIGHT, TreeRows, type TreeRowsHandle } from '../tree/tree-rows.tsx';

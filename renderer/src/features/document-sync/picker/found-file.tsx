@@ -5,8 +5,8 @@ import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-s
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { parentPath, pathSegments } from '#renderer/shared/paths.ts';
 import { searchForm } from '#shared/documents/names.ts';
-import { describeState, withPath } from '../describe-state.ts';
-import type { FileState } from '../file-state.ts';
+import { describeState, withPath } from '../file/describe-state.ts';
+import type { FileState } from '../file/file-state.ts';
 import styles from './file-name-search-list.module.css';
 
 interface FoundFileProps extends Omit<ComponentProps<'div'>, 'role' | 'onSelect'> {

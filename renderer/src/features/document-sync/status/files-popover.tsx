@@ -8,8 +8,8 @@ import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-s
 import { Popover } from '#renderer/shared/components/popover/popover.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
-import { describeFailure, withPath } from '../describe-state.ts';
-import { useFileProblem } from '../file-problem.ts';
+import { describeFailure, withPath } from '../file/describe-state.ts';
+import { useFileProblem } from '../file/file-problem.ts';
 import { processingFiguresAtom, type UnprocessedFile } from '../processing-figures.ts';
 import styles from './files-popover.module.css';
 

@@ -10,7 +10,7 @@ import { Menu, type MenuItem, type MenuProps } from '#renderer/shared/components
 import { copyStringWithFeedback } from '#renderer/shared/copy-string-with-feedback.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { resolveInProject, toProjectRelativePath } from '#renderer/shared/paths.ts';
-import { forceSync } from '../force-sync.ts';
+import { forceSync } from '../file/force-sync.ts';
 import { useRevealFile } from './use-reveal-file.ts';
 
 interface FileContextMenuOptions {

@@ -5,7 +5,7 @@ import {
   setInternalFileTreeDragData,
 } from '#renderer/features/project/file-tree-drag.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { canBeAskedAbout, canBeOpened, type FileState } from '../file-state.ts';
+import { canBeAskedAbout, canBeOpened, type FileState } from '../file/file-state.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';
 import { FileTreeFileRow, FileTreeFolderRow } from './rows.tsx';

@@ -10,7 +10,7 @@ import {
 import { projectNameAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { useContextMenu } from '#renderer/shared/components/menu/use-context-menu.ts';
-import { canBeAskedAbout, useFileState } from '../file-state.ts';
+import { canBeAskedAbout, useFileState } from '../file/file-state.ts';
 import { FileContextMenu } from './context-menu.tsx';
 import { type FileTreeItem, flattenFileTree } from './flatten.ts';
 import styles from './project-file-tree.module.css';

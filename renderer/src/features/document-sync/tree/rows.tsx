@@ -3,9 +3,9 @@ import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import type { FileNode, FolderNode } from '#renderer/features/project/documents.ts';
 import { DocumentStatusIcon } from '#renderer/shared/components/icons/document-status-icon.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
-import { describeState, withPath } from '../describe-state.ts';
-import { useFileProblem } from '../file-problem.ts';
-import type { FileState } from '../file-state.ts';
+import { describeState, withPath } from '../file/describe-state.ts';
+import { useFileProblem } from '../file/file-problem.ts';
+import type { FileState } from '../file/file-state.ts';
 import type { FileTreeItem } from './flatten.ts';
 import styles from './rows.module.css';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { DedupeConsoleLogger } from './dedupe.ts';
+import { DedupeConsoleLogger } from './dedupe-console-logger.ts';
 
 let printed: unknown[][];
 let logger: DedupeConsoleLogger;
