@@ -18,12 +18,16 @@ interface Needs {
   print(line: string): void;
 }
 
-/** Takes every uploaded document to COMPLETED or FAILED, several at a time. */
+/**
+ * Takes every uploaded document to COMPLETED or FAILED, several at a time. Every other one is the latest: a file that was
+ * just changed need not wait for the hundred thousand of a new folder.
+ */
 export class ProcessingQueue {
   readonly #needs: Needs;
   readonly #closing = new AbortController();
   readonly #waiting: number[];
   readonly #lanes = new Set<Promise<void>>();
+  #isLatestNext = false;
 
   /** Starts with what an earlier run did not finish. */
   constructor(needs: Needs) {
@@ -52,8 +56,9 @@ export class ProcessingQueue {
 
   async #runLane(): Promise<void> {
     while (!this.#closing.signal.aborted) {
-      const id = this.#waiting.shift();
+      const id = this.#isLatestNext ? this.#waiting.pop() : this.#waiting.shift();
       if (id === undefined) return;
+      this.#isLatestNext = !this.#isLatestNext;
       await this.#process(id).catch((error) => this.#putOff(id, error));
     }
   }
@@ -65,7 +70,7 @@ export class ProcessingQueue {
       log.error(`Document ${id} waits for the next start:`, reason);
       return;
     }
-    this.#waiting.push(id);
+    this.#waiting.splice(Math.floor(this.#waiting.length / 2), 0, id);
     await this.#needs.disk.pause(this.#closing.signal).catch(() => {});
   }
 

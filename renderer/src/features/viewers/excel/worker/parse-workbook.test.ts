@@ -211,6 +211,13 @@ test('tabs separate where the file says so', async () => {
   expect(values(sheetsOf(strToU8('a,b\t2'), 'tsv')[0])).toEqual([['a,b', 2]]);
 });
 
+test('a column has room for its longest number, however far down that is', async () => {
+  const rows = Array.from({ length: 1200 }, (_, row) => (row === 1100 ? '1234567' : '1'));
+  const widthFor = (some: string[]) =>
+    sheetsOf(strToU8(some.join('\n')), 'csv')[0]?.columnData?.[0]?.w ?? Number.NaN;
+  expect(widthFor(rows)).toBeGreaterThan(2 * widthFor(rows.slice(0, 1000)));
+});
+
 test('what neither reader understands is an answer with both reasons', async () => {
   const answer = parse(Uint8Array.of(0xff, 0xfe, 0x00, 0xd8, 0x01), 'csv');
   expect(answer).toMatchObject({
