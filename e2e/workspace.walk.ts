@@ -4,6 +4,7 @@ import type { Locator, Page } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
 import type { Application } from './application.ts';
 import { expect, test } from './fixtures.ts';
+import { questionField } from './steps/ask.ts';
 import { CELLS } from './steps/marked-cells.ts';
 import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
@@ -86,6 +87,7 @@ test('two folders in two windows, arranged by hand and by keys, come back as the
   await expect.poll(() => arrangementOf(again)).toEqual(arrangedByHand);
   const headings = again.locator('[data-workspace-pane]').getByRole('heading');
   await expect(headings).toHaveText([/^b.md of/, /^c.md of/]);
+  await expect(questionField(again)).toBeFocused();
   const other = await openWindow(application, folders[1]);
   await expect.poll(() => arrangementOf(other)).toEqual(arrangedByKeys);
 });

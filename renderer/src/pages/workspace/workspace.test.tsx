@@ -39,6 +39,7 @@ beforeEach(async () => {
   localStorage.clear();
   localStorage.setItem('onboarded', 'true');
   window.innerWidth = 1440;
+  clearPanels();
   pageStore.set(projectPathAtom, null);
   pageStore.set(contextPanelAtom, null);
   vi.stubGlobal('fetch', async (url: string) => {

@@ -99,23 +99,27 @@ function keepInStep(editor: Editor, composer: Composer): () => void {
   };
   const fulfilWish = () => {
     const wish = pageStore.get(composer.wishAtom);
-    if (!wish) return;
+    if (!wish || !editor.view.dom.checkVisibility()) return;
     composer.clearWish();
     if (wish === 'fileTag') startTag(editor);
     else {
       if (wish === 'focusEnd') editor.commands.setTextSelection(editor.state.doc.content.size);
       // The editor's `focus` command waits for a frame, and keys typed before that would be lost. The command is still
-      // needed for a field that isn't visible yet.
+      // needed where a dialog that closes takes the focus along.
       editor.view.focus();
       editor.commands.focus();
     }
   };
+  // A hidden field takes no focus, and has a size once it is shown.
+  const sizes = new ResizeObserver(fulfilWish);
+  sizes.observe(editor.view.dom);
   read();
   takeTags();
   fulfilWish();
   editor.on('update', write);
   return joinStops([
     () => editor.off('update', write),
+    () => sizes.disconnect(),
     pageStore.sub(composer.documentAtom, read),
     pageStore.sub(composer.pendingTagsAtom, takeTags),
     pageStore.sub(composer.wishAtom, fulfilWish),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { composers } from '#renderer/features/composer/composer.ts';
 import { columnSettingsAtom } from '#renderer/features/layout/layout.ts';
 import { viewingChatIdAtom } from '#renderer/features/layout/viewing-chat.ts';
 import { allPanelsAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
@@ -74,6 +75,9 @@ function restore(projectId: number): void {
   // Whatever has been opened meanwhile is what its user wants to see.
   if (pageStore.get(hasNoPanelsAtom)) restorePanels(panels);
   pageStore.set(viewingChatIdAtom, (viewed) => viewed ?? conversationId);
+  // Without tabs the page asks for a question, and its field takes the keyboard by itself.
+  const isKeyboardFree = document.activeElement === document.body;
+  if (isKeyboardFree && !pageStore.get(hasNoPanelsAtom)) composers.chatWindow.requestFocus();
 }
 
 function keyOf(projectId: number): string {

@@ -8,9 +8,18 @@ import { projectActions } from '../project/project-actions.ts';
 const KEY = 'project-path';
 
 /**
- * From the application's menu, and from the address of a window that was opened for a folder. A page that is
- * loaded again, even after a crash, shows the folder that it showed before.
+ * The folder that the window was opened for, by its address. A page that is loaded again, even after a crash, shows the
+ * folder that it showed before.
  */
+export function openFolderOfWindow(): void {
+  const path = new URLSearchParams(location.search).get('projectPath') ?? sessionStorage.getItem(KEY);
+  if (!path) return;
+  sessionStorage.setItem(KEY, path);
+  history.replaceState(null, '', location.pathname);
+  pageStore.set(projectPathAtom, path);
+}
+
+/** From the application's menu. */
 export function watchOpenProjectRequests(): () => void {
   const open = (path: string) => void projectActions.openProject(path);
   /** What is opened for the agent stays on this computer. */
@@ -22,11 +31,5 @@ export function watchOpenProjectRequests(): () => void {
     window.torvan.project.setListener('openProject', openInMode),
     pageStore.sub(projectPathAtom, () => remember(pageStore.get(projectPathAtom))),
   ];
-  const path = new URLSearchParams(location.search).get('projectPath') ?? sessionStorage.getItem(KEY);
-  if (path) {
-    remember(path);
-    history.replaceState(null, '', location.pathname);
-    open(path);
-  }
   return joinStops(stops);
 }

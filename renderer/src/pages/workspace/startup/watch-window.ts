@@ -44,9 +44,11 @@ export function watchLayoutReconcile(): () => void {
 
 /** Until the first folder the title is the product's name. */
 export function watchWindowTitle(): () => void {
-  return pageStore.sub(projectNameAtom, () => {
+  const show = () => {
     document.title = pageStore.get(projectNameAtom) ?? i18next.t('common:emptyProject');
-  });
+  };
+  if (pageStore.get(projectNameAtom) !== null) show();
+  return pageStore.sub(projectNameAtom, show);
 }
 
 /** What was downloaded opens by itself; of a download that broke off nobody would hear. */
