@@ -88,27 +88,33 @@ async function openFirstWindow(): Promise<number> {
 }
 
 async function openFiles(documents: string): Promise<number> {
-  const startedAt = performance.now();
-  const { browser, stop } = await npmStart(`--open-project=${documents}`);
-  const workspace = await workspaceIn(browser);
-  await workspace.getByRole('treeitem').first().waitFor();
-  const time = performance.now() - startedAt;
-  await stop();
-  return time;
+  const startedAt = Date.now();
+  await using started = await npmStart(`--open-project=${documents}`);
+  const workspace = await workspaceIn(started.browser);
+  // The page itself tells when, since asking it again and again would slow it down and come late.
+  const shownAt = await workspace.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const look = () => document.querySelector('[role=treeitem]') && resolve(Date.now());
+        new MutationObserver(look).observe(document, { subtree: true, childList: true });
+        look();
+      }),
+  );
+  return shownAt - startedAt;
 }
 
 async function signIn(): Promise<void> {
-  const { browser, stop } = await npmStart();
-  const page = await firstUsablePage(browser, AbortSignal.timeout(TIME_LIMIT_MS));
+  await using started = await npmStart();
+  const page = await firstUsablePage(started.browser, AbortSignal.timeout(TIME_LIMIT_MS));
   await page.evaluate((person) => window.torvan.auth.login(person), account);
   await page.evaluate(() => localStorage.setItem('onboarded', 'true'));
-  const opened = page.context().waitForEvent('page');
+  // Once the application has opened for the account, the sign-in window closes.
+  const closed = page.waitForEvent('close');
   await page.evaluate(() => void window.torvan.auth.onLoginSuccess());
-  await (await opened).getByRole('button').first().waitFor();
-  await stop();
+  await closed;
 }
 
-async function npmStart(...args: string[]): Promise<{ browser: Browser; stop(): Promise<void> }> {
+async function npmStart(...args: string[]): Promise<AsyncDisposable & { browser: Browser }> {
   const data = join(folder, 'started');
   // The system keeps people signed in where it has a key ring.
   const options = ['--password-store=gnome-libsecret', OPEN_TO_ATTACH, ...args];
@@ -118,12 +124,14 @@ async function npmStart(...args: string[]): Promise<{ browser: Browser; stop(): 
     stdio: 'ignore',
   });
   const browser = await attachTo(join(data, 'application'), AbortSignal.timeout(TIME_LIMIT_MS));
-  const stop = async () => {
-    const gone = new Promise((resolve) => browser.once('disconnected', resolve));
-    npm.kill();
-    await Promise.all([once(npm, 'exit'), gone]);
+  return {
+    browser,
+    async [Symbol.asyncDispose]() {
+      const gone = new Promise((resolve) => browser.once('disconnected', resolve));
+      npm.kill();
+      await Promise.all([once(npm, 'exit'), gone]);
+    },
   };
-  return { browser, stop };
 }
 
 async function workspaceIn(browser: Browser): Promise<Page> {
