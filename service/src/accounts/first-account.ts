@@ -1,7 +1,7 @@
 import type { ServiceSettings } from '../settings/service-settings.ts';
 import type { Database } from '../storage/database.ts';
 import type { Account, AccountStore } from './account-store.ts';
-import { hashPassword, isPassword } from './passwords.ts';
+import { hashPassword } from './passwords.ts';
 
 /**
  * Makes sure that somebody can sign in: an account that owns a team and has no survey waiting.
@@ -13,11 +13,8 @@ export async function ensureFirstAccount(
   { firstAccount, passwordCost }: ServiceSettings,
 ): Promise<string> {
   const { email, username, password } = firstAccount;
-  const known = accounts.byEmail(email);
-  if (known) {
-    const isUnchanged = known.password_hash !== null && (await isPassword(password, known.password_hash));
-    return `${email} with ${isUnchanged ? `password ${password}` : 'the password you chose'}`;
-  }
+  // Whether that is so would take as long to find out as everything else that a start does.
+  if (accounts.byEmail(email)) return `${email} with password ${password}, unless you chose another`;
 
   const password_hash = await hashPassword(password, passwordCost);
   database.transaction(() => {
