@@ -1,6 +1,9 @@
 import { textOfError } from '#shared/errors/error-text.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
+import { prepareUserFiles } from '../core/user-files/user-files.ts';
+import { prepareDatabaseThread } from '../features/document-sync/scanning/database/ask-database.ts';
+import { prepareScan } from '../features/document-sync/scanning/listing/scan-directory.ts';
 import { createServiceContainer, type ServiceContainer } from './container.ts';
 import type { EarlyServices } from './early-services.ts';
 import { StartupDiagnostics, startupLog } from './log/startup-diagnostics.ts';
@@ -36,12 +39,20 @@ export async function runReadySequence(early: EarlyServices, settings: BuildSett
     startupLog('close-guard').info('close_guard_init_finished');
     features.endWithApplication();
     quitWithLastWindow(services);
+    prepareThreads();
     await offerUpdate(services);
     await openFirstWindow(services);
   } catch (error) {
     await features.dispose();
     throw error;
   }
+}
+
+/** The first folder needs them. Meanwhile this process only waits for the window. */
+function prepareThreads(): void {
+  prepareUserFiles();
+  prepareScan();
+  prepareDatabaseThread();
 }
 
 /** The sign-in window needs the menu as well. If the translations fail, the start continues. */

@@ -54,6 +54,11 @@ export class WorkerPool<Question, Answer> {
     return this.#threads.size;
   }
 
+  /** Starts idle threads, so that the first questions need not wait for that. */
+  prepare(count: number): void {
+    for (let i = 0; i < count; i += 1) this.#keepForNextQuestion(this.#startThread());
+  }
+
   async ask(question: Question, options: AskOptions<Question, Answer> = {}): Promise<Answer> {
     const thread = this.#takeIdleThread() ?? this.#startThread();
     busyThreads.add(thread);

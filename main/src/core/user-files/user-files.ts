@@ -38,6 +38,8 @@ export const userFiles = {
   readPart: bind('readPart'),
 };
 
+export const prepareUserFiles = () => threads.prepare(2);
+
 /** Resolves once the drive of the folder responds, even if only with an error. */
 export async function untilDriveResponds(folderPath: string): Promise<void> {
   while (true) {

@@ -10,6 +10,8 @@ const threads = new WorkerPool<DatabaseRequest, StoredSnapshot | undefined>({
   toExitError: (exitCode) => new Error(`The database's thread ended without an answer (${exitCode})`),
 });
 
+export const prepareDatabaseThread = () => threads.prepare(1);
+
 /** Works on a project's database beside the main thread, which goes on reading it meanwhile. */
 export function askDatabase(request: DatabaseRequest): Promise<StoredSnapshot | undefined> {
   return threads.ask(request);

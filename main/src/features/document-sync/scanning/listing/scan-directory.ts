@@ -32,6 +32,8 @@ const threads = new WorkerPool<FoldersToList, ListedFolders>({
   toExitError: (exitCode) => new Error(`The scan ended without a result (${exitCode})`),
 });
 
+export const prepareScan = () => threads.prepare(1);
+
 /** Folders whose drive has stopped responding. */
 const unresponsiveFolders = new Set<string>();
 
