@@ -12,15 +12,27 @@ const FIRST_PORT = 700;
 const PORT_COUNT = 100;
 export const PORT_PATTERN = '7??';
 
+export const createPageKey = () => randomBytes(16).toString('hex');
+
 /** Translates addresses between the application's form and the one that Chromium loads. */
 export class PageOrigins {
+  readonly #schemes = new Set<string>();
+  readonly #origins = new Map<string, string>();
+  readonly #createKey: () => string;
+  #key: string | undefined;
+
+  constructor(createKey = createPageKey) {
+    this.#createKey = createKey;
+  }
+
   /**
    * A secret at the start of every path. Requests without it are refused, because other programs can reach
    * the server as well.
    */
-  readonly key = randomBytes(16).toString('hex');
-  readonly #schemes = new Set<string>();
-  readonly #origins = new Map<string, string>();
+  get key(): string {
+    this.#key ??= this.#createKey();
+    return this.#key;
+  }
 
   addScheme(scheme: string): void {
     this.#schemes.add(`${scheme}:`);

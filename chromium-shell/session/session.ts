@@ -14,7 +14,7 @@ import { fileResponse } from './file-response.ts';
 import { Permissions } from './permissions.ts';
 import { Protocol } from './protocol.ts';
 import { resolveProxy } from './resolve-proxy.ts';
-import { noteSession, profileOf } from './session-profile.ts';
+import { noteSession, pageKeyOf, profileOf } from './session-profile.ts';
 import { WebRequest } from './web-request.ts';
 
 type StorageName = NonNullable<ClearStorageDataOptions['storages']>[number];
@@ -59,7 +59,7 @@ export class Session extends EventEmitter {
   readonly #partition: string;
   readonly cookies = new Cookies(() => this.openContext());
   readonly webRequest = new WebRequest();
-  readonly origins = new PageOrigins();
+  readonly origins = new PageOrigins(() => pageKeyOf(this.#partition));
   readonly protocol = new Protocol((scheme) => this.origins.addScheme(scheme));
   readonly permissions = new Permissions();
   ownUserAgent: string | undefined;

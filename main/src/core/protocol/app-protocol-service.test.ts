@@ -17,7 +17,9 @@ beforeAll(async () => {
   const rendererDistPath = path.join(folder, 'dist');
   await writeFile(path.join(folder, 'secret.txt'), 'secret');
   await mkdir(rendererDistPath);
-  for (const page of ['workspace.html', 'auth.html', 'main.js'])
+  await mkdir(path.join(rendererDistPath, 'assets'));
+  const assets = ['assets/chat-BWoCcBBm.js', 'assets/before-modules.js'];
+  for (const page of ['workspace.html', 'auth.html', 'main.js', ...assets])
     await writeFile(path.join(rendererDistPath, page), page);
 
   Object.assign(net, { fetch: async (url: string) => new Response(await readFile(fileURLToPath(url))) });
@@ -58,6 +60,13 @@ test.each([
   ['app://html-document/other', 404],
 ])('%s is refused with %i', async (url, status) => {
   expect((await request(url)).status).toBe(status);
+});
+
+test('pages keep only what has another name once it changes', async () => {
+  const keptFor = async (url: string) => (await request(url)).headers.get('cache-control');
+  expect(await keptFor('app://local/assets/chat-BWoCcBBm.js')).toBe('max-age=31536000, immutable');
+  expect(await keptFor('app://local/assets/before-modules.js')).toBeNull();
+  expect(await keptFor('app://local/auth.html')).toBeNull();
 });
 
 test('pages read the settings of the run', async () => {

@@ -7,6 +7,9 @@ import { withoutQuery } from './without-query.ts';
 const log = areaLog('AppProtocolService');
 
 const START_PAGE = 'workspace.html';
+/** The bundler puts a hash of the content into the names of assets, such as `workspace-BWoCcBBm.js`. */
+const NAMED_BY_CONTENT = /[\\/]assets[\\/][^\\/]+-[\w-]{8}\.\w+$/;
+const KEPT_FOR_EVER = 'max-age=31536000, immutable';
 
 export interface AppResourceOptions {
   rendererDistPath: string;
@@ -29,15 +32,18 @@ export async function getAppResourceResponse(url: URL, options: AppResourceOptio
   if (resource instanceof Response) return resource;
   try {
     const file = await net.fetch(pathToFileURL(resource).href);
-    return path.extname(resource) === '.html' ? withSecurityPolicy(file, options.securityPolicy) : file;
+    if (path.extname(resource) === '.html') {
+      return withHeader(file, 'content-security-policy', options.securityPolicy);
+    }
+    return NAMED_BY_CONTENT.test(resource) ? withHeader(file, 'cache-control', KEPT_FOR_EVER) : file;
   } catch (error) {
     log.error('에셋 로딩 실패', { appUrl: withoutQuery(url.href), filePath: resource }, error);
     return new Response('에셋 찾을 수 없음 (From AppProtocolService)', { status: 404 });
   }
 }
 
-function withSecurityPolicy({ body, headers }: Response, securityPolicy: string): Response {
-  const pageHeaders = new Headers(headers);
-  pageHeaders.set('content-security-policy', securityPolicy);
-  return new Response(body, { headers: pageHeaders });
+function withHeader({ body, headers }: Response, name: string, value: string): Response {
+  const extended = new Headers(headers);
+  extended.set(name, value);
+  return new Response(body, { headers: extended });
 }
