@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { join, resolve } from 'node:path';
-import { build } from '../lib/build.ts';
+import { build, isServiceBuilt } from '../lib/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { projectRoot } from '../lib/project.ts';
 import { startService } from '../lib/service.ts';
@@ -64,7 +64,10 @@ async function findOrStartService(folder: string) {
   using _turn = takeTurn(join(folder, 'start.lock'));
   const running = await findRunningService(folder);
   // The service starts while the application is built.
-  const [service] = await Promise.all([running ? undefined : startService(join(folder, 'service')), build()]);
+  const [service] = await Promise.all([
+    running ? undefined : startService(join(folder, 'service'), { isBuilt: isServiceBuilt() }),
+    build(),
+  ]);
   const address = running ?? service?.address ?? '';
   if (service) leaveServiceAddress(folder, address);
   return { address, service };

@@ -15,7 +15,9 @@ const preloadSources = [
   'scripts/lib/builders.ts',
 ];
 const pageSources = ['renderer', 'shared/src', 'package-lock.json'];
-const mainSources = ['main/src', 'shared/src', 'package-lock.json', 'scripts/lib/build-main.ts'];
+const mainSources = ['main/src', 'shared/src', 'package-lock.json', 'scripts/lib/build-programs.ts'];
+const shellSources = ['chromium-shell', 'package-lock.json', 'scripts/lib/build-programs.ts'];
+const serviceSources = ['service/src', 'shared/src', 'package-lock.json', 'scripts/lib/build-programs.ts'];
 const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/lib/builders.ts'];
 
 const NO_SOURCES = /(^|[\\/])dist[\\/]|\.test\./;
@@ -27,10 +29,13 @@ interface Part {
   sources: string[];
 }
 
+const service: Part = { name: 'service', stamp: 'service/dist/service.stamp', sources: serviceSources };
 const parts: Part[] = [
   { name: 'preload', stamp: 'main/dist/preload.stamp', sources: preloadSources },
   { name: 'pages', stamp: 'renderer/dist/pages.stamp', sources: pageSources },
   { name: 'main', stamp: 'main/dist/main.stamp', sources: mainSources },
+  { name: 'chromiumShell', stamp: 'chromium-shell/dist/shell.stamp', sources: shellSources },
+  service,
   { name: 'control', stamp: 'e2e/dist/control.stamp', sources: controlSources },
 ];
 const developmentPages: Part = {
@@ -40,8 +45,8 @@ const developmentPages: Part = {
 };
 
 /**
- * Builds the pages, the script that runs before them, the main process and what lets walks control it, each only
- * when its sources have changed.
+ * Builds the pages, the script that runs before them, the programs and what lets walks control them, each only when
+ * its sources have changed.
  */
 export async function build({ withDevelopmentPages = false } = {}): Promise<void> {
   const wanted = withDevelopmentPages ? [...parts, developmentPages] : parts;
@@ -67,6 +72,9 @@ async function buildApart(outdated: Part[]): Promise<void> {
   const [code] = await once(child, 'exit');
   if (code !== 0) throw new Obstacle('Torvan could not be built.');
 }
+
+/** As its sources stand now; until then it runs from them. */
+export const isServiceBuilt = () => outdatedAmong([service]).length === 0;
 
 function outdatedAmong(wanted: Part[]) {
   return wanted

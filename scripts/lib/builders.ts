@@ -1,12 +1,14 @@
 import { join } from 'node:path';
 import { build } from 'vite';
-import { buildMain } from './build-main.ts';
+import { buildChromiumShell, buildMain, buildService } from './build-programs.ts';
 import { developmentPagesFolder, projectRoot } from './project.ts';
 
 export const builders = {
   preload: () => buildPreload(),
   pages: buildPages,
   main: buildMain,
+  chromiumShell: buildChromiumShell,
+  service: buildService,
   control: buildControl,
   developmentPages: buildDevelopmentPages,
 };

@@ -15,10 +15,15 @@ interface RunningService {
   kill(): Promise<void>;
 }
 
+/** From the project's folder. */
+const BUILT_SERVICE = 'service/dist/main.js';
+
 export interface ServiceOptions {
   /** The system chooses, unless told. */
   port?: number;
   env?: NodeJS.ProcessEnv;
+  /** Starts sooner than its sources, which do without a build. */
+  isBuilt?: boolean;
   /** Gets what the service prints, such as its first account and the mails that it would send. */
   print?(line: string): void;
 }
@@ -26,9 +31,10 @@ export interface ServiceOptions {
 /** Starts the local service with its development switch, and waits for its address alone. */
 export async function startService(
   dataFolder: string,
-  { port = 0, env, print = console.log }: ServiceOptions = {},
+  { port = 0, env, isBuilt = false, print = console.log }: ServiceOptions = {},
 ): Promise<RunningService> {
-  const args = ['service/src/main.ts', '--data', dataFolder, '--port', `${port}`, '--dev'];
+  const program = isBuilt ? BUILT_SERVICE : 'service/src/main.ts';
+  const args = [program, '--data', dataFolder, '--port', `${port}`, '--dev'];
   const child = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', ...args], {
     cwd: projectRoot,
     env: { ...process.env, ...env },

@@ -64,7 +64,7 @@ function onChromium({ program = 'main/src/index.ts', preload }: LaunchOptions): 
   return [
     process.execPath,
     '--disable-warning=ExperimentalWarning',
-    '--import=./chromium-shell/register.mjs',
+    `--import=./chromium-shell/${program === BUILT_PROGRAM ? 'dist/register.js' : 'register.mjs'}`,
     ...(preload ? [`--import=${preload}`] : []),
     program,
   ];

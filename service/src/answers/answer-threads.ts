@@ -1,4 +1,4 @@
-import { fileURLToPath } from 'node:url';
+import { join } from 'node:path';
 import { Piscina } from 'piscina';
 import type { Passage } from '../processing/types.ts';
 import type { Paragraph } from './find-in-text.ts';
@@ -15,7 +15,7 @@ export class AnswerThreads {
 
   constructor(folder: string) {
     const options = {
-      filename: fileURLToPath(new URL('./answer-thread.ts', import.meta.url)),
+      filename: join(import.meta.dirname, 'answer-thread.ts'),
       minThreads: 0,
       maxThreads: 1,
       idleTimeout: Number.POSITIVE_INFINITY,

@@ -1,6 +1,5 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { Piscina } from 'piscina';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { ArtifactPreview } from '#shared/service-api/artifacts.ts';
@@ -52,7 +51,7 @@ export class Artifacts {
   readonly #unfinished = new Map<number, UnfinishedPreview>();
   readonly #closing = new AbortController();
   readonly #thread = new Piscina({
-    filename: fileURLToPath(new URL('./making/making-thread.ts', import.meta.url)),
+    filename: join(import.meta.dirname, 'making/making-thread.ts'),
     minThreads: 0,
     maxThreads: 1,
     idleTimeout: 10_000,

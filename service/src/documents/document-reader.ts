@@ -1,4 +1,4 @@
-import { fileURLToPath } from 'node:url';
+import { join } from 'node:path';
 import type { HeapInfo } from 'node:v8';
 import { Piscina } from 'piscina';
 import type { Excerpt } from '#shared/service-api/evidence.ts';
@@ -21,7 +21,7 @@ export class DocumentReader {
   constructor(threads: number, bufferLimitBytes = BUFFER_LIMIT_BYTES) {
     this.#bufferLimitBytes = bufferLimitBytes;
     this.#threads = new Piscina({
-      filename: fileURLToPath(new URL('./reading-thread.ts', import.meta.url)),
+      filename: join(import.meta.dirname, 'reading-thread.ts'),
       minThreads: 0,
       maxThreads: threads,
       idleTimeout: 10_000,

@@ -1,0 +1,82 @@
+import { globSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { build, type Plugin } from 'vite';
+import { projectRoot } from './project.ts';
+
+interface Program {
+  input: string[];
+  outDir: string;
+  /** Packages that load further files of their own. */
+  external: string[];
+  plugins: Plugin[];
+}
+
+/** The main process, with everything that the packaged application needs of it. */
+export const buildMain = () =>
+  buildProgram({
+    input: ['main/src/index.ts', ...globSync('main/src/**/*-worker.ts', { cwd: projectRoot })],
+    outDir: 'main/dist',
+    external: ['electron', '@lydell/node-pty'],
+    plugins: [besideEachOther()],
+  });
+
+/** What takes Electron's place where there is none. */
+export const buildChromiumShell = () =>
+  buildProgram({
+    input: ['chromium-shell/register.mjs', 'chromium-shell/electron.ts'],
+    outDir: 'chromium-shell/dist',
+    external: ['x11'],
+    plugins: [besideEachOther(), besideSources()],
+  });
+
+/** The part of the local service that answers. Its threads run from their sources. */
+export const buildService = () =>
+  buildProgram({
+    input: ['service/src/main.ts'],
+    outDir: 'service/dist',
+    external: ['piscina'],
+    plugins: [besideSources()],
+  });
+
+/** Plain JavaScript in few files, since each one delays the start. */
+async function buildProgram({ input, outDir, external, plugins }: Program): Promise<void> {
+  await build({
+    configFile: false,
+    root: projectRoot,
+    logLevel: 'warn',
+    plugins,
+    ssr: { noExternal: true },
+    build: {
+      ssr: true,
+      outDir,
+      emptyOutDir: false,
+      target: 'esnext',
+      minify: false,
+      rolldownOptions: {
+        input: input.map((file) => join(projectRoot, file)),
+        external,
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+      },
+    },
+  });
+}
+
+/** The bundler leaves addresses as they stand, such as those of threads; all files lie in one folder now. */
+function besideEachOther(): Plugin {
+  return {
+    name: 'beside-each-other',
+    transform: (code) =>
+      code.replace(
+        /new URL\(['"](?:[^'"]*\/)?([^'"/]+)\.ts['"], import\.meta\.url\)/g,
+        "new URL('./$1.js', import.meta.url)",
+      ),
+  };
+}
+
+/** What a module reads or starts in its own folder stays there. */
+function besideSources(): Plugin {
+  return {
+    name: 'beside-sources',
+    transform: (code, file) => code.replaceAll('import.meta.dirname', JSON.stringify(dirname(file))),
+  };
+}
