@@ -1,7 +1,7 @@
 import { chromium } from 'playwright-core';
 import { findChromium } from '#chromium-shell/browser/find-chromium.ts';
 import { developmentPages } from '#e2e/development-pages.ts';
-import { build } from '#scripts/lib/build.ts';
+import { build } from '#scripts/building/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { longestTask } from './measures/longest-task.ts';
 import { median } from './measures/median.ts';

@@ -1,6 +1,6 @@
 import { chromium } from 'playwright-core';
 import { developmentPages } from '#e2e/development-pages.ts';
-import { build } from '#scripts/lib/build.ts';
+import { build } from '#scripts/building/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { longestFrame, reportFrames } from './measures/longest-frame.ts';
 

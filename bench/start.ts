@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { build } from '#scripts/lib/build.ts';
+import { build } from '#scripts/building/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { projectRoot } from '#scripts/lib/project.ts';
 import { startService } from '#scripts/lib/service.ts';

@@ -9,9 +9,9 @@ import { normalizeFolderPath } from '#main/core/paths/normalize-folder-path.ts';
 import { closesActivePanel } from '#main/core/shortcuts/key-map.ts';
 import { helperPrograms, helperSources } from '#main/features/computer-use/driver/compile-helper.ts';
 import { projectNameOf } from '#main/features/projects/registry/project-name.ts';
-import beforePack from './lib/before-pack.ts';
-import { compilerFor } from './lib/computer-use-helper.ts';
 import { projectRoot } from './lib/project.ts';
+import beforePack from './packing/before-pack.ts';
+import { compilerFor } from './packing/computer-use-helper.ts';
 
 /**
  * Differences between the operating systems. The functions that decide them take the system as a parameter, so these

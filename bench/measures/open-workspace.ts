@@ -2,7 +2,7 @@ import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
-import { build } from '#scripts/lib/build.ts';
+import { build } from '#scripts/building/build.ts';
 import { ensureChromium } from '#scripts/lib/chromium.ts';
 import { projectRoot } from '#scripts/lib/project.ts';
 import type { LaunchOptions } from '#scripts/running/application.ts';

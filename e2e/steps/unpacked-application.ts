@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { extractAll } from '@electron/asar';
-import { pack } from '#scripts/lib/pack.ts';
+import { pack } from '#scripts/packing/pack.ts';
 
 /** By this mark the packager finds the switches in Electron's program: their version, their number, their state. */
 const FUSES = Buffer.concat([

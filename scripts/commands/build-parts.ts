@@ -1,4 +1,4 @@
-import { builders } from '../lib/builders.ts';
+import { builders } from '../building/builders.ts';
 
 // Nothing goes on building once the command that asked for it has ended.
 process.on('disconnect', () => process.exit(1));

@@ -1,3 +1,3 @@
-import { build } from '../lib/build.ts';
+import { build } from '../building/build.ts';
 
 await build();

@@ -1,4 +1,4 @@
-import { build } from '../lib/build.ts';
+import { build } from '../building/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { ensureTestPrograms } from '../lib/test-programs.ts';
 import { runTool } from '../lib/tool.ts';

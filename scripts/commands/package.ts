@@ -1,5 +1,5 @@
-import { build } from '../lib/build.ts';
-import { pack } from '../lib/pack.ts';
+import { build } from '../building/build.ts';
+import { pack } from '../packing/pack.ts';
 
 /** For trying them out on one's own machines, without certificates. */
 const UNSIGNED = '--unsigned';

@@ -1,6 +1,6 @@
 import { globSync, mkdirSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { build } from '../lib/build.ts';
+import { build } from '../building/build.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { writeContactSheets } from '../lib/contact-sheets.ts';
 import { projectRoot } from '../lib/project.ts';

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build } from '../lib/build.ts';
+import { build } from '../building/build.ts';
 import { runChecks } from '../lib/checks.ts';
 import { ensureChromium } from '../lib/chromium.ts';
 import { ensureCodeHarness } from '../lib/code-harness.ts';

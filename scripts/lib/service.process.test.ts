@@ -6,7 +6,7 @@ import { askQuestion } from '#service/testing/ask-question.ts';
 import { testSettings } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { addDocuments, createProject } from '#service/testing/test-documents.ts';
-import { build } from './build.ts';
+import { build } from '../building/build.ts';
 import { startService } from './service.ts';
 
 test('a service with a damaged database is never ready', async () => {

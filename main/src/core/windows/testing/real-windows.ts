@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll } from 'vitest';
-import { buildPreload } from '#scripts/lib/builders.ts';
+import { buildPreload } from '#scripts/building/builders.ts';
 import { productionSettings } from '#shared/settings/build-settings.ts';
 import { AppProtocolService } from '../../protocol/app-protocol-service.ts';
 import { WindowManager } from '../window-manager.ts';

@@ -8,7 +8,7 @@ import {
   helperSources,
   quietDotnet,
 } from '#main/features/computer-use/driver/compile-helper.ts';
-import { projectRoot } from './project.ts';
+import { projectRoot } from '../lib/project.ts';
 
 interface Wanted {
   folder: string;

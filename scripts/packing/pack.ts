@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { projectRoot } from './project.ts';
-import { writeThirdPartyNotices } from './third-party-notices.ts';
-import { toolCommand } from './tool.ts';
+import { projectRoot } from '../lib/project.ts';
+import { writeThirdPartyNotices } from '../lib/third-party-notices.ts';
+import { toolCommand } from '../lib/tool.ts';
 
 /** Makes what people install out of what was built; `args` are the packager's own. Answers its exit code. */
 export async function pack(args: string[], stdio: 'inherit' | 'ignore' = 'inherit'): Promise<number> {

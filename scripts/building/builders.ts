@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { build } from 'vite';
+import { developmentPagesFolder, projectRoot } from '../lib/project.ts';
 import { buildChromiumShell, buildMain, buildService } from './build-programs.ts';
-import { developmentPagesFolder, projectRoot } from './project.ts';
 
 export const builders = {
   preload: () => buildPreload(),

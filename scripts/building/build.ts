@@ -2,23 +2,28 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
+import { Obstacle } from '../lib/obstacle.ts';
+import { projectRoot } from '../lib/project.ts';
+import { takeTurn } from '../lib/turn.ts';
 import type { builders } from './builders.ts';
-import { Obstacle } from './obstacle.ts';
-import { projectRoot } from './project.ts';
-import { takeTurn } from './turn.ts';
 
 /** Files, or folders with all that lies in them. */
 const preloadSources = [
   'main/src/preload.ts',
   'main/src/core/ipc/page-bridge.ts',
   'shared/src',
-  'scripts/lib/builders.ts',
+  'scripts/building/builders.ts',
 ];
 const pageSources = ['renderer', 'shared/src', 'package-lock.json'];
-const mainSources = ['main/src', 'shared/src', 'package-lock.json', 'scripts/lib/build-programs.ts'];
-const shellSources = ['chromium-shell', 'package-lock.json', 'scripts/lib/build-programs.ts'];
-const serviceSources = ['service/src', 'shared/src', 'package-lock.json', 'scripts/lib/build-programs.ts'];
-const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/lib/builders.ts'];
+const mainSources = ['main/src', 'shared/src', 'package-lock.json', 'scripts/building/build-programs.ts'];
+const shellSources = ['chromium-shell', 'package-lock.json', 'scripts/building/build-programs.ts'];
+const serviceSources = [
+  'service/src',
+  'shared/src',
+  'package-lock.json',
+  'scripts/building/build-programs.ts',
+];
+const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/building/builders.ts'];
 
 const NO_SOURCES = /(^|[\\/])dist[\\/]|\.test\./;
 

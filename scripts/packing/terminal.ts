@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { installFor } from './install-for.ts';
-import { projectRoot } from './project.ts';
+import { installFor } from '../lib/install-for.ts';
+import { projectRoot } from '../lib/project.ts';
 
 interface Wanted {
   folder: string;

@@ -1,7 +1,7 @@
 import { globSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { build, type Plugin } from 'vite';
-import { projectRoot } from './project.ts';
+import { projectRoot } from '../lib/project.ts';
 
 interface Program {
   input: string[];
