@@ -79,4 +79,14 @@ test('a text is written before its reader, corrected by hand, revised on request
   await list.getByRole('button', { name: t('common:canvas.sectionTitle') }).click();
   await list.getByRole('button', { name: /^Notice/ }).click();
   await expect(canvas).toContainText('The web shop');
+
+  await page.setViewportSize({ width: 900, height: 600 });
+  await page.getByRole('button', { name: t('content:mainContent.splitViewButton') }).click();
+  await expect(page.getByText(t('content:mainContent.splitViewGuideTitle'))).toBeVisible();
+  const hiddenWidth = () =>
+    canvas.evaluate((text) => {
+      const desk = text.closest('[data-ui="canvas-editor.page"]')?.parentElement;
+      return desk ? desk.scrollWidth - desk.clientWidth : undefined;
+    });
+  await expect.poll(hiddenWidth).toBe(0);
 });

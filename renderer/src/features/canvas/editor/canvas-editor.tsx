@@ -57,7 +57,12 @@ function LoadedCanvas({ view, isActive }: { view: CanvasViewState; isActive: boo
         <div
           ref={scrollContainerRef}
           className={page.desk}
-          style={{ '--canvas-page-zoom': (fit * zoom.zoomPercent) / 100 } as CSSProperties}
+          style={
+            {
+              '--canvas-page-zoom': (fit.scale * zoom.zoomPercent) / 100,
+              '--canvas-page-least': `${fit.leastWidth}px`,
+            } as CSSProperties
+          }
         >
           <EditorPage editor={editor} />
           {view.editable && (

@@ -4,17 +4,24 @@ import { type RefObject, useLayoutEffect, useState } from 'react';
 const LEAST_WIDTH = (170 / 25.4) * 96 + 48;
 const SMALLEST = 0.7;
 
-/** The scale at which the page fits into a narrow pane without changing its line breaks. */
-export function usePageFit(containerRef: RefObject<HTMLElement | null>): number {
-  const [fit, setFit] = useState(1);
+/**
+ * The scale at which the page fits into a narrow pane without changing its line breaks, and the least width that it has
+ * at this scale: in the narrowest panes lines break anew rather than end out of view.
+ */
+export function usePageFit(containerRef: RefObject<HTMLElement | null>): {
+  scale: number;
+  leastWidth: number;
+} {
+  const [width, setWidth] = useState(LEAST_WIDTH);
   useLayoutEffect(() => {
     const container = containerRef.current;
     if (!container) return;
-    const measure = () => setFit(Math.min(Math.max(container.clientWidth / LEAST_WIDTH, SMALLEST), 1));
+    const measure = () => setWidth(Math.min(container.clientWidth, LEAST_WIDTH));
     measure();
     const sizes = new ResizeObserver(measure);
     sizes.observe(container);
     return () => sizes.disconnect();
   }, [containerRef]);
-  return fit;
+  const scale = Math.max(width / LEAST_WIDTH, SMALLEST);
+  return { scale, leastWidth: width / scale };
 }
