@@ -37,6 +37,8 @@ export interface Dialect {
   lists?: ReadonlyMap<string, boolean>;
   /** The mark of the list's item that the element makes of its paragraph. */
   markOf?(name: string, attributes: Record<string, string>): string | undefined;
+  /** Told of the end of each element. */
+  leave?(name: string): void;
   /** Whether the element makes a heading of the paragraph that it stands in or before. */
   isHeading(name: string, attributes: Record<string, string>): boolean;
 }
@@ -125,6 +127,7 @@ export function readMarkup(source: string, dialect: Dialect): Block[] {
           ignoredDepth--;
           return;
         }
+        dialect.leave?.(name);
         if (name === dialect.text) textDepth--;
         if (dialect.lists?.has(name)) lists.pop();
         if (tableDepth === 1 && dialect.cells.has(name)) {

@@ -11,10 +11,14 @@ function record(tag: number, level: number, data: Buffer): Buffer {
   return Buffer.concat([head, data]);
 }
 
-const text = (level: number, content: string) => [
-  record(paragraph, level, Buffer.alloc(22)),
-  record(paragraphText, level + 1, Buffer.from(`${content}\r`, 'utf16le')),
-];
+function text(level: number, content: string, shape = 0): Buffer[] {
+  const head = Buffer.alloc(22);
+  head.writeUInt16LE(shape, 8);
+  return [
+    record(paragraph, level, head),
+    record(paragraphText, level + 1, Buffer.from(`${content}\r`, 'utf16le')),
+  ];
+}
 
 /** A control is known by its name, which stands there from back to front. */
 const begin = (level: number, name: string) =>
@@ -28,14 +32,18 @@ function cell(level: number, column: number, row: number, content: string): Buff
   return [record(list, level, place), ...text(level, content)];
 }
 
-function documentOf(flags: number, records: Buffer[]): Buffer {
+function documentOf(flags: number, records: Buffer[], looks?: Buffer[]): Buffer {
   const header = Buffer.alloc(256);
   header.write('HWP Document File');
   header.writeUInt32LE(flags, 36);
   const archive = CFB.utils.cfb_new();
   CFB.utils.cfb_add(archive, '/FileHeader', header);
-  const section = Buffer.concat(records);
-  CFB.utils.cfb_add(archive, '/BodyText/Section0', flags & 1 ? deflateRawSync(section) : section);
+  const add = (path: string, all: Buffer[]) => {
+    const data = Buffer.concat(all);
+    CFB.utils.cfb_add(archive, path, flags & 1 ? deflateRawSync(data) : data);
+  };
+  add('/BodyText/Section0', records);
+  if (looks) add('/DocInfo', looks);
   return CFB.write(archive, { type: 'buffer' });
 }
 
@@ -69,6 +77,50 @@ test.each([0, 1])('paragraphs and tables are read, and page heads are not (packe
       { kind: 'paragraph', text: '끝이다.' },
     ],
   ]);
+});
+
+test('paragraphs have the bullets and numbers of their shapes', () => {
+  const [numbering, paragraphShape] = [23, 25];
+  const [digits, syllables] = [0, 8];
+  const levelOf = (format: number, looks: string) => {
+    const data = Buffer.alloc(14);
+    data.writeUInt32LE(format << 5);
+    data.writeUInt16LE(looks.length, 12);
+    return Buffer.concat([data, Buffer.from(looks, 'utf16le')]);
+  };
+  const levels = [levelOf(digits, '^1.'), levelOf(syllables, '(^2)')];
+  while (levels.length < 7) levels.push(levelOf(digits, ''));
+  const starts = Buffer.alloc(2 + 7 * 4);
+  for (let level = 0; level < 7; level++) starts.writeUInt32LE(level === 0 ? 3 : 1, 2 + level * 4);
+
+  const shapeOf = (type: number, level: number) => {
+    const data = Buffer.alloc(54);
+    data.writeUInt32LE(((level << 25) | (type << 23)) >>> 0);
+    data.writeUInt16LE(1, 30);
+    return record(paragraphShape, 1, data);
+  };
+  const [plain, outline, number, bullet] = [0, 1, 2, 3];
+  const looks = [
+    record(numbering, 1, Buffer.concat([...levels, starts])),
+    shapeOf(plain, 0),
+    shapeOf(number, 0),
+    shapeOf(number, 1),
+    shapeOf(bullet, 0),
+    shapeOf(outline, 2),
+  ];
+  const items = ['이사 준비를 한다.', '상자를 산다.', '큰 상자이다.', '작은 상자이다.', '짐을 싼다.'];
+  const shapes = [0, 1, 2, 2, 1];
+  const document = documentOf(
+    1,
+    items.flatMap((item, i) => text(0, item, shapes[i])),
+    looks,
+  );
+  const marks = readHwp5(document)
+    .sections.flat()
+    .map((block) => block.kind !== 'table' && block.mark);
+  expect(marks).toEqual([undefined, '3.', '(가)', '(나)', '4.']);
+  const others = documentOf(0, [...text(0, '열쇠를 챙긴다.', 3), ...text(0, '끝이다.', 4)], looks);
+  expect(readHwp5(others).sections).toMatchObject([[{ mark: '•' }, { text: '끝이다.' }]]);
 });
 
 test('a document with a password is refused', () => {

@@ -4,19 +4,15 @@ import type { Block } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { UnreadableDocument } from '../unreadable-document.ts';
 import { findHeadings } from './find-headings.ts';
+import { type DataRecord, recordsIn } from './hwp-5-records.ts';
+import type { HangulMarks } from './lists/hangul-lists.ts';
+import { readHwp5Marks } from './lists/hwp-5-lists.ts';
 
 const MAX_SECTION_BYTES = 100 * 1024 * 1024;
 
-const tags = { paragraphText: 67, control: 71, list: 72 };
+const tags = { paragraph: 66, paragraphText: 67, control: 71, list: 72 };
 /** Page heads and feet, notes and comments are no part of the text. */
 const ignoredControls = new Set(['head', 'foot', 'tcmt']);
-
-interface DataRecord {
-  tag: number;
-  /** How deep it lies in others. */
-  level: number;
-  data: Buffer;
-}
 
 /** The binary documents of the Hangul word processor. */
 export function readHwp5(bytes: Buffer): Layout {
@@ -30,39 +26,30 @@ export function readHwp5(bytes: Buffer): Layout {
   const [isPacked, isLocked] = [(flags & 1) !== 0, (flags & 0b110) !== 0];
   if (isLocked) throw new UnreadableDocument('PasswordProtected');
 
+  const unpacked = (data: Buffer) =>
+    isPacked ? inflateRawSync(data, { maxOutputLength: MAX_SECTION_BYTES }) : data;
+  const looks = contentOf('/DocInfo');
+  const marks = readHwp5Marks(looks ? recordsIn(unpacked(looks)) : []);
   const sections: Block[][] = [];
   for (let section = contentOf('/BodyText/Section0'); section; ) {
-    const data = isPacked ? inflateRawSync(section, { maxOutputLength: MAX_SECTION_BYTES }) : section;
-    sections.push(blocksOf(recordsIn(data)));
+    sections.push(blocksOf(recordsIn(unpacked(section)), marks));
     section = contentOf(`/BodyText/Section${sections.length}`);
   }
   return { sections: findHeadings(sections), pageSize: 'A4' };
 }
 
-function* recordsIn(data: Buffer): Generator<DataRecord> {
-  for (let position = 0; position + 4 <= data.length; ) {
-    const head = data.readUInt32LE(position);
-    position += 4;
-    let size = head >>> 20;
-    if (size === 0xfff) {
-      size = data.readUInt32LE(position);
-      position += 4;
-    }
-    yield { tag: head & 0x3ff, level: (head >>> 10) & 0x3ff, data: data.subarray(position, position + size) };
-    position += size;
-  }
-}
-
-function blocksOf(records: Iterable<DataRecord>): Block[] {
+function blocksOf(records: Iterable<DataRecord>, marks: HangulMarks): Block[] {
   const blocks: Block[] = [];
   /** The table, or the part that is left out, that the records lie in. */
   let outer: { level: number; rows?: string[][] } | undefined;
   let cell: { row: string[]; column: number } | undefined;
+  let mark: string | undefined;
 
   for (const { tag, level, data } of records) {
     if (outer && level <= outer.level) [outer, cell] = [undefined, undefined];
     if (tag === tags.control && !outer) {
       const name = data.toString('latin1', 0, 4).split('').reverse().join('');
+      if (name === 'secd' && data.length >= 20) marks.outline = `${data.readUInt16LE(18)}`;
       if (ignoredControls.has(name)) outer = { level };
       if (name === 'tbl ') {
         outer = { level, rows: [] };
@@ -72,12 +59,14 @@ function blocksOf(records: Iterable<DataRecord>): Block[] {
       const [column, row] = [data.readUInt16LE(8), data.readUInt16LE(10)];
       while (outer.rows.length <= row) outer.rows.push([]);
       cell = { row: outer.rows[row] ?? [], column };
+    } else if (tag === tags.paragraph && !outer) {
+      mark = data.length >= 10 ? marks.markOf(`${data.readUInt16LE(8)}`) : undefined;
     } else if (tag === tags.paragraphText) {
       const text = textOf(data);
       if (cell) {
         while (cell.row.length <= cell.column) cell.row.push('');
         cell.row[cell.column] = `${cell.row[cell.column]} ${text}`.trim();
-      } else if (!outer && text) blocks.push({ kind: 'paragraph', text });
+      } else if (!outer && text) blocks.push({ kind: 'paragraph', text, ...(mark && { mark }) });
     }
   }
   return blocks;

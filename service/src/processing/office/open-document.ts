@@ -2,6 +2,7 @@ import { textIn, unpack } from '../archive.ts';
 import { type Dialect, readMarkup } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { findHeadings } from './find-headings.ts';
+import { openDocumentLists } from './lists/open-document-lists.ts';
 
 const openDocumentXml: Dialect = {
   isXml: true,
@@ -21,13 +22,17 @@ const openDocumentXml: Dialect = {
 };
 
 export function readOpenDocument(bytes: Uint8Array): Layout {
-  return readFlatOpenDocument(textIn(unpack(bytes, /^content\.xml$/), 'content.xml'));
+  const archive = unpack(bytes, /^(content|styles)\.xml$/);
+  const styles = 'styles.xml' in archive ? textIn(archive, 'styles.xml') : '';
+  return readFlatOpenDocument(textIn(archive, 'content.xml'), styles);
 }
 
 /** A whole document in one XML file. */
-export function readFlatOpenDocument(source: string): Layout {
+export function readFlatOpenDocument(source: string, styles = ''): Layout {
   const [beginning = '', ...slides] = source.split(/(?=<draw:page\s)/);
   const isPresentation = slides.length > 0;
-  const sections = (isPresentation ? slides : [beginning]).map((part) => readMarkup(part, openDocumentXml));
+  const beforeText = beginning.slice(0, beginning.indexOf('<office:body'));
+  const dialect = { ...openDocumentXml, ...openDocumentLists([styles, beforeText]) };
+  const sections = (isPresentation ? slides : [beginning]).map((part) => readMarkup(part, dialect));
   return { sections: findHeadings(sections), pageSize: isPresentation ? 'slide' : 'A4' };
 }

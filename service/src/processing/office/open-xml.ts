@@ -4,7 +4,9 @@ import { type Dialect, readMarkup } from '../markup-blocks.ts';
 import type { Layout } from '../typesetting/typeset-pdf.ts';
 import { UnreadableDocument } from '../unreadable-document.ts';
 import { findHeadings } from './find-headings.ts';
-import { listMarks } from './list-marks.ts';
+import { hangulLists } from './lists/hangul-lists.ts';
+import { slideLists } from './lists/slide-lists.ts';
+import { wordLists } from './lists/word-lists.ts';
 
 /** Word processors, presentations and Hangul documents call the same things by the same names. */
 const officeXml: Dialect = {
@@ -22,10 +24,19 @@ const officeXml: Dialect = {
     (name === 'pStyle' && /^(title|heading|제목)/i.test(style)),
 };
 
-const partNames =
-  /^(word\/(document\d*|footnotes|endnotes|numbering)\.xml|ppt\/(_rels\/)?presentation\.xml(\.rels)?|ppt\/slides\/slide\d+\.xml|Contents\/section\d+\.xml)$/;
+const partNames = new RegExp(
+  [
+    'word/(document\\d*|footnotes|endnotes|numbering)\\.xml',
+    'ppt/(_rels/)?presentation\\.xml(\\.rels)?',
+    'ppt/(slides|slideLayouts|slideMasters)/(_rels/)?\\w+\\.xml(\\.rels)?',
+    'Contents/(header|section\\d+)\\.xml',
+  ]
+    .map((name) => `^${name}$`)
+    .join('|'),
+);
 
 const NUMBERING = 'word/numbering.xml';
+const HANGUL_HEADER = 'Contents/header.xml';
 
 export function readOpenXml(bytes: Uint8Array): Layout {
   const archive = unpack(bytes, partNames);
@@ -36,14 +47,26 @@ export function readOpenXml(bytes: Uint8Array): Layout {
   const dialect: Dialect = {
     ...officeXml,
     noteOf: (name, { 'w:id': id }) => notes.get(`${name} ${id}`),
-    markOf: listMarks(NUMBERING in archive ? textIn(archive, NUMBERING) : ''),
   };
-  const sections = parts.map((name) => readMarkup(textIn(archive, name), dialect));
+  const marksOf = listMarks(archive, isPresentation);
+  const sections = parts.map((name) =>
+    readMarkup(textIn(archive, name), { ...dialect, markOf: marksOf(name) }),
+  );
   return { sections: findHeadings(sections), pageSize: isPresentation ? 'slide' : 'A4' };
 }
 
 function isBody(name: string): boolean {
-  return name !== NUMBERING && !/notes\.xml$/.test(name);
+  return /(document\d*|section\d+)\.xml$/.test(name);
+}
+
+/** Each program keeps the marks of lists in a way of its own. */
+function listMarks(archive: Archive, isPresentation: boolean): (part: string) => Dialect['markOf'] {
+  if (isPresentation) return slideLists(archive);
+  const marks =
+    HANGUL_HEADER in archive
+      ? hangulLists(textIn(archive, HANGUL_HEADER))
+      : wordLists(NUMBERING in archive ? textIn(archive, NUMBERING) : '');
+  return () => marks;
 }
 
 /** By the name and the number of what refers to them. */
