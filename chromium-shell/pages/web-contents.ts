@@ -318,8 +318,10 @@ export class WebContents extends EventEmitter {
       this.#isCrashed = true;
       announce(this, 'render-process-gone', {}, { reason: 'crashed', exitCode: 1 });
     });
-    this.on('did-navigate', () => {
+    this.on('did-navigate', (_event, url) => {
       this.#isCrashed = false;
+      // Until the page gives its own title, and if it has none.
+      this.#title = url.replace(/^http:\/\//, '');
     });
     return { page, navigation, messages, leaving, requests };
   }

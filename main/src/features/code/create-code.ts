@@ -80,7 +80,7 @@ export function createCode(options: CodeOptions) {
       if (codeSessionManager.currentProject(owner) !== root)
         return 'Preview not opened: the user is looking at another folder right now. Continue without it.';
       owners.codeSender(owner)?.event({ type: 'preview_requested', url });
-      return describePreviewLoad(owner, url);
+      return (await describePreviewLoad(owner, url)) + previewSites.describe(owner);
     },
   });
   const previewSites = new PreviewSites((owner, sites) => owners.codeSender(owner)?.previewSites(sites));

@@ -53,7 +53,9 @@ test('the agent is told how its page has loaded, without errors of the page befo
   );
   const next = `${preview.url}good.html`;
   await guest.loadURL(next);
-  expect(await describePreviewLoad(OWNER, next)).toContain('콘솔 오류: 없음');
+  const described = await describePreviewLoad(OWNER, next);
+  expect(described).toContain('콘솔 오류: 없음');
+  expect(described).not.toContain('인사');
   expect(await describePreviewLoad(OWNER, preview.url, 1)).toContain('확인하지 못했습니다');
 });
 
@@ -91,6 +93,7 @@ test('a page reaches other sites only once the user has allowed them', async () 
   expect(await ask('/index.html')).toBe('Hello');
   expect([await ask(`http://${site}/?secret`), await ask(`http://${site}/`)]).toEqual(['refused', 'refused']);
   expect(asked.mock.calls).toEqual([[OWNER, [site]]]);
+  expect(sites.describe(OWNER)).toContain(site);
   sites.allow(OWNER, [site]);
   expect(await ask(`http://${site}/`)).toBe('outside');
   sites.forget(OWNER);

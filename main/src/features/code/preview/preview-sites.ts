@@ -64,6 +64,12 @@ export class PreviewSites {
     this.#allowed.set(owner, new Set([...(this.#allowed.get(owner) ?? []), ...sites]));
   }
 
+  /** Tells the agent why parts of its page may be missing. Empty if nothing was refused. */
+  describe(owner: number): string {
+    const refused = [...this.#pages.values()].findLast((page) => page.owner === owner)?.refused;
+    return refused?.size ? `\n사용자가 아직 허용하지 않은 연결: ${[...refused].join(', ')}` : '';
+  }
+
   forget(owner: number): void {
     this.#allowed.delete(owner);
   }
