@@ -2,10 +2,14 @@ export type ApprovalKind = 'command' | 'file_write' | 'network' | 'outside_works
 export type ApprovalDecision = 'once' | 'session' | 'reject';
 export type TurnEnd = 'completed' | 'interrupted' | 'failed';
 
+/** Why a step with files asks that would otherwise go unasked, or hold for a session. */
+export type ApprovalConcern = 'secrets' | 'git';
+
 export interface ApprovalRequested {
   type: 'approval_requested';
   requestId: string;
   kind: ApprovalKind;
+  concern?: ApprovalConcern;
   targets: string[];
   /** What "session" would allow from then on. */
   sessionPatterns: string[];

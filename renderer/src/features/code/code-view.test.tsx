@@ -161,6 +161,12 @@ test('changes are read only once the user has let the agent into the folder', as
   await waitFor(() => expect(api().gitStatus).toHaveBeenCalledOnce());
 });
 
+test('a question about a file with secrets says why it is asked', async () => {
+  await show();
+  happen({ ...request('a1', 'other'), concern: 'secrets' });
+  expect(screen.getByRole('group', { name: 'Read this file?' }).textContent).toContain('may hold passwords');
+});
+
 test('a question about a file says that "for the session" means all edits', async () => {
   await show();
   happen({ ...request('a1', 'file_write'), sessionPatterns: ['*'] });

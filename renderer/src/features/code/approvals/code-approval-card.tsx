@@ -1,9 +1,9 @@
-import { Check, FilePen, FolderOutput, Globe, SquareTerminal, Wrench, X } from 'lucide-react';
+import { Check, FilePen, FolderOutput, Globe, KeyRound, SquareTerminal, Wrench, X } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useIsSettled } from '#renderer/shared/use-is-settled.ts';
 import { withUnseen } from '#renderer/shared/with-unseen.ts';
-import type { ApprovalDecision, ApprovalKind } from '#shared/code/events.ts';
+import type { ApprovalConcern, ApprovalDecision, ApprovalKind } from '#shared/code/events.ts';
 import { PatchView } from '../patch/patch-view.tsx';
 import type { ApprovalEntry } from '../session/transcript-entries.ts';
 import styles from './code-approval-card.module.css';
@@ -16,6 +16,8 @@ const icons: Record<ApprovalKind, typeof Check> = {
   outside_workspace: FolderOutput,
   other: Wrench,
 };
+
+const concernIcons: Record<ApprovalConcern, typeof Check> = { secrets: KeyRound, git: FilePen };
 
 interface CodeApprovalCardProps {
   approval: ApprovalEntry;
@@ -71,8 +73,9 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
     };
   }, []);
   const [isAnswering, setIsAnswering] = useState(false);
-  const { id, approvalKind, targets, patch, folder, hosts = [], sessionPatterns } = approval;
-  const Icon = icons[approvalKind];
+  const { id, approvalKind, concern, targets, patch, folder, hosts = [], sessionPatterns } = approval;
+  const Icon = concern ? concernIcons[concern] : icons[approvalKind];
+  const title = concern ? t(`concern.${concern}.title`) : t(`title.${approvalKind}`);
   // Without a sandbox, only edits can be allowed for the session: a command could do anything that the user can.
   const offersSession = sandboxed || approvalKind === 'file_write';
   const scope = sessionPatterns.map((pattern) =>
@@ -90,18 +93,19 @@ function WaitingApproval({ approval, sandboxed, onDecide, onFocusLost }: CodeApp
       ref={cardRef}
       data-ui="code.approval"
       data-kind={approvalKind}
-      aria-label={t(`title.${approvalKind}`)}
+      aria-label={title}
       className={`${styles.card} ${approvalKind === 'file_write' ? styles.strong : ''}`}
     >
       <div className={styles.head}>
         <Icon size={16} strokeWidth={1.75} aria-hidden="true" />
-        <strong>{t(`title.${approvalKind}`)}</strong>
+        <strong>{title}</strong>
       </div>
       {patch ? (
         <PatchView patch={patch} title={targets.map(withUnseen).join(' · ')} />
       ) : (
         targets.map((target) => <TargetText key={target} text={target} />)
       )}
+      {concern && <p className={styles.scope}>{t(`concern.${concern}.help`)}</p>}
       {folder !== undefined && (
         <p data-ui="code.approval.folder" className={styles.scope}>
           {t('folder', { folder: withUnseen(folder) })}

@@ -1,4 +1,4 @@
-import type { ApprovalDecision, ApprovalKind, TranscriptItem } from '#shared/code/events.ts';
+import type { ApprovalConcern, ApprovalDecision, ApprovalKind, TranscriptItem } from '#shared/code/events.ts';
 
 interface Entry {
   /** Unique within the view. */
@@ -16,6 +16,7 @@ export interface ToolEntry extends Entry {
 export interface ApprovalEntry extends Entry {
   readonly kind: 'approval';
   readonly approvalKind: ApprovalKind;
+  readonly concern?: ApprovalConcern;
   readonly targets: readonly string[];
   readonly sessionPatterns: readonly string[];
   readonly patch?: string;

@@ -188,12 +188,13 @@ function write(
 }
 
 function approvalOf(request: ApprovalRequested): ApprovalEntry {
-  const { requestId, kind, targets, sessionPatterns, patch, folder, hosts, autoApproved } = request;
+  const { requestId, kind, concern, targets, sessionPatterns, patch, folder, hosts, autoApproved } = request;
   const decided = autoApproved ? ({ decision: 'once', auto: true } as const) : {};
   return {
     id: requestId,
     kind: 'approval',
     approvalKind: kind,
+    concern,
     targets,
     sessionPatterns,
     patch,

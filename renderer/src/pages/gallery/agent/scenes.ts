@@ -158,6 +158,14 @@ export const scenes: Record<string, Scene> = {
         targets: ['/Volumes/Work/price-list-import/columns.json'],
         sessionPatterns: [],
       },
+      {
+        type: 'approval_requested',
+        requestId: 'a3',
+        kind: 'other',
+        concern: 'secrets',
+        targets: ['report/database.yml'],
+        sessionPatterns: [],
+      },
     ],
     changedFiles: [
       { path: 'report/stock.py', patch: stockPatch },

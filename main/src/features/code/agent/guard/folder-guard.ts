@@ -11,6 +11,9 @@ import { SecretFiles } from './secret-files.ts';
 /** Hooks and settings in `.git` can name programs, which git then runs. */
 const GIT_FOLDER = /(^|[\\/])\.git([\\/]|$)/i;
 
+/** Never allowed for a session. */
+const ASKED_ANEW = { kind: 'other', sessionPatterns: [] } as const satisfies Partial<ApprovalRequested>;
+
 /** The command that shows a page in the preview, with nothing else that a shell would carry out. */
 const SHOWS_PAGE = /^torvan-preview( [\p{L}\p{N}_./:-]+| "[\p{L}\p{N}_./: -]+")?$/u;
 
@@ -86,11 +89,11 @@ export class FolderGuard {
       [...new Set(all)].map((place) => withoutIgnoredEndings(relative(root, place)));
     if (action === 'edit') {
       const ofGit = names(touched).filter((name) => GIT_FOLDER.test(name));
-      return ofGit.length > 0 ? { kind: 'other', targets: ofGit, sessionPatterns: [] } : {};
+      return ofGit.length > 0 ? { ...ASKED_ANEW, concern: 'git', targets: ofGit } : {};
     }
     const secrets = await this.#secretsShownBy(step, touched);
     if (secrets.length === 0) return 'allow';
-    return { kind: 'other', targets: names(secrets), sessionPatterns: [] };
+    return { ...ASKED_ANEW, concern: 'secrets', targets: names(secrets) };
   }
 
   /**
