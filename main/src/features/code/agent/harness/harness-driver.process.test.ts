@@ -82,6 +82,22 @@ test('the agent reports failed tests, and runs nothing that the user has refused
   expect(refused.end.reason).toBe('completed');
 });
 
+test('allowing edits for the session also allows those that wait already', async () => {
+  const asked: string[] = [];
+  const ended = Promise.withResolvers<void>();
+  const stopListening = driver.onEvent((_session, event) => {
+    if (event.type === 'approval_requested') asked.push(event.requestId);
+    if (event.type === 'turn_ended') ended.resolve();
+  });
+  const write = (path: string) => `tool write ${JSON.stringify({ path, content: path })}`;
+  await driver.sendPrompt(session, [write('left.md'), write('right.md')].join('\n'));
+  await expect.poll(() => asked).toHaveLength(2);
+  await driver.respondApproval(session, asked[0] ?? '', 'session');
+  await ended.promise;
+  stopListening();
+  expect([read('left.md'), read('right.md')]).toEqual(['left.md', 'right.md']);
+});
+
 test('a background command that ends starts a new turn', async () => {
   const events: CodeAgentEvent[] = [];
   const stopListening = driver.onEvent((_session, event) => events.push(event));

@@ -49,6 +49,8 @@ interface AskedRequest {
   step: AskedStep;
   /** The real paths that the request named when it was judged. */
   places?: readonly string[];
+  /** While the user is asked: what else has to be allowed for the session to allow this request, too. */
+  waitsFor?: string;
 }
 
 export interface Command {
@@ -222,6 +224,8 @@ export class HarnessDriver {
         requestID: requestId,
         ...reply[decision],
       });
+      if (asked) delete asked.waitsFor;
+      if (decision === 'session' && scope) await this.#allowWaiting(sessionId, scope);
       return true;
     } catch (error) {
       const isGone =
@@ -229,6 +233,15 @@ export class HarnessDriver {
       if (isGone) return false;
       throw error;
     }
+  }
+
+  async #allowWaiting(sessionId: string, scope: string): Promise<void> {
+    const covered = [...this.#seenRequests].filter(([, { waitsFor }]) => waitsFor === scope);
+    const allow = ([requestId]: [string, AskedRequest]) =>
+      this.respondApproval(sessionId, requestId, 'once').catch((error) =>
+        log.warn('기다리던 요청을 허용하지 못했습니다', error),
+      );
+    await Promise.all(covered.map(allow));
   }
 
   async interrupt(sessionId: string): Promise<void> {
@@ -385,6 +398,8 @@ export class HarnessDriver {
     const { type, data } = event;
     if (type === 'form.created') void this.#answerForm(data.form);
     if (type === 'permission.asked') void this.#handleRequest(data);
+    // Refusing one request also refuses the others.
+    if (type === 'permission.replied') delete this.#seenRequests.get(data.requestID)?.waitsFor;
     // When a background command ends, the server starts a turn by itself.
     if (type === 'session.step.started' && !this.#running.has(data.sessionID))
       this.#running.set(data.sessionID, Symbol());
@@ -408,6 +423,7 @@ export class HarnessDriver {
     // The turn may have ended meanwhile.
     if (!this.#running.has(sessionID)) return;
     const corrected = judgement === 'allow' ? {} : judgement;
+    if (!corrected.kind) asked.waitsFor = scopeOf(request);
     this.#emit(sessionID, { ...this.#events.approvalOf(request), ...corrected });
   }
 
