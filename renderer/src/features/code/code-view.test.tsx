@@ -130,7 +130,16 @@ test('a view opened during a turn shows waiting requests, and the whole turn onc
   expect(await screen.findByText('All of it')).toBeTruthy();
 });
 
-test('a request for approval refreshes the list of changes', async () => {
+test.each<[string, CodeAgentEvent[]]>([
+  ['a request for approval', [request('a1', 'command')]],
+  [
+    'a finished edit',
+    [
+      { type: 'tool_started', toolCallId: 't1', name: 'edit', input: {} },
+      { type: 'tool_finished', toolCallId: 't1', ok: true, summary: '' },
+    ],
+  ],
+])('%s refreshes the list of changes', async (_what, events) => {
   const files = [{ path: 'index.html', status: 'untracked' as const }];
   const unchanged = {
     isRepo: true,
@@ -144,7 +153,7 @@ test('a request for approval refreshes the list of changes', async () => {
   await show();
   await screen.findByText('No changes since the last commit');
   api().gitStatus.mockResolvedValueOnce(done({ ...unchanged, files }));
-  happen(request('a1', 'command'));
+  happen(...events);
   await screen.findByRole('button', { name: /index\.html/ });
 });
 

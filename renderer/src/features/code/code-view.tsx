@@ -12,7 +12,7 @@ import styles from './code-view.module.css';
 import { CodeComposer } from './composer/code-composer.tsx';
 import { SessionOptions } from './composer/session-options.tsx';
 import type { PreviewRequest } from './preview/preview-panel.tsx';
-import { isWaiting } from './session/transcript-entries.ts';
+import { hasChangedFiles, isWaiting, type TranscriptEntry } from './session/transcript-entries.ts';
 import { useCodeSession } from './session/use-code-session.ts';
 import { SidePanel, type SideTab } from './side-panel.tsx';
 import { keepHidden, keptTerminals } from './terminals/kept-terminals.ts';
@@ -36,6 +36,8 @@ interface CodeViewProps {
   /** Called with the current session when the list of sessions may have changed. */
   onSessionsChanged?(sessionId: string | null): void;
 }
+
+const isWaitingOrChange = (entry: TranscriptEntry) => isWaiting(entry) || hasChangedFiles(entry);
 
 /** Shows one session of the coding agent in one folder. Mount it again with another `key` for another session. */
 export function CodeView({
@@ -204,8 +206,8 @@ export function CodeView({
           tab={tab}
           onTabChange={setTab}
           turnKey={turnKey}
-          // Also changes with each request for approval, so that users decide with the current changes on view.
-          changesKey={hasAnswered ? `${turnKey} ${items.findLast(isWaiting)?.id}` : null}
+          // Users decide with the current changes on view.
+          changesKey={hasAnswered ? `${turnKey} ${items.findLast(isWaitingOrChange)?.id}` : null}
           previewRequest={request}
           changedFiles={state.changedFiles}
         />

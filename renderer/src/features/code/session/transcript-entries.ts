@@ -47,6 +47,12 @@ export function isWaiting(entry: TranscriptEntry): entry is ApprovalEntry {
   return entry.kind === 'approval' && entry.decision === undefined;
 }
 
+/** Whether the entry is a finished step that may have changed files. */
+export function hasChangedFiles(entry: TranscriptEntry): boolean {
+  const isChange = entry.kind === 'tool' && ['edit', 'write', 'patch', 'shell'].includes(entry.name);
+  return isChange && entry.status === 'ok';
+}
+
 export function noticeOf(id: string, reason: NoticeEntry['reason'], error?: string): NoticeEntry {
   return { id, kind: 'notice', tone: reason === 'failed' ? 'error' : 'neutral', reason, error };
 }
