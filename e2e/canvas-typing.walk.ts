@@ -43,6 +43,19 @@ async function openElsewhere(service: ServiceProcess, path: string) {
   };
 }
 
+/** Leaves "한" unfinished, while the date in the text was changed elsewhere. */
+async function composeDuringChange(page: Page, service: ServiceProcess) {
+  const keyboard = await koreanKeyboard(page);
+  const saved = answerToSave(page, 200);
+  await keyboard.compose('하');
+  const elsewhere = await openElsewhere(service, new URL((await saved).url()).pathname);
+  await elsewhere.replace('15 September', '1 October');
+  const refused = answerToSave(page, 409);
+  await keyboard.compose('한');
+  await refused;
+  return { ...keyboard, elsewhere };
+}
+
 test('a syllable composed in a cell stays whole while a save answers and the text changes elsewhere', async ({
   writeCanvas,
   service,
@@ -55,14 +68,7 @@ test('a syllable composed in a cell stays whole while a save answers and the tex
   const cell = canvas.locator('th').first();
   await cell.click();
 
-  const { compose, commit } = await koreanKeyboard(page);
-  const saved = answerToSave(page, 200);
-  await compose('하');
-  const elsewhere = await openElsewhere(service, new URL((await saved).url()).pathname);
-  await elsewhere.replace('15 September', '1 October');
-  const refused = answerToSave(page, 409);
-  await compose('한');
-  await refused;
+  const { compose, commit, elsewhere } = await composeDuringChange(page, service);
   await expect(canvas.getByText('1 October')).toBeVisible();
   await commit('한');
   await compose('글');
@@ -79,14 +85,7 @@ test('what changes elsewhere in a paragraph shows once the syllable that is comp
   const paragraph = canvas.getByRole('paragraph').first();
   await paragraph.click();
   await page.keyboard.press('Home');
-  const { compose, commit } = await koreanKeyboard(page);
-  const saved = answerToSave(page, 200);
-  await compose('하');
-  const elsewhere = await openElsewhere(service, new URL((await saved).url()).pathname);
-  await elsewhere.replace('15 September', '1 October');
-  const refused = answerToSave(page, 409);
-  await compose('한');
-  await refused;
+  const { commit } = await composeDuringChange(page, service);
   await expect(paragraph).toContainText('한The purifier goes on sale on 15 September');
   await commit('한');
   await expect(paragraph).toContainText('한The purifier goes on sale on 1 October');
