@@ -16,15 +16,16 @@ export function chooseFields(
   const isNamed = ({ met }: { met: Met }) => met.some((one, word) => one >= NAMED && isAsked(word));
   const own = fields.filter(({ path }) => path.length === 0);
   const name = nameOf(table);
-  const called = name
-    ? own.filter(({ column }) => column === name)
-    : own.filter(({ column }) => column.isKey).slice(0, 1);
+  const called =
+    own.find(({ column }) => column === name) ??
+    own.find(({ column }) => column.isKey) ??
+    own.find(({ column }) => column.kind === 'text');
   const names = places.flatMap((place) => {
     const column = nameOf(place.table);
     return column ? { ...place, column } : [];
   });
   const all = [
-    ...called,
+    ...(called ? [called] : []),
     ...used,
     ...names.filter(isNamed),
     ...fields.filter((field) => !field.column.isKey && isNamed(field)),
