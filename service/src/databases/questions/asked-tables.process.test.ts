@@ -39,6 +39,9 @@ beforeAll(async () => {
       order_id integer references orders, product_id integer references products, quantity integer,
       primary key (order_id, product_id)
     );
+    -- Only the names say that a visit leads to a customer.
+    create table visits (visited_on date, customer_id integer);
+    insert into visits values ('2026-02-01', 1), ('2026-02-02', 2), ('2026-02-03', 1), ('2026-02-03', null);
     create table invoices (id integer primary key, amount numeric(12, 2), currency text, due_on date);
     insert into invoices values
       (1, 100, 'GBP', '2026-01-31'), (2, 50000, 'KRW', '2026-02-28'), (3, 20, 'GBP', '2026-02-28');
@@ -69,6 +72,7 @@ test.each([
   ['How much did we spend on tools?', '222.40'],
   ['Harbour Café와 한빛유치원의 주문은 몇 건이야?', '3'],
   ['지난달 주문은 몇 건이야?', '1'],
+  ['How many visits did Harbour Café get?', '2'],
   ['How many orders were not returned?', '4'],
   ['반품을 제외한 주문은 몇 건이야?', '4'],
 ])('%s', async (question, value) => {

@@ -53,11 +53,8 @@ export function chooseConditions(
 
 /** The number that names a row of the table. */
 function keyOf({ table, fields }: NamedTable) {
-  const pointing = new Set(table.references.flatMap(({ columns }) => columns));
-  const own = fields.filter(
-    ({ path, column }) => path.length === 0 && column.isKey && !pointing.has(column.name),
-  );
-  const [key, ...others] = own;
+  const [name, ...others] = table.key;
+  const key = fields.find(({ path, column }) => path.length === 0 && column.name === name);
   return others.length === 0 && key?.column.kind === 'number' ? key : undefined;
 }
 

@@ -1,4 +1,5 @@
 import type { DatabaseSession } from '../database-session.ts';
+import { inferReferences } from './infer-references.ts';
 import type { Column, ColumnKind, Reference, Structure } from './structure.ts';
 
 /** Of a larger database the largest tables are known. */
@@ -47,20 +48,20 @@ export async function readStructure(session: DatabaseSession): Promise<Structure
       and not exists (select from pg_depend d where d.classid = 'pg_class'::regclass and d.objid = c.oid and d.deptype = 'e')
     order by c.reltuples desc, c.oid limit ${MAX_TABLES}`,
   );
-  return new Map(
-    rows.map(({ columns, keys, ...table }) => {
-      const keyColumns = new Set(keys?.flatMap((key) => key.columns));
-      const references = (keys ?? []).flatMap(({ kind, columns, table, foreignColumns }): Reference[] =>
-        kind === 'f' && foreignColumns ? [{ columns, table, foreignColumns }] : [],
-      );
-      const known = (columns ?? []).map(({ category, ...column }) => ({
-        ...column,
-        kind: kindOf(category, column.type),
-        isKey: keyColumns.has(column.name),
-      }));
-      return [table.id, { ...table, columns: known, references }];
-    }),
-  );
+  const tables = rows.map(({ columns, keys, ...table }) => {
+    const keyColumns = new Set(keys?.flatMap((key) => key.columns));
+    const references = (keys ?? []).flatMap(({ kind, columns, table, foreignColumns }): Reference[] =>
+      kind === 'f' && foreignColumns ? [{ columns, table, foreignColumns }] : [],
+    );
+    const known = (columns ?? []).map(({ category, ...column }) => ({
+      ...column,
+      kind: kindOf(category, column.type),
+      isKey: keyColumns.has(column.name),
+    }));
+    const key = keys?.find(({ kind }) => kind === 'p')?.columns ?? [];
+    return { ...table, columns: known, key, references };
+  });
+  return new Map(inferReferences(tables).map((table) => [table.id, table]));
 }
 
 /** PostgreSQL sorts its types into categories. */

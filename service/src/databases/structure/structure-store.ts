@@ -1,6 +1,14 @@
 import type { Database } from '../../storage/database.ts';
 import type { Structure, Table } from './structure.ts';
 
+interface Stored {
+  format: number;
+  tables: Table[];
+}
+
+/** To be raised when tables are described differently: what was kept before is read again. */
+const FORMAT = 2;
+
 /** A database as one account sees it. */
 export interface StructureKey {
   accountId: number;
@@ -33,7 +41,8 @@ export class StructureStore {
     const stored = this.#database.sql.get<{ tables: string }>`
       select tables from database_structures
       where account_id = ${accountId} and server_id = ${serverId} and name = ${database}`;
-    const tables: Table[] = JSON.parse(stored?.tables ?? '[]');
+    const { format, tables }: Stored = JSON.parse(stored?.tables ?? '{}');
+    if (format !== FORMAT) return undefined;
     return this.#remember(key, new Map(tables.map((table) => [table.id, table])), row.read_at);
   }
 
@@ -41,7 +50,7 @@ export class StructureStore {
   keep(key: StructureKey, structure: Structure): void {
     const { accountId, serverId, database } = key;
     const readAt = Date.now();
-    const tables = JSON.stringify([...structure.values()]);
+    const tables = JSON.stringify({ format: FORMAT, tables: [...structure.values()] } satisfies Stored);
     this.#database.sql.run`
       insert or replace into database_structures (account_id, server_id, name, tables, read_at)
       select account_id, server_id, ${database}, ${tables}, ${readAt} from database_accounts

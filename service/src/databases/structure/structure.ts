@@ -26,6 +26,8 @@ export interface Table {
   name: string;
   comment: string | null;
   columns: Column[];
+  /** The names of the columns that tell its rows apart. */
+  key: string[];
   references: Reference[];
 }
 
