@@ -1,4 +1,6 @@
-const FOCUSABLE = 'a[href], button, input, textarea, select, summary, [tabindex], [contenteditable="true"]';
+/** Without the edges of columns, where nobody would go on. */
+const FOCUSABLE =
+  'a[href], button, input, textarea, select, summary, [tabindex]:not([role="separator"]), [contenteditable="true"]';
 
 /** Remembers where an element stands. Once that has gone, the answer finds what the tabulator reaches next to there. */
 export function rememberPlace(element: Element): () => HTMLElement | undefined {
@@ -29,7 +31,7 @@ export function isReachable(element: HTMLElement): boolean {
   return (
     element.isConnected &&
     (element.tabIndex >= 0 || element.isContentEditable) &&
-    !element.matches(':disabled, [inert] *, [role="separator"]') &&
+    !element.matches(':disabled, [inert] *') &&
     element.checkVisibility()
   );
 }

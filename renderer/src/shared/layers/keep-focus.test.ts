@@ -1,0 +1,35 @@
+// @vitest-environment jsdom
+import { expect, onTestFinished, test } from 'vitest';
+import '#renderer/shared/testing/missing-features.ts';
+import { keepFocus } from './keep-focus.ts';
+
+/** Only in jsdom an element still is the active one while it tells that it loses the focus. */
+function leave(control: HTMLElement): void {
+  control.blur();
+  control.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 1));
+
+test('who clicks beside a control takes the keyboard from it, also from the edge of a column', async () => {
+  onTestFinished(keepFocus());
+  document.body.innerHTML = '<main><button>Account</button><div role="separator" tabindex="0"></div></main>';
+  for (const control of document.querySelectorAll<HTMLElement>('[tabindex], button')) {
+    control.focus();
+    leave(control);
+    await settled();
+    expect(document.activeElement).toBe(document.body);
+  }
+});
+
+test('when a control goes, the next one has the keyboard, and never the edge of a column', async () => {
+  onTestFinished(keepFocus());
+  document.body.innerHTML =
+    '<main><button>Delete</button><div role="separator" tabindex="0"></div><button>Send</button></main>';
+  const [first, next] = document.querySelectorAll('button') as Iterable<HTMLElement>;
+  first?.focus();
+  if (first) leave(first);
+  first?.remove();
+  await settled();
+  expect(document.activeElement).toBe(next);
+});
