@@ -1,12 +1,15 @@
-import { PGlite } from '@electric-sql/pglite';
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
 
 /** A PostgreSQL database within this process, which has a single session for all. */
 export interface EmbeddedDatabase {
-  /** Resolves when nobody else uses it, with what lets the next one in. */
+  /** Resolves when it is made and nobody else uses it, with what lets the next one in. */
   take(): Promise<() => void>;
   answer(messages: Uint8Array): Promise<Uint8Array>;
   rollBack(): Promise<unknown>;
-  close(): Promise<void>;
+  close(): Promise<unknown>;
+  /** Aborted once there is no such database any more. */
+  ended: AbortSignal;
 }
 
 export interface DatabaseContent {
@@ -18,32 +21,40 @@ export interface DatabaseContent {
   databases: readonly string[];
 }
 
-export async function makeDatabase({
-  content,
-  username,
-  databases,
-}: DatabaseContent): Promise<EmbeddedDatabase> {
-  const database = await PGlite.create({ postgresqlconf: ['shared_buffers = 16MB'] });
-  for (const name of databases) await database.exec(`create database ${name}`);
-  await database.exec(`
-    create role ${username} login;
-    revoke connect on database postgres from public;
-    alter default privileges grant select on tables to ${username};
-    ${content};
-    analyze;
-    set session authorization ${username};
-  `);
+/** What its thread is asked: messages of PostgreSQL's protocol, or to end what a client has left open. */
+export type Request = Uint8Array | 'roll back';
+
+/** In a thread of its own: while it is made, and while it works, the thread does nothing else for seconds. */
+export function makeDatabase(content: DatabaseContent): EmbeddedDatabase {
+  const worker = new Worker(new URL('./embedded-database-thread.ts', import.meta.url), {
+    workerData: content,
+  });
+  worker.unref();
+  const ended = new AbortController();
+  worker.once('exit', () => ended.abort());
+  // Whoever waits for an answer hears of that.
+  worker.on('error', () => {});
+  const nextMessage = async () => (await once(worker, 'message', { signal: ended.signal }))[0];
+  const ask = (request: Request) => {
+    const answer = nextMessage();
+    worker.postMessage(request);
+    return answer;
+  };
+  const made = nextMessage();
+  made.catch(() => {});
   let last = Promise.resolve();
   return {
     async take() {
+      await made;
       const before = last;
       const { promise, resolve } = Promise.withResolvers<void>();
       last = promise;
       await before;
       return resolve;
     },
-    answer: (messages) => database.execProtocolRaw(messages),
-    rollBack: () => database.exec('rollback'),
-    close: () => database.close(),
+    answer: ask,
+    rollBack: () => ask('roll back'),
+    close: () => worker.terminate(),
+    ended: ended.signal,
   };
 }

@@ -1,18 +1,28 @@
 import { once } from 'node:events';
-import { Worker } from 'node:worker_threads';
+import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
 import type { OfferedServer } from '../../settings/database-settings.ts';
 import type { Offer } from '../connected-database.ts';
-import { SIGN_IN_DATABASE } from './sample-data.ts';
+import { type EmbeddedDatabase, makeDatabase } from './embedded-database.ts';
+import { SIGN_IN_DATABASE, sampleData } from './sample-data.ts';
+import { SAMPLE_LOGIN } from './sample-login.ts';
+import { serveClient } from './serve-client.ts';
+
+const IDLE_MS = 10 * 60_000;
+
+const contents: ReadonlyMap<string, string> = new Map(Object.entries(sampleData));
 
 /** A database server of the service's own, with the data of an invented company. It starts when it is first used. */
 export class SampleServer implements Offer, AsyncDisposable {
   readonly id = 'sample';
   readonly name = 'Torvan sample data';
-  #starting: Promise<{ worker: Worker; port: number }> | undefined;
+  readonly #opened = new Map<string, EmbeddedDatabase>();
+  readonly #clients = new Set<Socket>();
+  #listening: Promise<Server> | undefined;
+  #ending: NodeJS.Timeout | undefined;
 
   async reach(): Promise<OfferedServer> {
-    this.#starting ??= this.#start();
-    const { port } = await this.#starting;
+    this.#listening ??= this.#listen();
+    const { port } = (await this.#listening).address() as AddressInfo;
     const { id, name } = this;
     return {
       id,
@@ -27,18 +37,52 @@ export class SampleServer implements Offer, AsyncDisposable {
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
-    const started = await this.#starting?.catch(() => undefined);
-    await started?.worker.terminate();
+    (await this.#listening)?.close();
+    for (const client of this.#clients) client.destroy();
+    clearTimeout(this.#ending);
+    await this.#closeDatabases();
   }
 
-  async #start() {
-    const worker = new Worker(new URL('./sample-server-thread.ts', import.meta.url));
-    worker.unref();
-    // Starts anew the next time, should it end by itself.
-    worker.once('exit', () => {
-      this.#starting = undefined;
+  async #listen(): Promise<Server> {
+    const server = createServer((socket) => void this.#serve(socket)).listen(0, '127.0.0.1');
+    server.unref();
+    await once(server, 'listening');
+    return server;
+  }
+
+  async #serve(socket: Socket): Promise<void> {
+    this.#clients.add(socket);
+    clearTimeout(this.#ending);
+    socket.on('close', () => {
+      this.#clients.delete(socket);
+      if (this.#clients.size > 0) return;
+      // They take hundreds of megabytes, and are made again when they are needed.
+      this.#ending = setTimeout(() => this.#closeDatabases(), IDLE_MS).unref();
     });
-    const [port] = await once(worker, 'message');
-    return { worker, port };
+    // Clients may go at any time.
+    socket.on('error', () => {});
+    await serveClient(socket, SAMPLE_LOGIN, (name) => this.#open(name)).catch(() => socket.destroy());
+    // Whoever has signed in is going to ask all of them.
+    if (this.#opened.size > 0) for (const name of contents.keys()) this.#open(name);
+  }
+
+  /** Made when somebody first connects to it; undefined if there is none of the name. */
+  #open(name: string): EmbeddedDatabase | undefined {
+    const content = contents.get(name);
+    const opened = this.#opened.get(name);
+    if (content === undefined || opened) return opened;
+    const { username } = SAMPLE_LOGIN;
+    const database = makeDatabase({ content, username, databases: [...contents.keys()] });
+    this.#opened.set(name, database);
+    database.ended.addEventListener('abort', () => {
+      if (this.#opened.get(name) === database) this.#opened.delete(name);
+    });
+    return database;
+  }
+
+  async #closeDatabases(): Promise<void> {
+    const opened = [...this.#opened.values()];
+    this.#opened.clear();
+    await Promise.all(opened.map((database) => database.close()));
   }
 }

@@ -14,7 +14,7 @@ const MAX_LENGTH = 1024 * 1024;
 export async function serveClient(
   socket: Socket,
   login: Login,
-  open: (name: string) => Promise<EmbeddedDatabase> | undefined,
+  open: (name: string) => EmbeddedDatabase | undefined,
 ): Promise<void> {
   const reader = new MessageReader(socket);
   const greeting = await readGreeting(reader, socket);
@@ -26,8 +26,8 @@ export async function serveClient(
     password?.type === 'p' &&
     text(password.body) === login.password;
   if (!isKnown) return void socket.end(fatal('28P01', 'password authentication failed'));
-  const opening = open(greeting.get('database') ?? '');
-  if (!opening) return void socket.end(fatal('3D000', 'database does not exist'));
+  const database = open(greeting.get('database') ?? '');
+  if (!database) return void socket.end(fatal('3D000', 'database does not exist'));
   const settings = Object.entries({ server_version: '17.0', client_encoding: 'UTF8', DateStyle: 'ISO, MDY' });
   socket.write(
     Buffer.concat([
@@ -36,8 +36,8 @@ export async function serveClient(
       message('Z', Buffer.from('I')),
     ]),
   );
-  // It may only be made now, and a client waits longer for an answer than for a connection.
-  await answerQueries(reader, socket, await opening);
+  // It may still be made: a client waits longer for an answer than for a connection.
+  await answerQueries(reader, socket, database);
 }
 
 /** What the client is and wants; undefined where it only came to cancel something. */

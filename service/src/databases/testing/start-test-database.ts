@@ -15,10 +15,12 @@ export interface TestDatabase extends AsyncDisposable {
 /** A database server with one database, "shop", of the given content. */
 export async function startTestDatabase(content: string): Promise<TestDatabase> {
   const { username } = TEST_LOGIN;
-  const database = await makeDatabase({ content, username, databases: ['shop'] });
+  const database = makeDatabase({ content, username, databases: ['shop'] });
+  const release = await database.take();
+  release();
   const sockets = createServer((socket) => {
     socket.on('error', () => {});
-    const open = (name: string) => (name === 'shop' ? Promise.resolve(database) : undefined);
+    const open = (name: string) => (name === 'shop' ? database : undefined);
     serveClient(socket, TEST_LOGIN, open).catch(() => socket.destroy());
   }).listen(0, '127.0.0.1');
   await once(sockets, 'listening');
