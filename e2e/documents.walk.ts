@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import PDFDocument from 'pdfkit';
@@ -7,6 +7,34 @@ import { signIn } from './steps/sign-in.ts';
 import { textsIn } from './steps/texts.ts';
 
 const t = textsIn('en');
+
+test('a document that the service could not read is read when its user tries again', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const content = Buffer.from([0xff, 0xfe, 0xfd]);
+  await writeFile(join(folder, 'pump.txt'), content);
+  await application.start();
+  const page = await signIn(application, service.account);
+  await application.shell.answerNextDialog({ paths: [folder] });
+  await page.getByRole('button', { name: t('content:mainContent.selectFolderFromComputer') }).click();
+  await expect(page.getByText('Failed 1')).toBeVisible();
+  await page.getByRole('treeitem', { name: 'pump.txt' }).click();
+
+  // What was wrong at the service is put right.
+  const stored = join(service.folder, 'documents');
+  for (const id of await readdir(stored)) {
+    const file = join(stored, id, 'original');
+    if (content.equals(await readFile(file))) await writeFile(file, 'The pump leaks.');
+  }
+  await page
+    .getByRole('alert')
+    .getByRole('button', { name: t('common:retry') })
+    .click();
+  await expect(page.getByText('Done 1')).toBeVisible();
+  await expect(page.getByRole('alert')).toBeHidden();
+});
 
 test('a locked document says so, and one that took its window down waits for its user in the next', async ({
   application,

@@ -148,7 +148,7 @@ test('a document that could not be processed can be tried again, and leads to it
   answer.mockImplementation(async () => Response.json({}));
   await open({ filePath: 'a.txt' }, { status: 'FAILED' });
   fireEvent.click(screen.getByRole('button', { name: i18next.t('common:retry') }));
-  await waitFor(() => expect(window.torvan.docSync.requestDocumentRefresh).toHaveBeenCalledWith(7));
+  await waitFor(() => expect(window.torvan.docSync.forceRefreshFile).toHaveBeenCalledWith(7, 'a.txt'));
   expect(answer).toHaveBeenCalledWith(
     expect.stringMatching(/\/v2\/projects\/7\/documents\/1\/retry$/),
     expect.objectContaining({ method: 'POST' }),

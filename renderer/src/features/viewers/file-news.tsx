@@ -51,8 +51,7 @@ export function FileNews({ filePath, document }: FileNewsProps) {
 
   const retry = () => {
     if (projectId === null) return;
-    // What has arrived is not sent again.
-    if (document && hasFailed && !failure) void readAgain(projectId, document.documentId);
+    if (document && hasFailed && !failure) void readAgain(projectId, document.documentId, filePath);
     else forceSync(projectId, filePath);
   };
 
