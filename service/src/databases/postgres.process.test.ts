@@ -27,7 +27,11 @@ describe.skipIf(!programs)('on PostgreSQL', () => {
         from generate_series(1, 300000) n;
       create table secrets (note text);
       create function spoil() returns text language plpgsql as
-        $$ begin insert into secrets values ('spoilt'); return 'spoilt'; end $$;
+        $$ begin
+          perform set_config('transaction_read_only', 'off', true);
+          insert into secrets values ('spoilt');
+          return 'spoilt';
+        end $$;
       create view recipes as select spoil() as recipe;
       create view ovens as select 'Big' || pg_sleep(60)::text as oven;
       grant select on loaves, recipes, ovens to mina;

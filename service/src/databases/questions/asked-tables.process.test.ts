@@ -42,6 +42,9 @@ beforeAll(async () => {
     -- Only the names say that a visit leads to a customer.
     create table visits (visited_on date, customer_id integer);
     insert into visits values ('2026-02-01', 1), ('2026-02-02', 2), ('2026-02-03', 1), ('2026-02-03', null);
+    create table "bait""; drop table customers; --" ("name""; --" text, "$1 weight" integer, "c0" text);
+    comment on table "bait""; drop table customers; --" is '''; drop table customers; --';
+    insert into "bait""; drop table customers; --" values ('''; drop table orders; -- worm', 3, '1'), ('Maggot', 4, '2');
     create table invoices (id integer primary key, amount numeric(12, 2), currency text, due_on date);
     insert into invoices values
       (1, 100, 'GBP', '2026-01-31'), (2, 50000, 'KRW', '2026-02-28'), (3, 20, 'GBP', '2026-02-28');
@@ -87,6 +90,12 @@ test.each([
   ['가장 많이 팔린 제품은?', 'Wheat bread'],
 ])('%s: %s', async (question, first) => {
   expect((await ask(question))?.rows[0]?.[0]).toBe(first);
+});
+
+test('names and texts that try to be SQL are names and texts', async () => {
+  expect(await ask('What is the total weight of worm bait?')).toMatchObject({ value: '3' });
+  expect(await ask('Total bait weight by name')).toMatchObject({ value: '7', groups: 2 });
+  expect(await ask('How many orders are there?')).toMatchObject({ value: '5' });
 });
 
 test.each([
