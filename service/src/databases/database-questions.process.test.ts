@@ -63,6 +63,16 @@ test('the database calculates over all its rows, and the answer shows some of th
   expect(body.servers[0].databases).toEqual([{ name: 'shop', state: 'ready' }]);
 });
 
+test('nobody asks with the account of somebody else', async () => {
+  const stranger = new TestClient(service);
+  const account = { receiver_email: 'stranger@torvan.example', password: 'long enough', language: 'en' };
+  await stranger.post('/auth/email/send', account);
+  await stranger.post('/auth/login', { email: account.receiver_email, password: account.password });
+  const question = 'How many parts are in stock altogether?';
+  const { message } = await askQuestion(stranger, await createProject(stranger), question);
+  expect(message.activities?.map(({ tool }) => tool)).toEqual(['search_content']);
+});
+
 test('documents keep their answers, and what is about them only asks no database', async () => {
   const both = await ask('Which is the most expensive part?');
   expect(both.content).toMatch(
