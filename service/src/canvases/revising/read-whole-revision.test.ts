@@ -12,6 +12,7 @@ test.each([
   ['좀 더 짧게 줄여 줘', { kind: 'shorten' }],
   ['캔버스에 환불 규정도 추가해 줘', { kind: 'add', about: '환불 규정' }],
   ['Delete this paragraph', 'unselected'],
+  ['Take out the last sentence', 'unselected'],
   ['이 문단 지워 줘', 'unselected'],
   ['Summarize the contract', undefined],
   ['계약서 요약해 줘', undefined],

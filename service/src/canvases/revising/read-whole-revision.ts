@@ -4,6 +4,10 @@ import { type Revision, readRevision } from './read-revision.ts';
 const inCanvas =
   /(?: (?:in|from|to|of))? (?:the|this|my|our) (?:canvas|draft|letter|notice|memo|e-?mail)\b|(?:캔버스|초안|안내문|공지문?|편지|메일)(?:에서|에는|에|의|를|을)? ?/i;
 
+/** "The last sentence" is no wording to look for. */
+const place =
+  /\b(?:sentences?|paragraphs?|lines?|parts?|sections?|items?|rows?|headings?|title)$|(?:문장|문단|단락|부분|항목|줄|행|제목)$/i;
+
 /** Says nothing but that the text is too long: "Summarize the contract" is about something else. */
 const onlyShorter = [
   /^(?:please |can you |could you )*(?:make|cut|trim|keep|shorten|condense|summari[sz]e)(?: (?:it|this|that|everything|a (?:bit|little)|much|down|more))*(?: (?:shorter|brief(?:er)?|concise))?(?: (?:to|in) \w+ sentences?)?[.!?\s]*$/i,
@@ -28,7 +32,7 @@ export function readWholeRevision(
     case 'write':
       return revision;
     case 'replace':
-      return revision.from === undefined ? 'unselected' : revision;
+      return revision.from === undefined || place.test(revision.from) ? 'unselected' : revision;
     case 'shorten':
       return isNamed || onlyShorter.some((wish) => wish.test(change)) ? revision : undefined;
     case 'delete':
