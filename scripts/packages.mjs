@@ -29,7 +29,7 @@ export function findNode(root) {
   const installed = readPackages(listOfInstalled);
   // The list alone would not do: it may stay when folders are deleted.
   const isThere = (path) =>
-    installed[path]?.version === wanted[path].version && existsSync(join(root, path, 'package.json'));
+    installed[path]?.version === wanted[path].version && existsSync(`${root}/${path}/package.json`);
   const isComplete = Object.keys(wanted).every((path) => !path || !isNeeded(wanted[path]) || isThere(path));
   const own = ownNode(wanted);
   return isComplete && own ? join(root, own, wanted[own].bin.node) : undefined;

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { lstatSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { Obstacle } from '../lib/obstacle.ts';
 import { projectRoot } from '../lib/project.ts';
 import { takeTurn } from '../lib/turn.ts';
@@ -25,7 +25,7 @@ const serviceSources = [
 ];
 const controlSources = ['e2e/shell', 'chromium-shell/system/dialog', 'scripts/building/builders.ts'];
 
-const NO_SOURCES = /(^|[\\/])dist[\\/]|\.test\./;
+const NO_SOURCE = /^dist$|\.test\./;
 
 interface Part {
   name: keyof typeof builders;
@@ -82,27 +82,30 @@ async function buildApart(outdated: Part[]): Promise<void> {
 export const isServiceBuilt = () => outdatedAmong([service]).length === 0;
 
 function outdatedAmong(wanted: Part[]) {
+  // Several parts have sources in common.
+  const states = new Map<string, string>();
+  const stateOf = (source: string) => {
+    const state = states.get(source) ?? describeSource(join(projectRoot, source));
+    states.set(source, state);
+    return state;
+  };
   return wanted
-    .map((part) => ({ ...part, stamp: join(projectRoot, part.stamp), state: stateOf(part.sources) }))
+    .map((part) => ({
+      ...part,
+      stamp: join(projectRoot, part.stamp),
+      state: part.sources.map(stateOf).join('\n'),
+    }))
     .filter(({ stamp, state }) => readIfThere(stamp) !== state);
 }
 
-function stateOf(sources: string[]): string {
-  return sources
-    .flatMap((source) => filesIn(join(projectRoot, source)))
-    .filter((file) => !NO_SOURCES.test(relative(projectRoot, file)))
-    .map((file) => {
-      const { mtimeMs, size } = statSync(file);
-      return `${file} ${mtimeMs} ${size}`;
-    })
+/** Every start waits for this. `readdirSync` would take three times as long to go through all folders itself. */
+function describeSource(path: string): string {
+  const stats = lstatSync(path, { throwIfNoEntry: false });
+  if (!stats?.isDirectory()) return `${path} ${stats?.mtimeMs} ${stats?.size}`;
+  return readdirSync(path)
+    .filter((name) => !NO_SOURCE.test(name))
+    .map((name) => describeSource(`${path}/${name}`))
     .join('\n');
-}
-
-function filesIn(source: string): string[] {
-  if (statSync(source).isFile()) return [source];
-  return readdirSync(source, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map(({ parentPath, name }) => join(parentPath, name));
 }
 
 function readIfThere(file: string): string | undefined {
