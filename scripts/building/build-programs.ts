@@ -1,4 +1,5 @@
 import { globSync } from 'node:fs';
+import http from 'node:http';
 import { dirname, join } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { projectRoot } from '../lib/project.ts';
@@ -44,7 +45,7 @@ async function buildProgram({ input, outDir, external, plugins }: Program): Prom
     configFile: false,
     root: projectRoot,
     logLevel: 'warn',
-    plugins,
+    plugins: [...plugins, lightHttp()],
     ssr: { noExternal: true },
     build: {
       ssr: true,
@@ -78,5 +79,27 @@ function besideSources(): Plugin {
   return {
     name: 'beside-sources',
     transform: (code, file) => code.replaceAll('import.meta.dirname', JSON.stringify(dirname(file))),
+  };
+}
+
+/**
+ * An `import` of `node:http` reads all that it offers, and with it loads what Node.js has for the web: that takes longer
+ * than the start of Node.js itself.
+ */
+function lightHttp(): Plugin {
+  const id = '\0light-http';
+  const parts = Object.entries(Object.getOwnPropertyDescriptors(http));
+  // Those with a getter are loaded when somebody reads them.
+  const names = parts.filter(([, { get }]) => !get).map(([name]) => name);
+  return {
+    name: 'light-http',
+    enforce: 'pre',
+    resolveId: (name) => (name === 'node:http' ? id : undefined),
+    load: (name) =>
+      name === id
+        ? `const http = process.getBuiltinModule('node:http');
+           export default http;
+           export const { ${names.join()} } = http;`
+        : undefined,
   };
 }
