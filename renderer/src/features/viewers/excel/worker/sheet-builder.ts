@@ -22,13 +22,20 @@ export class SheetBuilder {
   #lastRow = 0;
   #lastColumn = 0;
 
-  addCell(row: number, column: number, value: CellValue | undefined, style: CellStyle | undefined): void {
+  /** The text by which a file says the number, where it does, spares most conversions back to one. */
+  addCell(
+    row: number,
+    column: number,
+    value: CellValue | undefined,
+    style: CellStyle | undefined,
+    written?: string,
+  ): void {
     if (value === undefined && !style) return;
     const cell: CellSnapshot = {};
     if (value !== undefined) {
       cell.v = value;
       cell.t = typeof value === 'number' ? 2 : 1;
-      if (typeof value === 'number') this.#measure(column, value, style);
+      if (typeof value === 'number') this.#measure(column, value, style, written);
     }
     if (style) cell.s = style;
     this.#cells[row] ??= {};
@@ -53,10 +60,13 @@ export class SheetBuilder {
     this.#columns[column] = { ...this.#columns[column], hd: 1 };
   }
 
-  #measure(column: number, value: number, style?: CellStyle): void {
+  #measure(column: number, value: number, style?: CellStyle, written?: string): void {
     if (this.#columns[column]?.w) return;
+    const longest = this.#longestNumbers[column]?.digits ?? 0;
+    // Only with an exponent, or without a zero before the point, is another text for a number shorter than its own.
+    if (written && written.length <= longest && !/e|^-?\./i.test(written)) return;
     const digits = String(value).length;
-    if (digits <= (this.#longestNumbers[column]?.digits ?? 0)) return;
+    if (digits <= longest) return;
     this.#longestNumbers[column] = { value, digits, pattern: style?.n?.pattern };
   }
 
@@ -71,17 +81,21 @@ export class SheetBuilder {
   /** Many programs leave it to the reader to find out how high the rows are. */
   #fitTexts(defaultHeight: number, merges: readonly CellArea[]): void {
     const merged = new Set(merges.map(({ startRow, startColumn }) => `${startRow} ${startColumn}`));
-    for (const [row, cells] of Object.entries(this.#cells)) {
-      if (this.#rows[Number(row)]?.h) continue;
+    for (const rowName in this.#cells) {
+      const row = Number(rowName);
+      if (this.#rows[row]?.h) continue;
       let height = defaultHeight;
-      for (const [column, { v, s }] of Object.entries(cells)) {
+      const cells = this.#cells[row] ?? {};
+      for (const columnName in cells) {
+        const column = Number(columnName);
+        const { v, s } = cells[column] as CellSnapshot;
         if (v === undefined || !s) continue;
-        const width = this.#columns[Number(column)]?.w ?? DEFAULT_COLUMN_WIDTH;
+        const width = this.#columns[column]?.w ?? DEFAULT_COLUMN_WIDTH;
         const needed = heightOfText(typeof v === 'string' ? v : '', s, width);
         // A merged cell has more room than its first row.
         if (needed > height && !merged.has(`${row} ${column}`)) height = needed;
       }
-      if (height > defaultHeight) this.setRowHeight(Number(row), Math.min(height, HIGHEST_ROW));
+      if (height > defaultHeight) this.setRowHeight(row, Math.min(height, HIGHEST_ROW));
     }
   }
 

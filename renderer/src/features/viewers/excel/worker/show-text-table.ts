@@ -14,22 +14,28 @@ export function showTextTable({ rows, merges }: TextTable): WorkbookSnapshot {
   for (const [row, cells] of rows.entries()) {
     for (const [column, text] of cells.entries()) {
       if (!text) continue;
-      const lines = text.split('\n');
       const value = readNumber(text);
-      builder.addCell(row, column, value, lines.length > 1 ? wrapped : undefined);
       // Texts that don't fit are cut, but of numbers the grid then shows nothing.
-      if (row < MEASURED_ROWS || typeof value === 'number')
-        widths[column] = Math.max(widths[column] ?? 0, ...lines.map(textToPixels));
+      if (row < MEASURED_ROWS || typeof value === 'number') makeRoom(column, text);
+      builder.addCell(row, column, value, text.includes('\n') ? wrapped : undefined);
     }
   }
-  // Such files have no widths of their own.
-  widths.forEach((width, column) => {
-    builder.setColumnWidth(column, Math.min(width, WIDEST_COLUMN));
-  });
   return workbookOf([builder.build({ id: 'sheet-0', name: 'Sheet1', merges })]);
+
+  /** Such files have no widths of their own. */
+  function makeRoom(column: number, text: string): void {
+    const width = Math.min(Math.max(...text.split('\n').map(textToPixels)), WIDEST_COLUMN);
+    if (width <= (widths[column] ?? 0)) return;
+    widths[column] = width;
+    builder.setColumnWidth(column, width);
+  }
 }
 
 /** Only what stays as it is written is taken for a number. */
 function readNumber(text: string): CellValue {
-  return /^-?\d+(\.\d+)?$/.test(text) && String(Number(text)) === text ? Number(text) : text;
+  if (!/^-?\d+(\.\d+)?$/.test(text)) return text;
+  const number = Number(text);
+  // Up to 15 digits stay as they are without zeros around them; very small numbers are written with an exponent.
+  const isPlain = text.length <= 15 && Math.abs(number) >= 1e-6 && !/^-?0\d|\.\d*0$/.test(text);
+  return isPlain || String(number) === text ? number : text;
 }

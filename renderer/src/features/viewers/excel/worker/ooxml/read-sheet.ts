@@ -78,7 +78,7 @@ export function readSheet(
     const value = text === '' ? undefined : valueIn(cell.t, text, format?.isDate);
     const style = typeof value === 'number' ? format?.ofNumbers : format?.ofTexts;
     // Of an empty cell only its fill and borders can be seen.
-    if (value !== undefined || style?.bg || style?.bd) builder.addCell(at.row, at.column, value, style);
+    if (value !== undefined || style?.bg || style?.bd) builder.addCell(at.row, at.column, value, style, text);
   }
 
   function valueIn(type: string | undefined, written: string, isDate = false): CellValue | undefined {

@@ -1,5 +1,3 @@
-import { Parser } from 'htmlparser2';
-
 export type XmlAttributes = Partial<Record<string, string>>;
 
 /** Names come without the prefix of their namespace, which writers choose as they like. */
@@ -16,22 +14,129 @@ export interface XmlElement {
 }
 
 const PIECE = 1 << 20;
+const CDATA = '<![CDATA[';
+const NAMED: Partial<Record<string, string>> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
+const LAST_CHARACTER = 0x10ffff;
+const SPACE = 0x20;
+const EXCLAMATION = 0x21;
+const SLASH = 0x2f;
+const EQUALS = 0x3d;
+const GREATER = 0x3e;
+const QUESTION = 0x3f;
 
-/** Goes through an XML file piece by piece: as one string, a large sheet would take twice its size and more. */
-export function readXml(bytes: Uint8Array, { open, text, close }: XmlHandler): void {
-  const parser = new Parser(
-    {
-      onopentag: (name, attributes) => open(localName(name), attributes),
-      ontext: text,
-      onclosetag: (name) => close(localName(name)),
-    },
-    { xmlMode: true },
-  );
+/**
+ * Goes through an XML file piece by piece: as one string, a large sheet would take twice its size and more. What is no
+ * XML is passed over.
+ */
+export function readXml(bytes: Uint8Array, handler: XmlHandler): void {
   const decoder = new TextDecoder();
-  for (let start = 0; start < bytes.length; start += PIECE) {
-    parser.write(decoder.decode(bytes.subarray(start, start + PIECE), { stream: true }));
+  let rest = '';
+  let start = 0;
+  while (start < bytes.length) {
+    // What one piece leaves unfinished is read again, so each time the next one is as long at least.
+    const end = start + Math.max(PIECE, rest.length);
+    const piece = rest + decoder.decode(bytes.subarray(start, end), { stream: true });
+    rest = piece.slice(readPiece(piece, handler));
+    start = end;
   }
-  parser.end(decoder.decode());
+}
+
+/** Returns where the first text or tag begins that has no end yet. */
+function readPiece(xml: string, handler: XmlHandler): number {
+  let at = 0;
+  for (;;) {
+    const start = xml.indexOf('<', at);
+    if (start < 0) return at;
+    if (start > at) handler.text?.(decodeEntities(xml.slice(at, start)));
+    const end = readMarkup(xml, start, handler);
+    if (end === undefined) return start;
+    at = end;
+  }
+}
+
+/** Returns where it ends, or nothing if that is still to come. */
+function readMarkup(xml: string, start: number, handler: XmlHandler): number | undefined {
+  switch (xml.charCodeAt(start + 1)) {
+    case SLASH: {
+      const end = xml.indexOf('>', start);
+      if (end < 0) return undefined;
+      handler.close(localName(xml.slice(start + 2, end).trimEnd()));
+      return end + 1;
+    }
+    case QUESTION:
+      return endAfter(xml, '?>', start);
+    case EXCLAMATION:
+      return readDeclaration(xml, start, handler);
+    default:
+      return readTag(xml, start, handler);
+  }
+}
+
+function readDeclaration(xml: string, start: number, { text }: XmlHandler): number | undefined {
+  // Nobody knows yet what it is.
+  if (xml.length < start + CDATA.length) return undefined;
+  if (xml.startsWith('<!--', start)) return endAfter(xml, '-->', start + 4);
+  if (!xml.startsWith(CDATA, start)) return endAfter(xml, '>', start);
+  const end = endAfter(xml, ']]>', start);
+  if (end !== undefined) text?.(xml.slice(start + CDATA.length, end - 3));
+  return end;
+}
+
+function endAfter(xml: string, ending: string, start: number): number | undefined {
+  const end = xml.indexOf(ending, start);
+  return end < 0 ? undefined : end + ending.length;
+}
+
+/** Looks at each character once: a search for the next "=" could go through the whole piece for every tag. */
+function readTag(xml: string, start: number, { open, close }: XmlHandler): number | undefined {
+  const attributes: XmlAttributes = {};
+  let at = endOfName(xml, start + 1);
+  const name = localName(xml.slice(start + 1, at));
+  for (;;) {
+    const code = xml.charCodeAt(at);
+    if (Number.isNaN(code)) return undefined;
+    if (code === GREATER) break;
+    if (code <= SPACE || code === SLASH || code === EQUALS) {
+      at++;
+      continue;
+    }
+    const attributeStart = at;
+    at = endOfName(xml, at);
+    const attribute = xml.slice(attributeStart, at);
+    while (xml.charCodeAt(at) <= SPACE || xml.charCodeAt(at) === EQUALS) at++;
+    const quote = xml[at];
+    if (quote !== '"' && quote !== "'") continue;
+    const end = xml.indexOf(quote, at + 1);
+    if (end < 0) return undefined;
+    attributes[attribute] ??= decodeEntities(xml.slice(at + 1, end));
+    at = end + 1;
+  }
+  open(name, attributes);
+  if (xml.charCodeAt(at - 1) === SLASH) close(name);
+  return at + 1;
+}
+
+function endOfName(xml: string, start: number): number {
+  let at = start;
+  for (;;) {
+    const code = xml.charCodeAt(at);
+    // Also at the end of the piece, where there is none.
+    if (!(code > SPACE) || code === SLASH || code === EQUALS || code === GREATER) return at;
+    at++;
+  }
+}
+
+/** Those that XML knows without a declaration: a file can declare ones that grow to gigabytes. */
+function decodeEntities(text: string): string {
+  if (!text.includes('&')) return text;
+  return text.replace(
+    /&(?:#x([\da-f]{1,6})|#(\d{1,7})|(lt|gt|amp|quot|apos));/gi,
+    (all, hex, decimal, name) => {
+      if (name) return NAMED[name] ?? all;
+      const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
+      return code <= LAST_CHARACTER ? String.fromCodePoint(code) : all;
+    },
+  );
 }
 
 /** A small XML file as a whole, without its texts. */
@@ -66,5 +171,6 @@ export function isTrue(value: string | undefined): boolean {
 }
 
 function localName(name: string): string {
-  return name.slice(name.indexOf(':') + 1);
+  const colon = name.indexOf(':');
+  return colon < 0 ? name : name.slice(colon + 1);
 }
