@@ -111,16 +111,21 @@ scene('business databases', async ({ open, take, t, service, language }) => {
   await page.getByRole('textbox', { name: t('settings:database.username') }).fill('mina.park');
   await password.fill('0123456789');
   await take(page, 'databases-sign-in', { everySize: true });
-  const answerSignIn = (effect: object) =>
-    client.post('/dev/trouble', { path: '/databases/servers/1/account', times: 1, effect });
-  await answerSignIn({
-    kind: 'answer',
-    status: 422,
-    body: { detail: 'Refused', error_code: 'database_sign_in_refused' },
-  });
+  const refuse = (path: string, status: number, error_code: string) =>
+    client.post('/dev/trouble', {
+      path,
+      times: 100,
+      effect: { kind: 'answer', status, body: { detail: 'Refused', error_code } },
+    });
+  await refuse('/databases/servers/1/account', 422, 'database_sign_in_refused');
   await signIn.click();
   await expect(page.getByRole('alert')).toBeVisible();
   await take(page, 'databases-refused');
+  await page.route('**/databases/servers/1/account', () => {});
+  await password.fill('0123456789');
+  await signIn.click();
+  await expect(page.getByText(t('settings:database.connectingServer'))).toBeVisible();
+  await take(page, 'databases-signing-in');
 
   await page.reload();
   const manyDatabases = Array.from({ length: 200 }, (_, index) => ({
@@ -145,6 +150,13 @@ scene('business databases', async ({ open, take, t, service, language }) => {
   await openTab();
   await expect(page.getByText(t('settings:database.empty'))).toBeVisible();
   await take(page, 'databases-none');
+
+  await page.reload();
+  await client.delete('/dev/trouble');
+  await refuse('/databases/servers', 403, 'databases_disabled');
+  await openTab();
+  await expect(page.getByText(t('settings:database.serverDisabled'))).toBeVisible();
+  await take(page, 'databases-disabled');
   await client.delete('/dev/trouble');
 });
 
