@@ -53,6 +53,7 @@ async function buildProgram({ input, outDir, external, plugins }: Program): Prom
       emptyOutDir: false,
       target: 'esnext',
       minify: false,
+      license: { fileName: 'third-party-notices.md' },
       rolldownOptions: {
         input: input.map((file) => join(projectRoot, file)),
         external,

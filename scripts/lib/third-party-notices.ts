@@ -31,9 +31,11 @@ export function writeThirdPartyNotices(file: string): void {
     const path = `node_modules/${name}`;
     return [path, lock.packages[path]];
   });
-  const ofPages = readFileSync(join(projectRoot, 'renderer/dist/third-party-notices.md'), 'utf8');
+  const built = ['main', 'renderer'].map((part) =>
+    readFileSync(join(projectRoot, part, 'dist/third-party-notices.md'), 'utf8'),
+  );
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, [...[...packages, ...besideCode].map(noticeOf), ofPages].join('\n\n'));
+  writeFileSync(file, [...[...packages, ...besideCode].map(noticeOf), ...built].join('\n\n'));
 }
 
 function noticeOf([path, found]: [string, LockedPackage]): string {
