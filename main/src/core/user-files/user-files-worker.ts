@@ -11,6 +11,7 @@ import {
   readFileSync,
   readSync,
   realpathSync,
+  statfsSync,
   statSync,
 } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
@@ -63,6 +64,12 @@ const calls = {
     } finally {
       folder.closeSync();
     }
+  },
+
+  /** In bytes, for this user. */
+  freeSpace(path: string): number {
+    const { bavail, bsize } = statfsSync(path);
+    return bavail * bsize;
   },
 
   readFolder: (path: string) =>

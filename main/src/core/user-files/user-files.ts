@@ -33,6 +33,7 @@ export const userFiles = {
   realpath: bind('realpath'),
   checkReadable: bind('checkReadable'),
   checkListable: bind('checkListable'),
+  freeSpace: bind('freeSpace'),
   readFolder: bind('readFolder'),
   readFile: bind('readFile'),
   readPart: bind('readPart'),

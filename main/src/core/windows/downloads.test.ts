@@ -16,7 +16,7 @@ beforeEach(() => {
 
 const tellEnd = vi.fn();
 
-function begin(page: FakePage, source: FakePage, savePath: string) {
+function begin(page: FakePage, source: FakePage, savePath: string, size = 10) {
   const item = new EventEmitter();
   const cancel = () => item.emit('done', {}, 'cancelled');
   page.session.emit(
@@ -25,6 +25,8 @@ function begin(page: FakePage, source: FakePage, savePath: string) {
     Object.assign(item, {
       getSavePath: () => savePath,
       getURL: () => `https://files.example${savePath}`,
+      getTotalBytes: () => size,
+      getReceivedBytes: () => 0,
       cancel,
     }),
     source,
@@ -80,14 +82,19 @@ test('ignores downloads of other pages, cancelled ones, and those that end after
   ]);
 });
 
-test('an interrupted download is reported once, resumable or not', () => {
+test('an interrupted download is reported once, resumable or not', async () => {
   const page = watchedPage();
   download(page, page, '/d/a.pdf', 'interrupted');
   begin(page, page, '/d/b.pdf').emit('updated', {}, 'interrupted');
-  expect(tellEnd.mock.calls).toEqual([
-    ['https://files.example/d/a.pdf', 'interrupted'],
-    ['https://files.example/d/b.pdf', 'interrupted'],
-  ]);
+  begin(page, page, '/c.pdf', Number.MAX_SAFE_INTEGER).emit('done', {}, 'interrupted');
+  await expect.poll(() => tellEnd.mock.calls).toHaveLength(3);
+  expect(tellEnd.mock.calls).toEqual(
+    expect.arrayContaining([
+      ['https://files.example/d/a.pdf', 'interrupted'],
+      ['https://files.example/d/b.pdf', 'interrupted'],
+      ['https://files.example/c.pdf', 'diskFull'],
+    ]),
+  );
   expect(openPath).not.toHaveBeenCalled();
 });
 

@@ -2,6 +2,7 @@ import path from 'node:path';
 import { type DownloadItem, type Event, shell, type WebContents } from 'electron';
 import type { DownloadEnd } from '#shared/ipc/namespaces/app.ts';
 import { areaLog } from '#shared/log/area-log.ts';
+import { userFiles } from '../user-files/user-files.ts';
 
 const log = areaLog('DOWNLOAD');
 
@@ -34,13 +35,26 @@ export function attachDownloadHandler(
       download.cancel();
     });
     download.once('done', (_done, state) => {
-      tell.downloadEnded(download.getURL(), isInterrupted ? 'interrupted' : state);
       const savePath = download.getSavePath();
+      if (isInterrupted || state === 'interrupted') {
+        void reasonOf(download).then((reason) => tell.downloadEnded(download.getURL(), reason));
+        return;
+      }
+      tell.downloadEnded(download.getURL(), state);
       if (state === 'completed' && savePath) void openDownloadedFile(savePath);
     });
   };
   session.on('will-download', watchOwnDownload);
   page.once('destroyed', () => session.off('will-download', watchOwnDownload));
+}
+
+/** Electron doesn't say why a download was interrupted. What had arrived of the file has been deleted by now. */
+async function reasonOf(download: DownloadItem): Promise<DownloadEnd> {
+  const savePath = download.getSavePath();
+  if (!savePath) return 'interrupted';
+  const needed = Math.max(download.getTotalBytes(), download.getReceivedBytes() + 1);
+  const free = await userFiles.freeSpace(path.dirname(savePath)).catch(() => Number.POSITIVE_INFINITY);
+  return free < needed ? 'diskFull' : 'interrupted';
 }
 
 async function openDownloadedFile(savePath: string): Promise<void> {

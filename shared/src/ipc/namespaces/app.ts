@@ -17,7 +17,7 @@ export interface ConversationNotification {
 /** Identifies the notification across windows, so that it is shown only once. */
 export type NotificationKey = string;
 
-export type DownloadEnd = 'completed' | 'cancelled' | 'interrupted';
+export type DownloadEnd = 'completed' | 'cancelled' | 'interrupted' | 'diskFull';
 
 export const app = defineIpcContract('app', {
   openExternal: ipcMethod<(url: string) => void>(),

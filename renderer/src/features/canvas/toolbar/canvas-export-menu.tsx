@@ -41,7 +41,7 @@ export function CanvasExportMenu({ view }: { view: CanvasViewState }) {
       );
       toast.dismiss(id);
       if (end === 'completed') toast.success(t(`canvas.export${name}Success`));
-      if (end === 'interrupted') toast.error(t(`canvas.export${name}Failed`));
+      if (end === 'interrupted' || end === 'diskFull') toast.error(t(`canvas.export${name}Failed`));
     } finally {
       setIsRunning(false);
     }

@@ -55,4 +55,5 @@ export function watchWindowTitle(): () => void {
 export const watchDownloads = () =>
   window.torvan.app.setListener('downloadEnded', (_url, end) => {
     if (end === 'interrupted') toast.error(i18next.t('errors:downloadBroken'));
+    if (end === 'diskFull') toast.error(i18next.t('errors:diskFull'));
   });
