@@ -81,6 +81,7 @@ scene('the browser beside the chat', async ({ application, take, t, language, se
     await goTo(`${address}/request`);
     await expect(part(page, 'tab').last()).not.toHaveText(t('content:mainContent.browser.untitledTab'));
   }
+  await expect(part(page, 'tab').last()).toBeInViewport({ ratio: 1 });
   await take(page, 'many-tabs', { everySize: true });
   sites.close();
 });

@@ -1,23 +1,29 @@
 import { type RefObject, useEffect } from 'react';
 import { prefersStillness } from '#renderer/shared/theme/prefers-stillness.ts';
 
-/** Brings the active tab into view when it becomes active, and when the strip changes its width. */
+/**
+ * Brings the active tab into view when it becomes active, and when it or the strip changes its width: a web page tells
+ * its title late.
+ */
 export function useActiveTabInView(stripRef: RefObject<HTMLElement | null>, activePanelId?: string): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another active tab is to be shown, too.
   useEffect(() => {
     const strip = stripRef.current;
     if (!strip) return;
+    const tab = strip.querySelector<HTMLElement>('[data-active]');
     const show = (behavior: ScrollBehavior) =>
-      strip.querySelector('[data-active]')?.scrollIntoView({ behavior, block: 'nearest', inline: 'nearest' });
+      tab?.scrollIntoView({ behavior, block: 'nearest', inline: 'nearest' });
     show(prefersStillness() ? 'instant' : 'smooth');
 
-    let width = strip.clientWidth;
+    const widths = () => `${strip.clientWidth} ${tab?.offsetWidth}`;
+    let shown = widths();
     const sizes = new ResizeObserver(() => {
-      if (strip.clientWidth === width) return;
-      width = strip.clientWidth;
+      if (widths() === shown) return;
+      shown = widths();
       show('instant');
     });
     sizes.observe(strip);
+    if (tab) sizes.observe(tab);
     return () => sizes.disconnect();
   }, [stripRef, activePanelId]);
 }
