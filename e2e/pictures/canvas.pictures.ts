@@ -25,7 +25,7 @@ scene('a canvas from its first word to its last version', async ({ open, take, t
   await expect(page.getByText(t('common:canvas.saved'))).toBeVisible();
   await take(page, 'written', { everySize: true });
 
-  await paper.locator('p').first().click({ clickCount: 3 });
+  await paper.locator('p').last().click({ clickCount: 3 });
   await expect(page.getByRole('button', { name: t('common:canvas.askTorvan') })).toBeVisible();
   await take(page, 'selected');
   await page.getByRole('button', { name: t('common:canvas.askTorvan') }).click();
