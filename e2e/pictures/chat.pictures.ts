@@ -1,3 +1,4 @@
+import { SAMPLE_LOGIN } from '#service/databases/sample-server/sample-login.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { openSample } from './open-sample.ts';
 import { expect, scene } from './studio.ts';
@@ -8,12 +9,16 @@ const texts = {
     question: 'How much notice ends the distribution agreement?',
     unclear: 'UK?',
     file: 'Make a spreadsheet of the price list',
+    rows: 'Which parts are below 50 in stock?',
+    sums: 'What were the sales by region in 2025?',
   },
   ko: {
     sought: '계약',
     question: '사무실 월세가 얼마야?',
     unclear: '계약서 보여줘',
     file: '렌탈 약관을 엑셀로 만들어 줘',
+    rows: '재고가 50개 미만인 부품은?',
+    sums: '2025년 지역별 매출은?',
   },
 };
 
@@ -143,3 +148,23 @@ const waitingTexts = {
   },
   ko: { question: '사무실 월세가 얼마야?', next: ['보증금은 언제 돌려받아?', '관리비는 얼마나 올랐어?'] },
 } as const;
+
+scene('answers out of business databases', async ({ open, take, t, language, service }) => {
+  const client = await TestClient.signedIn(service);
+  await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
+  const page = await open('workspace', service.account);
+  await openSample(page, language);
+  const field = page.getByRole('textbox').and(page.locator(':visible'));
+  for (const [state, question] of [
+    ['database-rows', texts[language].rows],
+    ['database-sums', texts[language].sums],
+  ] as const) {
+    await field.fill(question);
+    await field.press('Enter');
+    await expect(page.locator('article').last().getByRole('row').first()).toBeVisible();
+    await expect(page.getByRole('button', { name: t('chat:sendMessage') })).toBeVisible();
+    await take(page, state, { everySize: state === 'database-sums' });
+  }
+  // Other scenes ask documents alone.
+  await client.delete('/databases/servers/sample/account');
+});

@@ -40,7 +40,7 @@ const MAX_DATABASES = 3;
 /** A result that meets so much of the question needs no other beside it. */
 const SURE = 0.9;
 /** Beside documents that answer, a database has to be meant. */
-const BESIDE_DOCUMENTS = 0.75;
+const BESIDE_DOCUMENTS = 0.85;
 /** Names that say so much of the question show that a database was meant, even if it can't be asked. */
 const MEANT = 0.6;
 /** A database may have very many tables. */
@@ -106,10 +106,11 @@ export async function* databaseEvents(
 }
 
 /** Beside documents that answer only what none of them can know is of use: a calculation, or a list as it is now. */
-function isWorthAdding({ query, total }: Result, { isList, isLatest }: Request): boolean {
+function isWorthAdding({ query, total }: Result, { isList, isLatest, count, comparison }: Request): boolean {
   if (total === 0) return false;
   if (query.operation !== 'rows') return query.share >= BESIDE_DOCUMENTS;
-  return query.share >= SURE && (isList || isLatest);
+  const isListed = isList || (isLatest && count !== undefined) || comparison !== undefined;
+  return isListed && query.share >= SURE;
 }
 
 function isUnread({ structure, isPaused }: ConnectedDatabase): boolean {

@@ -15,7 +15,6 @@ const MAX_NAMES = 3;
 
 const texts = {
   ko: {
-    found: '데이터베이스에서 이렇게 확인됩니다.',
     mixed: (column: string) => `'${column}'은 단위가 서로 달라 따로 보여 드립니다.`,
     nothing: (which: string, table: string) => `${which}행은 '${table}'에 없습니다.`,
     distinct: (which: string, column: string, value: string) =>
@@ -27,7 +26,6 @@ const texts = {
     times: { day: '날짜', month: '월', year: '연도' },
   },
   en: {
-    found: 'This is what the database says:',
     mixed: (column: string) => `“${column}” comes in different units, which don’t add up:`,
     nothing: (which: string, table: string) => `“${table}” has no rows${which}.`,
     distinct: (which: string, column: string, value: string) =>
@@ -54,7 +52,9 @@ export function writeResult(database: string, result: Result, language: Language
     sentenceFor(result, language),
     `${text.source(asMarkdown(database), table)}${cut}:`,
     [line(header), sides, ...rows.map(line)].join('\n'),
-  ].join('\n\n');
+  ]
+    .filter(Boolean)
+    .join('\n\n');
 }
 
 function sentenceFor(result: Result, language: LanguageCode): string {
@@ -64,7 +64,9 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   const which = whichOf(result, language);
   const column = measure ? asMarkdown(labelOf(measure, language)) : '';
   const told = { which, column, rows: count(total), value: inUnit(number(value), unit), winner: '' };
-  if (operation === 'rows') return text.found;
+  // A single row says itself what it is.
+  if (operation === 'rows')
+    return which && total > 1 ? sentences[language].count({ ...told, value: told.rows }) : '';
   if (grouping && measure && value === null) return text.mixed(column);
   if (distinct) {
     const [counted] = distinct;

@@ -45,6 +45,11 @@ beforeAll(async () => {
     create table "bait""; drop table customers; --" ("name""; --" text, "$1 weight" integer, "c0" text);
     comment on table "bait""; drop table customers; --" is '''; drop table customers; --';
     insert into "bait""; drop table customers; --" values ('''; drop table orders; -- worm', 3, '1'), ('Maggot', 4, '2');
+    create table parts (name text primary key, in_stock integer, reorder_at integer);
+    comment on table parts is '부품 재고';
+    comment on column parts.in_stock is '재고 수량';
+    comment on column parts.reorder_at is '재주문 기준';
+    insert into parts values ('Tray', 14, 30), ('Valve', 61, 25), ('Fan', 22, 20);
     create table invoices (id integer primary key, amount numeric(12, 2), currency text, due_on date);
     insert into invoices values
       (1, 100, 'GBP', '2026-01-31'), (2, 50000, 'KRW', '2026-02-28'), (3, 20, 'GBP', '2026-02-28');
@@ -75,6 +80,8 @@ test.each([
   ['How much did we spend on tools?', '222.40'],
   ['Harbour Café와 한빛유치원의 주문은 몇 건이야?', '3'],
   ['지난달 주문은 몇 건이야?', '1'],
+  ['재고가 30개 미만인 부품은 몇 종류야?', '2'],
+  ['How many parts are there with less than 30 in stock?', '2'],
   ['How many visits did Harbour Café get?', '2'],
   ['How many orders were not returned?', '4'],
   ['반품을 제외한 주문은 몇 건이야?', '4'],

@@ -65,9 +65,8 @@ export function chooseOperation(
     }
   }
   const isForRows = request.isList || request.isLatest || request.isWhich || request.comparison !== undefined;
-  const isAdded = grouping !== undefined || !isForRows;
-  const isSum = measure && !single.test(wordsOf(measure)) && isAdded;
-  if (isSum) return { operation: 'sum', measure, grouping };
+  const isAdded = grouping !== undefined || (request.isAmount && !isForRows);
+  if (measure && isAdded && !single.test(wordsOf(measure))) return { operation: 'sum', measure, grouping };
   return { operation: grouping ? 'count' : 'rows', grouping };
 }
 

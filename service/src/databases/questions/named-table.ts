@@ -8,10 +8,10 @@ import { wordsOf } from '../structure/wording.ts';
 /** So well a name has to match a word that means it. */
 export const NAMED = 0.5;
 /** What rows lead to is meant less often than what they say themselves. */
-export const ELSEWHERE = 0.9;
+export const ELSEWHERE = 0.96;
 
 /** How much of it a name loses that says other things, too: "order lines" are not quite "orders". */
-const INEXACT = 0.1;
+const INEXACT = 0.05;
 
 /** What is meant more often counts so much more where names say the same. */
 const LIKELY = 1.1;
@@ -34,7 +34,7 @@ export function wantedIn(text: string, vocabulary: Vocabulary): WantedWord[] {
   const translated = findWantedWords(text, vocabulary, true);
   return findWantedWords(text, vocabulary, false).map((word, i) => {
     const forms = [...word.forms, ...(translated[i]?.forms ?? [])];
-    const isSelling = forms.some(({ terms: [term = ''] }) => selling.has(term));
+    const isSelling = forms.some(({ terms }) => selling.has(terms.join()));
     return {
       weight: Math.min(word.weight, translated[i]?.weight ?? word.weight),
       forms: isSelling ? [...forms, ...orders] : forms,
@@ -43,7 +43,7 @@ export function wantedIn(text: string, vocabulary: Vocabulary): WantedWord[] {
 }
 
 /** What was sold is noted as orders in most databases. */
-const selling = new Set(['sell', 'sold', 'sale', '판매', '매출'].flatMap((word) => termsOf(word)));
+const selling = new Set(['sell', 'sold', 'sale', '판매', '매출'].map((word) => termsOf(word).join()));
 const orders = ['order', 'invoice', '주문'].map((word) => ({ terms: termsOf(word), strength: 0.7 }));
 
 export function nameTable(structure: Structure, table: Table, wanted: readonly WantedWord[]): NamedTable {

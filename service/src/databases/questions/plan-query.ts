@@ -76,6 +76,7 @@ function chooseCompared(named: NamedTable): Field | undefined {
   const isOwn = (word: number, { met }: { met: Met }) => (met[word] ?? 0) > (named.title[word] ?? 0);
   return (
     bestNamed(amounts, named.wanted, isOwn) ??
+    bestNamed(amounts, named.wanted) ??
     bestByWords(amounts, '금액 가격 amount price') ??
     bestByWords(amounts, '수량 quantity')
   );

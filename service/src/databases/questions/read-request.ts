@@ -23,6 +23,8 @@ export interface Request {
   isMany: boolean;
   /** Whether it is about what was earned, whatever the table calls that. */
   isSales: boolean;
+  /** Whether it asks how much there is of something. What a thing costs doesn't add up. */
+  isAmount: boolean;
   /** What is counted, as the question calls it. */
   counted?: string;
   /** What is not wanted, as the question calls it. */
@@ -53,6 +55,9 @@ const per =
   /(?<!\p{L})(?!특별|개별|차별|구별)(?<korean>\p{Script=Hangul}+)별(?:로|의)?(?!\p{L})|\b(?:by|per|each|every) (?<english>\p{L}+)/u;
 const regular = /\b(?<often>monthly|yearly|annual|daily)\b/i;
 const often: Record<string, string> = { monthly: 'month', yearly: 'year', annual: 'year', daily: 'day' };
+const amount =
+  /얼마|금액|수량|재고|매출|판매액|비용|\b(?:how much|amount|quantity|stock|sales|revenue|turnover|left)\b/i;
+const price = /가격|판매가|단가|요금|\b(?:price|cost)s?\b/i;
 const number = /건수|개수|인원수?|(?:^|\bthe |\btotal )number of\b/i;
 const counted = [
   /\bhow many (?<counted>[^?.,]+?)(?= (?:are|is|were|was|did|do|does|have|has|had|in|on|at|of|from|with|by|cost|came|bought|paid|sold|\w+ed)\b|[?.,]|$)/i,
@@ -113,6 +118,7 @@ function readRequest(question: string): Request | undefined {
     isWhich: /\bwhich\b|어느|어떤|무슨/i.test(text),
     isMany: /많|적은|적게|\bthe (?:most|least)\b(?! expensive)|fewest/i.test(text),
     isSales: /매출|판매액|\b(?:sales|revenue|turnover)\b/i.test(text),
+    isAmount: amount.test(text) && !price.test(text),
     counted: find(...counted)?.counted,
     excluded: without,
     rest: `${asked?.rest ?? text}${spent}`.replace(list, ' '),

@@ -29,8 +29,9 @@ export function inferReferences(tables: readonly Table[]): Table[] {
 /** What columns elsewhere are called that hold the key of the table. */
 function namesOfKey({ name, key }: Table): string[] {
   const [column, ...others] = key;
-  if (!column || others.length > 0) return [];
-  if (!/^(id|code|no|key)$/i.test(column)) return [column.toLowerCase()];
+  // Columns called "name" have nothing to do with each other.
+  if (!column || others.length > 0 || !/(id|code|cd|no|key)$/i.test(column)) return [];
+  if (!/^(id|code|cd|no|key)$/i.test(column)) return [column.toLowerCase()];
   const one = name
     .toLowerCase()
     .replace(/ies$/, 'y')

@@ -7,7 +7,7 @@ interface Stored {
 }
 
 /** To be raised when tables are described differently: what was kept before is read again. */
-const FORMAT = 2;
+const FORMAT = 3;
 
 /** A database as one account sees it. */
 export interface StructureKey {
