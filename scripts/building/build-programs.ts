@@ -75,7 +75,7 @@ function besideEachOther(): Plugin {
   };
 }
 
-/** What a module reads or starts in its own folder stays there. */
+/** What a module reads or starts in its own folder stays there. It has to name that by `import.meta.dirname`. */
 function besideSources(): Plugin {
   return {
     name: 'beside-sources',

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { SAMPLE_LOGIN } from '#service/databases/sample-server/sample-login.ts';
 import { askQuestion } from '#service/testing/ask-question.ts';
 import { testSettings } from '#service/testing/start-service.ts';
 import { TestClient } from '#service/testing/test-client.ts';
@@ -18,7 +19,7 @@ test('a service with a damaged database is never ready', async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
-test('a built service reads documents and answers, in the threads of its sources', async () => {
+test('a built service reads documents and databases, and answers, in the threads of its sources', async () => {
   await build();
   const folder = mkdtempSync(join(tmpdir(), 'torvan-built-'));
   const settings = testSettings({});
@@ -29,6 +30,8 @@ test('a built service reads documents and answers, in the threads of its sources
   await addDocuments(client, projectId, [{ filename: 'lease.txt', content: 'The rent is 800 euros.' }]);
   const { message } = await askQuestion(client, projectId, 'How much is the rent?');
   expect(JSON.stringify(message)).toContain('800 euros');
+  const signedIn = await client.put('/databases/servers/sample/account', SAMPLE_LOGIN);
+  expect(signedIn.body).toMatchObject({ state: 'ready' });
   await stop();
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });

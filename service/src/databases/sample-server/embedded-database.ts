@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 
 /** A PostgreSQL database within this process, which has a single session for all. */
@@ -26,7 +27,7 @@ export type Request = Uint8Array | 'roll back';
 
 /** In a thread of its own: while it is made, and while it works, the thread does nothing else for seconds. */
 export function makeDatabase(content: DatabaseContent): EmbeddedDatabase {
-  const worker = new Worker(new URL('./embedded-database-thread.ts', import.meta.url), {
+  const worker = new Worker(join(import.meta.dirname, 'embedded-database-thread.ts'), {
     workerData: content,
   });
   worker.unref();
