@@ -16,6 +16,7 @@ import { BookmarkMark, type CitedCells, PassageMark } from './passage-mark.ts';
 import { isReadingCommand, keepFromEditing, ReadonlyModeBlock } from './read-only.ts';
 import { revealCells } from './reveal-cells.ts';
 import { createSheetControl, type SheetControl } from './sheet-control.ts';
+import { skipProtection } from './skip-protection.ts';
 
 /** A workbook drawn in an element, to be read only. Several on a page know nothing of each other. */
 export interface SheetView extends Disposable {
@@ -41,6 +42,7 @@ export async function openSheetView(container: HTMLElement, snapshot: WorkbookSn
   // Both take a while: the page has a moment in between.
   await new Promise((resolve) => setTimeout(resolve));
   const workbook = api.createWorkbook(withRoomForRowNumbers(snapshot));
+  skipProtection(injector);
   const commands = injector.get(ICommandService);
   commands.beforeCommandExecuted(({ id }) => {
     if (!isReadingCommand(id)) throw new ReadonlyModeBlock(id);
