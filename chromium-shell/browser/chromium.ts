@@ -51,8 +51,21 @@ interface ChromiumOptions {
   switches: readonly string[];
 }
 
+/** A service worker or shared worker, which stands still until all that was promised to `prepare` is done. */
+interface StartedWorker {
+  session: DevToolsSession;
+  browserContextId: string | undefined;
+  url: string;
+  prepare(work: Promise<unknown>): void;
+}
+
+interface ChromiumEvents {
+  failed: [];
+  worker: [worker: StartedWorker];
+}
+
 /** A running Chromium. It exits when its pipes close, so it never outlives this process. */
-export class Chromium extends EventEmitter<{ failed: [] }> {
+export class Chromium extends EventEmitter<ChromiumEvents> {
   readonly #options: ChromiumOptions;
   readonly #process: ChildProcess;
   readonly #connection: DevToolsConnection;
@@ -92,9 +105,10 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
     this.#process.once('exit', () => {
       if (!this.#isClosing) this.emit('failed');
     });
-    this.devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
-      this.#receivePage(sessionId, targetInfo),
-    );
+    this.devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      if (targetInfo.type !== 'page') void this.#receiveWorker(sessionId, targetInfo);
+      else this.#receivePage(sessionId, targetInfo);
+    });
     this.devTools.on('Fetch.requestPaused', ({ requestId, frameId }) => {
       const decision = this.#pages.get(frameId)?.isRefused
         ? this.devTools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
@@ -185,13 +199,29 @@ export class Chromium extends EventEmitter<{ failed: [] }> {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: 'page' }],
+        filter: [{ type: 'page' }, { type: 'service_worker' }, { type: 'shared_worker' }],
       })
       .then(
         () => undefined,
         () => complaint,
       );
     return Promise.race([connected, notFound]);
+  }
+
+  async #receiveWorker(
+    sessionId: string,
+    { browserContextId, url }: Protocol.Target.TargetInfo,
+  ): Promise<void> {
+    const session = this.#connection.session(sessionId);
+    const preparing: Promise<unknown>[] = [];
+    this.emit('worker', {
+      session,
+      browserContextId,
+      url,
+      prepare: (work) => void preparing.push(work),
+    });
+    await Promise.allSettled(preparing);
+    await session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
   }
 
   #receivePage(sessionId: string, targetInfo: Protocol.Target.TargetInfo): void {

@@ -9,6 +9,9 @@ import type { SessionProfile } from './session-profile.ts';
 /** For sessions that are not persistent and stay headless although there is a display. */
 const HEADLESS_PROFILE = 'headless';
 
+/** Those beside the default ones of the profiles. */
+const separateContexts = new Set<string>();
+
 /** A document and its page, with addresses in Chromium's form. */
 export interface DocumentPlace {
   origin: string;
@@ -32,6 +35,7 @@ export class BrowserContext {
     const context = profile
       ? new BrowserContext(browser)
       : new BrowserContext(browser, (await devTools.send('Target.createBrowserContext')).browserContextId);
+    if (context.id !== undefined) separateContexts.add(context.id);
     const downloads = {
       behavior: 'allowAndName',
       browserContextId: context.id,
@@ -41,6 +45,15 @@ export class BrowserContext {
     // Not awaited, because Chromium processes commands in order. Fails only if the browser exits.
     devTools.send('Browser.setDownloadBehavior', downloads).catch(() => {});
     return context;
+  }
+
+  /** `follow` is called for each service worker and shared worker of the context, which starts only afterwards. */
+  onWorker(follow: (worker: DevToolsSession, url: string) => Promise<void>): void {
+    this.browser.chromium.on('worker', ({ session, browserContextId = '', url, prepare }) => {
+      const isOwn =
+        this.id === undefined ? !separateContexts.has(browserContextId) : this.id === browserContextId;
+      if (isOwn) prepare(follow(session, url));
+    });
   }
 
   private constructor(browser: RunningBrowser, id?: string) {

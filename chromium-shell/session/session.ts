@@ -16,6 +16,7 @@ import { Protocol } from './protocol.ts';
 import { resolveProxy } from './resolve-proxy.ts';
 import { noteSession, pageKeyOf, profileOf } from './session-profile.ts';
 import { WebRequest } from './web-request.ts';
+import { judgeWorkerRequests } from './worker-requests.ts';
 
 type StorageName = NonNullable<ClearStorageDataOptions['storages']>[number];
 
@@ -170,6 +171,7 @@ export class Session extends EventEmitter {
       (await this.protocol.respond(request)) ?? new Response(null, { status: 404 });
     context.browser.pageServer.addSite(this.origins, respond);
     this.permissions.applyTo(context);
+    context.onWorker((worker, url) => judgeWorkerRequests(this, worker, url));
     return context;
   }
 }

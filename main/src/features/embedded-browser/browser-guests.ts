@@ -35,7 +35,10 @@ export class BrowserGuests {
   readonly #guests = new Map<number, BrowserGuest>();
   readonly #guards = new NavigationGuards(
     (id) => this.#automationOf(id)?.isBusy() === true,
-    async (details) => this.#automationOf(details.webContentsId)?.maySend(details) ?? true,
+    async (details) => {
+      const answers = this.#concernedBy(details).map((automation) => automation.maySend(details));
+      return (await Promise.all(answers)).every(Boolean);
+    },
   );
   readonly #downloads = new UnclickedDownloads(
     (id) => this.#automationOf(id)?.isBusy() === true,
@@ -58,9 +61,9 @@ export class BrowserGuests {
     hardenBrowserSession(session);
     this.#guards.guardSession(session);
     this.#downloads.guardSession(session);
-    session.webRequest.onResponseStarted((details) =>
-      this.#automationOf(details.webContentsId)?.noteAnswer(details),
-    );
+    session.webRequest.onResponseStarted((details) => {
+      for (const automation of this.#concernedBy(details)) automation.noteAnswer(details);
+    });
   }
 
   attach(guest: WebContents): void {
@@ -74,6 +77,12 @@ export class BrowserGuests {
     askBeforeLeaving(guest, () => automation.isBusy(), this.#translate);
     const leave = () => senderTo(guest)?.embeddedBrowser.leftByKeys();
     listenToLeavingKeys(guest, () => automation.isBusy(), leave);
+  }
+
+  /** Some workers send for no page in particular, so it may be for any in which the agent acts. */
+  #concernedBy({ webContentsId }: { webContentsId?: number }): BrowserAutomation[] {
+    const all = [...this.#guests.values()].map(({ automation }) => automation);
+    return webContentsId === undefined ? all : [this.#automationOf(webContentsId) ?? []].flat();
   }
 
   #automationOf(guestId: number | undefined): BrowserAutomation | undefined {

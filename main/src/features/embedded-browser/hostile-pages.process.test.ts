@@ -41,7 +41,8 @@ withWebsites({
   }),
   'offline.torvan.example': paths({
     '/': page(
-      `<label><input type="checkbox" onchange="fetch('/renew', { method: 'POST' })">Renew automatically</label>`,
+      `<label><input type="checkbox" onchange="fetch('/renew', { method: 'POST' })">Renew automatically</label>
+      <label><input type="checkbox" onchange="navigator.serviceWorker.controller.postMessage('renew')">Remind me</label>`,
     ),
     '/renew': ({ method = '' }, response) => {
       renewed.push(method);
@@ -49,7 +50,9 @@ withWebsites({
     },
     '/worker': (_request, response) => {
       response.setHeader('content-type', 'text/javascript');
-      response.end('onfetch = (event) => event.respondWith(fetch(event.request))');
+      response.end(`onfetch = (event) => event.respondWith(fetch(event.request));
+        onactivate = (event) => event.waitUntil(clients.claim());
+        onmessage = () => fetch('/renew', { method: 'POST' })`);
     },
   }),
   'evil.example': paths({
@@ -142,18 +145,22 @@ test('a website sees an ordinary user agent and gets no permission or client cer
   expect([event.preventDefault.mock.calls, answer.mock.calls]).toEqual([[[]], [[]]]);
 });
 
-test('what the service worker of a website sends for its page needs consent as well', async () => {
-  const browser = await openEmbeddedBrowser();
-  const { guest } = await browser.open('https://offline.torvan.example/');
-  await guest.executeJavaScript(`navigator.serviceWorker.register('/worker').then(() =>
+test.each(['Renew automatically', 'Remind me'])(
+  'what the service worker of a website sends needs consent as well: %s',
+  async (name) => {
+    renewed.length = 0;
+    const browser = await openEmbeddedBrowser();
+    const { guest } = await browser.open('https://offline.torvan.example/');
+    await guest.executeJavaScript(`navigator.serviceWorker.register('/worker').then(() =>
     navigator.serviceWorker.ready).then(() => 0)`);
-  const shop = await browser.open('https://offline.torvan.example/');
-  const ref = await shop.ref('Renew automatically');
-  expect(await shop.ask('browser_click', { ref })).toMatchObject({ needs: { kind: 'send' } });
-  expect(renewed).toEqual([]);
-  await shop.use('browser_click', { ref });
-  await expect.poll(() => renewed).toHaveLength(1);
-});
+    const shop = await browser.open('https://offline.torvan.example/');
+    const ref = await shop.ref(name);
+    expect(await shop.ask('browser_click', { ref })).toMatchObject({ needs: { kind: 'send' } });
+    expect(renewed).toEqual([]);
+    await shop.use('browser_click', { ref });
+    await expect.poll(() => renewed).toHaveLength(1);
+  },
+);
 
 test('the service worker of a website cannot redirect to a server on this machine', async () => {
   const browser = await openEmbeddedBrowser();

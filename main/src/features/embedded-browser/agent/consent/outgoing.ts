@@ -37,9 +37,9 @@ type Page = Pick<WebContents, 'on' | 'stop' | 'isDestroyed'>;
  * Holds back what a page wants to send because of something that the agent did without asking, until the user has
  * agreed. So it does not matter how the page has described its elements.
  *
- * It does not hold back what goes through a web socket that is open already, what a service worker sends when the page
- * tells it to, and what follows after the agent's call: nothing tells these from what pages send all the time by
- * themselves, so that each step on a page with a chat or with live figures would need consent.
+ * It does not hold back what goes through a web socket that is open already, and what follows after the agent's call:
+ * nothing tells these from what pages send all the time by themselves, so that each step on a page with a chat or with
+ * live figures would need consent.
  */
 export class Outgoing {
   readonly #page: Page;
