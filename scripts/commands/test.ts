@@ -61,7 +61,12 @@ async function walks(): Promise<Counts> {
   const ok = await runStep(
     'walks through the application',
     ['playwright', 'test', '--config=e2e', '--reporter=list,json'],
-    { PLAYWRIGHT_JSON_OUTPUT_NAME: file },
+    {
+      PLAYWRIGHT_JSON_OUTPUT_NAME: file,
+      // Playwright asks all that it starts for colours, and each Node.js among them would complain of this beside that.
+      NO_COLOR: undefined,
+      FORCE_COLOR: process.stdout.isTTY ? '1' : '0',
+    },
   );
   return countsOf(ok, () => {
     const { stats } = JSON.parse(readFileSync(file, 'utf8'));
