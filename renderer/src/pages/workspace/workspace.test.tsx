@@ -29,6 +29,15 @@ import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { WorkspaceRoot } from './frame/workspace-root.tsx';
 
+/** Stands in for the browser's database. */
+const disk = vi.hoisted(() => new Map<unknown, unknown>());
+vi.mock('idb-keyval', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  get: async (key: unknown) => disk.get(key),
+  set: async (key: unknown, value: unknown) => disk.set(key, value),
+  del: async (key: unknown) => disk.delete(key),
+}));
+
 const idle = { isScanning: false, hasLocalJobs: false };
 const busy = { isScanning: true, hasLocalJobs: true };
 
@@ -37,6 +46,7 @@ let bridge: TestBridge;
 beforeEach(async () => {
   bridge = await openTestPage();
   localStorage.clear();
+  disk.clear();
   localStorage.setItem('onboarded', 'true');
   window.innerWidth = 1440;
   clearPanels();
@@ -125,6 +135,7 @@ test('a page that is loaded again shows the same folder, and the question that w
   vi.mocked(window.torvan.auth.sealText).mockImplementation(async (text) => ({ ok: true, data: text }));
   const question = [['Sum up ', { path: 'a.pdf', isFolder: false }]];
   act(() => composers.home.setDocument(question));
+  await waitFor(() => expect(disk).not.toEqual(new Map()));
   restart(unmount);
   composers.home.reset();
   vi.mocked(window.torvan.project.registerProject).mockClear();
