@@ -175,8 +175,11 @@ export function preloadWorld(
       // The page returns from the back/forward cache without running its scripts again. Meanwhile the main
       // process has stored the state of another page.
       tell({ type: 'ready' });
-      reported = '';
-      report();
+      // Chromium announces the page's return only after this event, and the main process then drops the title it had.
+      setTimeout(() => {
+        reported = '';
+        report();
+      });
     });
   }
 
