@@ -131,6 +131,7 @@ test('the first reference of an answer leads to the cited words, whatever docume
   await expect.poll(() => readMarked(page)).toContain('고객 상담 기록은 3년');
   await rm(moved);
   await expect(entry).toBeHidden();
+  await expect(page.getByText(t('viewers:fileNotInFolder'))).toBeVisible();
   await reference.click();
   await expect(page.getByText(t('viewers:evidencePanel.sourceChanged'))).toBeVisible();
   await expect.poll(() => readMarked(page)).toContain('고객 상담 기록은 3년');

@@ -6,7 +6,12 @@ import { describeFailure } from '#renderer/features/document-sync/file/describe-
 import { useFileContextMenuItems } from '#renderer/features/document-sync/tree/context-menu.tsx';
 import type { PanelContentProps, PanelKind } from '#renderer/features/panels/panel-kinds.ts';
 import { updatePanel } from '#renderer/features/panels/panels.ts';
-import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import {
+  fileTreeLoadStatusAtom,
+  md5ToDocumentAtom,
+  pathToMd5Atom,
+  syncablePathsAtom,
+} from '#renderer/features/project/documents.ts';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
@@ -48,12 +53,15 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   const { t } = useTranslation('viewers');
   const { documentId, status, remark } = md5ToDocument?.get(pathToMd5?.get(panel.filePath) ?? '') ?? {};
   const { citation } = panel;
+  // What somebody reads stays open when its file is renamed or deleted.
+  const isGone = useIsGone(panel.filePath) && documentId !== undefined;
   const hasChanged =
     citation?.documentId !== undefined && documentId !== undefined && citation.documentId !== documentId;
   return (
     <PathLineEnd value={lineEnd}>
       <FileBreadcrumb activePanel={panel} endRef={setLineEnd} />
       {remark && status === 'COMPLETED' && <InfoNotice text={describeFailure(remark)} />}
+      {isGone && <InfoNotice text={t('fileNotInFolder')} />}
       {hasChanged && <InfoNotice text={t('citationSourceChanged')} />}
       {citation && !hasChanged && (
         <CitedPlaces citation={citation} onChange={(next) => updatePanel(panel, { citation: next })} />
@@ -61,4 +69,10 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
       <FileContentView activePanel={panel} {...{ pane, pathToMd5, md5ToDocument, mouseEventsEnabled }} />
     </PathLineEnd>
   );
+}
+
+function useIsGone(filePath: string): boolean {
+  const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
+  const paths = useAtomValue(syncablePathsAtom);
+  return isFolderKnown && !paths.has(filePath);
 }
