@@ -1,10 +1,10 @@
 import { termsIn } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
+import { type FoundValues, MAX_VALUES, patternsOf } from '../query/find-values.ts';
+import type { Condition } from '../query/query.ts';
+import type { Request } from '../request/read-request.ts';
 import type { Table } from '../structure/structure.ts';
-import { type FoundValues, MAX_VALUES, patternsOf } from './find-values.ts';
 import { bestNamed, bestOf, ELSEWHERE, type Met, NAMED, type NamedTable } from './named-table.ts';
-import type { Condition } from './query.ts';
-import type { Request } from './read-request.ts';
 
 /** So well a text has to match a word that chooses rows by it. */
 const VALUE_MATCH = 0.64;

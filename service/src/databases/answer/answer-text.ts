@@ -1,10 +1,10 @@
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import { asMarkdown } from '../../answers/answer-text.ts';
 import { sentences } from '../../answers/tables/sentences.ts';
+import type { Condition, Result } from '../query/query.ts';
 import type { Column } from '../structure/structure.ts';
 import { fieldLabel, labelOf } from './labels.ts';
 import { periodText } from './period-text.ts';
-import type { Condition, Result } from './query.ts';
 
 /** So many rows are read in an answer. */
 const MAX_ROWS = { calculated: 5, listed: 10, grouped: 12 };

@@ -1,11 +1,11 @@
 import { termsIn } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
 import { vocabularyOf } from '../../answers/wanted-words.ts';
+import type { Grouping, Query } from '../query/query.ts';
+import type { Request } from '../request/read-request.ts';
 import { type Field, keyOf, nameOf, type Place } from '../structure/fields.ts';
 import { wordsOf } from '../structure/wording.ts';
 import { bestNamed, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
-import type { Grouping, Query } from './query.ts';
-import type { Request } from './read-request.ts';
 
 type Asked = Pick<Query, 'operation' | 'measure' | 'grouping' | 'distinct'>;
 

@@ -1,7 +1,7 @@
+import type { Comparison } from '../request/comparisons.ts';
+import type { AskedPeriod, Period } from '../request/periods.ts';
 import type { Field } from '../structure/fields.ts';
 import type { Column, Table } from '../structure/structure.ts';
-import type { Comparison } from './comparisons.ts';
-import type { AskedPeriod, Period } from './periods.ts';
 
 /** What chooses rows of a table. */
 export type Condition =

@@ -1,7 +1,7 @@
 import type { DatabaseSession } from '../database-session.ts';
+import type { Period } from '../request/periods.ts';
 import type { Field } from '../structure/fields.ts';
 import { Composer } from './compose.ts';
-import type { Period } from './periods.ts';
 import type { Condition, Grouping, Query, Result, Statement } from './query.ts';
 
 /** So many rows are kept to be looked at, and so many characters of each text. */

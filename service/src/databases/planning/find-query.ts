@@ -1,13 +1,13 @@
 import { shareOf, vocabularyOf, type WantedWord } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
+import { type FoundValues, findValues } from '../query/find-values.ts';
+import type { Query } from '../query/query.ts';
+import type { Request } from '../request/read-request.ts';
 import { placesFrom } from '../structure/fields.ts';
 import type { Structure, Table } from '../structure/structure.ts';
 import { wordsOf } from '../structure/wording.ts';
-import { type FoundValues, findValues } from './find-values.ts';
 import { bestOf, NAMED, nameTable, wantedIn } from './named-table.ts';
 import { planQuery } from './plan-query.ts';
-import type { Query } from './query.ts';
-import type { Request } from './read-request.ts';
 
 /** So many tables are looked at closely. */
 const MAX_TABLES = 6;

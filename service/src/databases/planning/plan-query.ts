@@ -2,15 +2,15 @@ import { questionWords } from '../../answers/language/question-words.ts';
 import { isHangul } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
 import { shareOf, vocabularyOf } from '../../answers/wanted-words.ts';
+import type { FoundValues } from '../query/find-values.ts';
+import type { Condition, Query } from '../query/query.ts';
+import type { Request } from '../request/read-request.ts';
 import type { Field } from '../structure/fields.ts';
 import type { Table } from '../structure/structure.ts';
 import { chooseConditions } from './choose-conditions.ts';
 import { chooseFields } from './choose-fields.ts';
 import { amountsOf, bestByWords, chooseOperation } from './choose-operation.ts';
-import type { FoundValues } from './find-values.ts';
 import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
-import type { Condition, Query } from './query.ts';
-import type { Request } from './read-request.ts';
 
 /** Turns a question into a query of one table; undefined where that can't be what it is about. */
 export function planQuery(

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { DatabaseSession } from '../database-session.ts';
+import { runQuery } from '../query/run-query.ts';
+import { readRequests } from '../request/read-request.ts';
 import { readStructure } from '../structure/read-structure.ts';
 import { startTestDatabase, type TestDatabase } from '../testing/start-test-database.ts';
 import { findQuery, findTables } from './find-query.ts';
-import { readRequests } from './read-request.ts';
-import { runQuery } from './run-query.ts';
 
 let database: TestDatabase;
 beforeAll(async () => {
