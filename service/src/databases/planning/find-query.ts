@@ -1,4 +1,4 @@
-import { shareOf, vocabularyOf, type WantedWord } from '../../answers/wanted-words.ts';
+import { shareOf, vocabularyOf } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
 import { type FoundValues, findValues } from '../query/find-values.ts';
 import type { Query } from '../query/query.ts';
@@ -6,11 +6,14 @@ import type { Request } from '../request/read-request.ts';
 import { placesFrom } from '../structure/fields.ts';
 import type { Structure, Table } from '../structure/structure.ts';
 import { wordsOf } from '../structure/wording.ts';
-import { bestOf, NAMED, nameTable, wantedIn } from './named-table.ts';
+import { nameIndexOf } from './name-index.ts';
+import { bestOf, matchNames, NAMED, nameTable, wantedIn } from './named-table.ts';
 import { planQuery } from './plan-query.ts';
 
 /** So many tables are looked at closely. */
 const MAX_TABLES = 6;
+/** So many are searched for texts that the question names. */
+const MAX_SEARCHED = 20;
 /** With less of the question's words met, by weight, it is about something else. */
 const MIN_SHARE = 0.6;
 /** Rows that only happen to hold the words answer nothing. */
@@ -25,23 +28,18 @@ export interface RatedTables {
 }
 
 export function findTables(structure: Structure, request: Request): RatedTables {
-  const names = [...structure.values()].flatMap((table) => [table, ...table.columns].map(wordsOf));
-  const wanted = wantedIn(request.rest, vocabularyOf(names));
-  const rated = [...structure.values()].map((table) => {
-    const met = namesIn(structure, table, wanted).map((one) => (one >= NAMED ? one : 0));
-    return { table, share: shareOf(wanted, met) };
-  });
-  const best = rated.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share);
-  return { tables: best.slice(0, MAX_TABLES).map(({ table }) => table), share: best[0]?.share ?? 0 };
-}
-
-/** How well the names around a table meet each word. */
-function namesIn(structure: Structure, table: Table, wanted: readonly WantedWord[]): number[] {
-  const { places, fields } = nameTable(structure, table, wanted);
-  return bestOf(
-    [...places, ...fields].map(({ met }) => met),
-    wanted,
+  const { vocabulary, namesWith } = nameIndexOf(structure);
+  const wanted = wantedIn(request.rest, vocabulary);
+  const met = new Map(
+    [...namesWith(wanted)].map(([table, names]) => [table, matchNames([...names], wanted)]),
   );
+  const rated = [...met].map(([table, own]) => {
+    const around = placesFrom(structure, table).flatMap((place) => [met.get(place.table) ?? []]);
+    const best = bestOf(around, wanted).map((one) => (one >= NAMED ? one : 0));
+    return { table, share: shareOf(wanted, best), own: shareOf(wanted, own) };
+  });
+  const best = rated.filter(({ share }) => share > 0).sort((a, b) => b.share - a.share || b.own - a.own);
+  return { tables: best.slice(0, MAX_TABLES).map(({ table }) => table), share: best[0]?.share ?? 0 };
 }
 
 /** Finds the query that answers the question; undefined where these tables don't. */
@@ -51,11 +49,17 @@ export async function findQuery(
   tables: readonly Table[],
   request: Request,
 ): Promise<Query | undefined> {
-  const around = new Set(tables.flatMap((table) => placesFrom(structure, table).map((place) => place.table)));
-  const names = [...around].map((table) => [table, ...table.columns].map(wordsOf));
+  const places = tables.flatMap((table) => placesFrom(structure, table));
+  const nearest = places.sort((a, b) => a.path.length - b.path.length).map(({ table }) => table);
+  const around = [...new Set(nearest)].slice(0, MAX_SEARCHED);
+  const names = around.map((table) => [table, ...table.columns].map(wordsOf));
   const wanted = wantedIn(request.rest, vocabularyOf(names.flat()));
   const [likeliest] = tables;
-  const named = likeliest ? namesIn(structure, likeliest, wanted) : [];
+  const reached = likeliest ? placesFrom(structure, likeliest) : [];
+  const named = bestOf(
+    reached.map(({ table }) => matchNames([table, ...table.columns], wanted)),
+    wanted,
+  );
   // What names say already chooses no rows.
   const open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
   const values = new Map<Table, FoundValues[]>();

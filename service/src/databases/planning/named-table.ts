@@ -46,12 +46,18 @@ export function wantedIn(text: string, vocabulary: Vocabulary): WantedWord[] {
 const selling = new Set(['sell', 'sold', 'sale', '판매', '매출'].map((word) => termsOf(word).join()));
 const orders = ['order', 'invoice', '주문'].map((word) => ({ terms: termsOf(word), strength: 0.7 }));
 
+/** How well the best of the names meets each word. */
+export function matchNames(names: readonly Named[], wanted: readonly WantedWord[]): Met {
+  return bestOf(
+    names.map((named) => matchName(named, wanted)),
+    wanted,
+  );
+}
+
 export function nameTable(structure: Structure, table: Table, wanted: readonly WantedWord[]): NamedTable {
   const places = placesFrom(structure, table);
-  const match = ({ path }: Place, { name, comment }: Parameters<typeof wordsOf>[0]) => {
-    const names = [wordsOf({ name, comment: null }), comment ?? ''].map((text) => matchName(text, wanted));
-    return bestOf(names, wanted).map((met) => met * ELSEWHERE ** path.length);
-  };
+  const match = ({ path }: Place, named: Named) =>
+    matchName(named, wanted).map((met) => met * ELSEWHERE ** path.length);
   return {
     table,
     wanted,
@@ -63,22 +69,33 @@ export function nameTable(structure: Structure, table: Table, wanted: readonly W
   };
 }
 
-function matchName(name: string, wanted: readonly WantedWord[]): Met {
-  const met = findWords(wanted, name);
+type Named = Parameters<typeof wordsOf>[0];
+
+/** By its name or by its comment, whichever says more. */
+function matchName({ name, comment }: Named, wanted: readonly WantedWord[]): Met {
+  const texts = [wordsOf({ name, comment: null }), ...(comment ? [comment] : [])];
+  return bestOf(
+    texts.map((text) => matchText(text, wanted)),
+    wanted,
+  );
+}
+
+function matchText(text: string, wanted: readonly WantedWord[]): Met {
+  const met = findWords(wanted, text);
   if (!met.some((one) => one > 0)) return met;
-  const words = wordsIn(name);
+  const words = wordsIn(text);
   const said = words.filter((word) => findWords(wanted, word).some((one) => one >= NAMED));
   const exactness = 1 - INEXACT * (1 - said.length / words.length);
   return met.map((one) => one * exactness);
 }
 
 /** The one whose name says most of the words that count; undefined if no name says any. */
-export function bestNamed<Named extends { met: Met }>(
-  among: readonly Named[],
+export function bestNamed<One extends { met: Met }>(
+  among: readonly One[],
   wanted: readonly WantedWord[],
-  counts: (word: number, one: Named) => boolean = () => true,
-  isLikely: (one: Named) => boolean = () => false,
-): Named | undefined {
+  counts: (word: number, one: One) => boolean = () => true,
+  isLikely: (one: One) => boolean = () => false,
+): One | undefined {
   const rated = among.map((one) => {
     const met = one.met.map((rate, i) => (rate >= NAMED && counts(i, one) ? rate : 0));
     return { one, share: shareOf(wanted, met) * (isLikely(one) ? LIKELY : 1) };

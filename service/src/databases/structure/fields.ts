@@ -18,6 +18,8 @@ export interface Field extends Place {
 
 /** An order line leads to its order, and that to a customer. */
 const MAX_STEPS = 2;
+/** Some tables are led away from by dozens of columns. */
+const MAX_PLACES = 40;
 
 /** The tables that each row of a table leads to, the nearest first. Rows never multiply on the way. */
 export function placesFrom(structure: Structure, table: Table): Place[] {
@@ -30,7 +32,7 @@ export function placesFrom(structure: Structure, table: Table): Place[] {
         places.push({ path: [...path, { ...reference, to }], table: to });
     }
   }
-  return places;
+  return places.slice(0, MAX_PLACES);
 }
 
 /** An account may be kept from reading the very columns that lead on. */
