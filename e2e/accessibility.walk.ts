@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { developmentPages } from './development-pages.ts';
 import { findBarriers } from './steps/find-barriers.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 const pages = { components: {}, approvals: { approvals: 'all' }, 'scope groups': { 'scope-groups': '100' } };

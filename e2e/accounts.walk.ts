@@ -15,8 +15,8 @@ import { enterCredentials, signIn } from './steps/sign-in.ts';
 import { provoke, signInFailures } from './steps/sign-in-failures.ts';
 import { signOut } from './steps/sign-out.ts';
 import { signUp } from './steps/sign-up.ts';
-import { textsIn } from './steps/texts.ts';
 import { openGooglePage, openMailedLink, returnToApplication } from './steps/web-browser.ts';
+import { textsIn } from './texts.ts';
 
 for (const language of supportedLanguages) {
   test(`an account from its sign-up to its second way in, in ${language}`, async ({

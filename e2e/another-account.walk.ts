@@ -7,7 +7,7 @@ import { makeFolders } from './steps/folders.ts';
 import { newUser } from './steps/people.ts';
 import { enterCredentials, signIn } from './steps/sign-in.ts';
 import { signOut } from './steps/sign-out.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -10,7 +10,7 @@ import { untilNoneRuns } from '#scripts/running/until-none-runs.ts';
 import { supportedLanguages } from '#shared/i18n/language.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { connectToShell, type RemoteShell } from './shell/remote.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const START_TIME_LIMIT_MS = 60_000;
 const END_TIME_LIMIT_MS = 60_000;

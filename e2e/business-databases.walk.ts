@@ -3,7 +3,7 @@ import { TestClient } from '#service/testing/test-client.ts';
 import { test as base, expect } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
 import { openProject } from './steps/open-project.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

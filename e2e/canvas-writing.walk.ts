@@ -1,6 +1,6 @@
 import { expect } from './fixtures.ts';
-import { textsIn } from './steps/texts.ts';
 import { test } from './steps/write-canvas.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -1,7 +1,7 @@
 import { expect } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
-import { textsIn } from './steps/texts.ts';
 import { test } from './steps/write-canvas.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -9,7 +9,7 @@ import { expect, test } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
 import { placeOfMark } from './steps/marked-cells.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -4,8 +4,8 @@ import { expect, test } from './fixtures.ts';
 import { openProject } from './steps/open-project.ts';
 import { pressUntilGone } from './steps/press-until-gone.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
 import { LABORATORY, waterLaboratory } from './steps/water-laboratory.ts';
+import { textsIn } from './texts.ts';
 
 test.use({ environment: testCertificateEnv });
 

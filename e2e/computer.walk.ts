@@ -9,7 +9,7 @@ import { ask } from './steps/ask.ts';
 import { openFolder } from './steps/open-folder.ts';
 import { openProject } from './steps/open-project.ts';
 import { pressUntilGone } from './steps/press-until-gone.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

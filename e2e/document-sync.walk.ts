@@ -11,8 +11,8 @@ import { expect, test } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
 import { openProject } from './steps/open-project.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
 import { makeUnreadableFolder } from './steps/unreadable-folder.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -4,7 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import PDFDocument from 'pdfkit';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

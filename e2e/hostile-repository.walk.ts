@@ -1,7 +1,7 @@
 import { createHostileRepository } from '#main/features/code/testing/hostile-repository.ts';
 import { expect, test } from './fixtures.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -5,7 +5,7 @@ import { expect, test } from './fixtures.ts';
 import { makeFolders } from './steps/folders.ts';
 import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -4,7 +4,7 @@ import { projectRoot } from '#scripts/lib/project.ts';
 import { expect, test } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 const DOCUMENT = 'Server room runbook.md';

@@ -1,6 +1,6 @@
 import { expect, type Locator, test } from '@playwright/test';
 import { developmentPages } from './development-pages.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -6,7 +6,7 @@ import { runsOnElectron } from '#scripts/running/application.ts';
 import { expect, test } from './fixtures.ts';
 import { openFolder } from './steps/open-folder.ts';
 import { signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -7,7 +7,7 @@ import { ask, questionField } from './steps/ask.ts';
 import { openProject } from './steps/open-project.ts';
 import { enterCredentials } from './steps/sign-in.ts';
 import { signOut } from './steps/sign-out.ts';
-import { textsIn } from './steps/texts.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

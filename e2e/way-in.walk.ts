@@ -6,8 +6,8 @@ import { answerSurvey } from './steps/answer-survey.ts';
 import { chooseLanguage } from './steps/choose-language.ts';
 import { stranger } from './steps/people.ts';
 import { enterCredentials, signIn } from './steps/sign-in.ts';
-import { textsIn } from './steps/texts.ts';
 import { openGooglePage, openMailedLink, returnToApplication } from './steps/web-browser.ts';
+import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

@@ -1,5 +1,4 @@
 import { globSync } from 'node:fs';
-import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
 import { importsOf } from './lib/imports.ts';
 import { projectRoot } from './lib/project.ts';
@@ -12,7 +11,7 @@ const rules: readonly { part: RegExp; mayImport: readonly RegExp[] }[] = [
   { part: /^main\/src\/features\/[^/]+\//, mayImport: [/^shared\/src\//, /^main\/src\/core\//] },
   { part: /^main\/src\//, mayImport: [/^shared\/src\//, /^main\/src\//] },
   { part: /^renderer\/src\/shared\//, mayImport: [/^shared\/src\//] },
-  // Features build on each other; another test keeps them from doing so in a circle.
+  // Features build on each other.
   {
     part: /^renderer\/src\/features\//,
     mayImport: [/^shared\/src\//, /^renderer\/src\/shared\//],
@@ -43,29 +42,9 @@ test('a folder imports only what it may', () => {
   expect(offences.map(({ file, target }) => `${file} imports ${target}`)).toEqual([]);
 });
 
-test('no two files import each other in a circle', () => {
-  expect(circlesAmong(({ file, target }) => [file, target])).toEqual([]);
+test('at every level, files and folders build on each other in one direction', () => {
+  expect(circles()).toEqual([]);
 });
-
-test('no two folders import each other in a circle', () => {
-  expect(circlesAmong(({ file, target }) => [dirname(file), dirname(target)], areApart)).toEqual([]);
-});
-
-test('no two rooms import each other in a circle, with all that lies within them', () => {
-  const room =
-    /^(?:renderer\/src\/(?:features|shared)|main\/src\/core|service\/src|shared\/src|chromium-shell)\/[^/]+/;
-  const roomOf = (file: string) => room.exec(file)?.[0] ?? file;
-  const ends = ({ file, target }: (typeof imports)[number]): [string, string] => [
-    roomOf(file),
-    roomOf(target),
-  ];
-  expect(circlesAmong(ends, (from, to) => from !== to)).toEqual([]);
-});
-
-/** A folder and what lies within it are one thing. */
-function areApart(folder: string, other: string): boolean {
-  return !`${folder}/`.startsWith(`${other}/`) && !`${other}/`.startsWith(`${folder}/`);
-}
 
 function isAllowed(file: string, target: string): boolean {
   if (target === 'electron') return mayImportElectron.test(file);
@@ -82,21 +61,17 @@ function isTest(file: string): boolean {
   return /\.test\.tsx?$|\/testing\//.test(file);
 }
 
-/** The ways on which the product's imports lead back to where they began; `ends` says what each import ties. */
-function circlesAmong(
-  ends: (found: (typeof imports)[number]) => [from: string, to: string],
-  counts: (from: string, to: string) => boolean = () => true,
-): string[] {
+/** The ways on which the product's imports lead back to where they began. */
+function circles(): string[] {
   const ties = imports
     .filter(({ file, target }) => !isTest(file) && target.includes('/'))
-    .map(ends)
-    .filter(([from, to]) => counts(from, to));
+    .map(({ file, target }) => neighboursOf(file, target));
   const tiesOf = Map.groupBy(ties, ([from]) => from);
-  const circles: string[] = [];
+  const found: string[] = [];
   const trail: string[] = [];
   const done = new Set<string>();
   const walk = (place: string) => {
-    if (trail.includes(place)) circles.push([...trail.slice(trail.indexOf(place)), place].join(' -> '));
+    if (trail.includes(place)) found.push([...trail.slice(trail.indexOf(place)), place].join(' -> '));
     else if (!done.has(place)) {
       trail.push(place);
       for (const [, to] of tiesOf.get(place) ?? []) walk(to);
@@ -105,5 +80,12 @@ function circlesAmong(
     }
   };
   for (const place of tiesOf.keys()) walk(place);
-  return circles;
+  return found;
+}
+
+/** What holds the two files in the innermost folder that holds both: the files themselves, or folders beside them. */
+function neighboursOf(file: string, target: string): [from: string, to: string] {
+  const [from, to] = [file.split('/'), target.split('/')];
+  const depth = 1 + from.findIndex((name, index) => name !== to[index]);
+  return [from.slice(0, depth).join('/'), to.slice(0, depth).join('/')];
 }

@@ -4,7 +4,7 @@ import { newUser, stranger } from '../steps/people.ts';
 import { enterCredentials } from '../steps/sign-in.ts';
 import { provoke, signInFailures } from '../steps/sign-in-failures.ts';
 import { signUp } from '../steps/sign-up.ts';
-import type { Texts } from '../steps/texts.ts';
+import type { Texts } from '../texts.ts';
 import { expect, scene } from './studio.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();

@@ -7,7 +7,7 @@ import { panelPage, showStateScript } from '#main/features/computer-use/overlay/
 import { placePanel } from '#main/features/computer-use/overlay/place-panel.ts';
 import { projectRoot } from '#scripts/lib/project.ts';
 import type { LanguageCode } from '#shared/i18n/language.ts';
-import type { Texts } from '../steps/texts.ts';
+import type { Texts } from '../texts.ts';
 import { scene } from './studio.ts';
 
 const SCREEN = { width: 1440, height: 900 };

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { projectRoot } from '#scripts/lib/project.ts';
 import type { LanguageCode } from '#shared/i18n/language.ts';
-import { textsIn } from '../steps/texts.ts';
+import { textsIn } from '../texts.ts';
 import { expect } from './studio.ts';
 
 const samples = { en: { name: 'UK office', count: 13 }, ko: { name: '계약', count: 4 } };

@@ -9,7 +9,7 @@ import { type LanguageCode, supportedLanguages } from '#shared/i18n/language.ts'
 import { test } from '../fixtures.ts';
 import { findBarriers } from '../steps/find-barriers.ts';
 import type { Person } from '../steps/people.ts';
-import { type Texts, textsIn } from '../steps/texts.ts';
+import { type Texts, textsIn } from '../texts.ts';
 import { StudioApplication } from './studio-application.ts';
 
 export { expect } from '@playwright/test';

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import type { Texts } from './texts.ts';
+import type { Texts } from '../texts.ts';
 
 /** With the keyboard alone. */
 export async function answerSurvey(page: Page, t: Texts): Promise<void> {

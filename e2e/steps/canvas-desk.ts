@@ -6,12 +6,12 @@ import { TestClient } from '#service/testing/test-client.ts';
 import type { CanvasState } from '#shared/service-api/canvases.ts';
 import type { Application } from '../application.ts';
 import { expect } from '../fixtures.ts';
+import { textsIn } from '../texts.ts';
 import { ask } from './ask.ts';
 import { makeFolders } from './folders.ts';
 import { openFolder } from './open-folder.ts';
 import { enterCredentials, signIn } from './sign-in.ts';
 import { signOut } from './sign-out.ts';
-import { textsIn } from './texts.ts';
 
 const t = textsIn('en');
 

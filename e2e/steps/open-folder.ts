@@ -1,5 +1,5 @@
 import type { Application } from '../application.ts';
-import { textsIn } from './texts.ts';
+import { textsIn } from '../texts.ts';
 
 /** In a new window, by the menu. */
 export async function openFolder({ shell }: Application, folder: string): Promise<void> {

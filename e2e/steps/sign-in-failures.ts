@@ -2,10 +2,10 @@ import { expect, type Page } from '@playwright/test';
 import type { ServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import type { TranslationKey } from '#shared/i18n/keys.ts';
+import type { Texts } from '../texts.ts';
 import { newGoogleUser, stranger } from './people.ts';
 import { enterCredentials } from './sign-in.ts';
 import { signUp } from './sign-up.ts';
-import type { Texts } from './texts.ts';
 
 interface Surroundings {
   /** Shows the sign-in form. */

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { TestService } from '#service/testing/start-service.ts';
 import type { Application } from '../application.ts';
-import { textsIn } from './texts.ts';
+import { textsIn } from '../texts.ts';
 
 type Credentials = Pick<TestService['account'], 'email' | 'password'>;
 

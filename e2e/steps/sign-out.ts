@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Application } from '../application.ts';
-import { textsIn } from './texts.ts';
+import { textsIn } from '../texts.ts';
 
 /** The application starts anew; answers with its sign-in form. */
 export async function signOut(application: Application, workspace: Page, t = textsIn('en')): Promise<Page> {

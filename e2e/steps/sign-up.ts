@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
+import type { Texts } from '../texts.ts';
 import type { Person } from './people.ts';
-import type { Texts } from './texts.ts';
 
 /** At the sign-up form, to its end: whatever comes then, comes. */
 export async function signUp(page: Page, { email, username, password }: Person, t: Texts): Promise<void> {

@@ -2,8 +2,8 @@ import { BrowserWindow, type Dialog, dialog, type WebContents } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import { normalizeFolderPath } from '../../core/paths/normalize-folder-path.ts';
-import { assertFolder } from './assert-folder.ts';
 import type { ChosenFolders } from './chosen-folders.ts';
+import { assertFolder } from './git/assert-folder.ts';
 
 const [CANCEL, ALLOW] = [0, 1];
 

@@ -8,13 +8,9 @@ import { exportClosedDailyDb } from './closed-days/closed-day-export.ts';
 import { ClosedDays } from './closed-days/closed-days.ts';
 import { type ExportBundle, exportDiagnosticBundle } from './export/export-bundle.ts';
 import type { AnonymousFallbackLog } from './fallback/anonymous-fallback-log.ts';
-import {
-  type GonePage,
-  renderProcessGone,
-  uncaughtException,
-  unhandledRejection,
-} from './intake/crash-records.ts';
+import { renderProcessGone, uncaughtException, unhandledRejection } from './intake/crash-records.ts';
 import { readRendererBatch } from './intake/renderer-batch.ts';
+import type { RendererBatches, RuntimeEvents } from './intake/shell-signals.ts';
 import { type DiagnosticsPlaces, diagnosticsPlaces } from './places.ts';
 import { Maintenance } from './retention/maintenance.ts';
 import type { TempCleanupTarget } from './retention/old-files.ts';
@@ -30,25 +26,13 @@ import type { LogServiceEvent } from './writer/service-events.ts';
 
 const RATE_LIMIT_WINDOW_MS = 60_000;
 
-type Unregister = () => void;
-type Register<Argument> = (listener: (argument: Argument) => void) => Unregister;
-
-export interface RendererBatchMessage {
-  batch: unknown;
-  senderId?: number;
-}
-
 export interface DiagnosticsServiceDependencies {
   now?: () => number;
   platform: string;
   baseDir: string;
   logger: Pick<DiagnosticsLogger, 'setSink' | 'wasPreInitFallbackWritten'>;
-  ipc: { registerRendererBatchHandler: Register<RendererBatchMessage> };
-  runtimeEvents: {
-    onUncaughtExceptionMonitor: Register<unknown>;
-    onUnhandledRejection: Register<unknown>;
-    onRenderProcessGone: Register<GonePage>;
-  };
+  ipc: RendererBatches;
+  runtimeEvents: RuntimeEvents;
   backend: DiagnosticsUploadBackend;
   /** The signed-in user; may send a request. */
   getUserId: () => Promise<string | undefined>;

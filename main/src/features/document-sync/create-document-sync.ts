@@ -5,7 +5,7 @@ import type { Feature } from '../../core/feature.ts';
 import { sharedSessionFetch } from '../../core/http/clients.ts';
 import type { I18nService } from '../../core/i18n/i18n-service.ts';
 import type { ProjectWindowsOptions } from '../../core/windows/project-windows.ts';
-import { createDocSyncHandlers } from './pages/handlers.ts';
+import { createDocSyncHandlers } from './handlers.ts';
 import { type ScopeSelectionOptions, scanScopeSelectionEntries } from './pages/scope-selection.ts';
 import { captureDocSyncFailureReport, type SendMessage } from './reports/capture-report.ts';
 import { PermanentFailureReporter } from './reports/failure-reporter.ts';

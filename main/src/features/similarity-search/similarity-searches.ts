@@ -4,11 +4,10 @@ import type { FileNameMatch, PageMatch } from '#shared/ipc/namespaces/similarity
 import { WorkerPool } from '../../core/threads/worker-pool.ts';
 import type { FileNameSearch } from './workers/file-name-matcher.ts';
 import type { PageSearch } from './workers/page-text-matcher.ts';
+import type { SimilaritySearch } from './workers/similarity-search-worker.ts';
 
 /** There is one search per keystroke. */
 const IDLE_TIME_MS = 10_000;
-
-export type SimilaritySearch = ({ kind: 'page' } & PageSearch) | ({ kind: 'fileNames' } & FileNameSearch);
 
 /** Runs each search in a worker thread, so that the main process stays responsive. */
 export class SimilaritySearches {

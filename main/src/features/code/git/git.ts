@@ -3,7 +3,7 @@ import { AppError } from '#shared/errors/app-error.ts';
 import type { GitStatus } from '#shared/ipc/namespaces/code.ts';
 import type { Processes } from '../../../core/processes/processes.ts';
 import { userFiles } from '../../../core/user-files/user-files.ts';
-import { assertFolder } from '../assert-folder.ts';
+import { assertFolder } from './assert-folder.ts';
 import { createGuardedGit, type GuardedGit } from './guarded-git.ts';
 import { type ParsedStatus, parseStatus } from './parse-status.ts';
 import { pushBranch } from './push-branch.ts';

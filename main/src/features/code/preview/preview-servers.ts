@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { splitPreviewKey, withPreviewKey } from '#shared/code/preview-address.ts';
 import { messageOf } from '#shared/errors/describe-error.ts';
 import { listenLocally } from '../../../core/net/listen-locally.ts';
-import { assertFolder } from '../assert-folder.ts';
+import { assertFolder } from '../git/assert-folder.ts';
 import { openThere } from '../open-there.ts';
 import { contentTypeOf, resolvePreviewFile, resolvePreviewTarget, withSlash } from './preview-files.ts';
 

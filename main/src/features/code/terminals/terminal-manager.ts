@@ -5,7 +5,7 @@ import type { TerminalSize } from '#shared/ipc/namespaces/code.ts';
 import { PageStream } from '../../../core/ipc/page-stream.ts';
 import { endTree } from '../../../core/processes/process-trees.ts';
 import type { Processes } from '../../../core/processes/processes.ts';
-import { assertFolder } from '../assert-folder.ts';
+import { assertFolder } from '../git/assert-folder.ts';
 import { Scrollback } from './scrollback.ts';
 import { shellOf, terminalEnv } from './terminal-env.ts';
 

@@ -1,10 +1,27 @@
 import { app, type IpcMainEvent, ipcMain, type RenderProcessGoneDetails, type WebContents } from 'electron';
 import { isTrustedSender } from '#main/core/ipc/trusted-sender.ts';
 import { DIAGNOSTICS_LOG_BATCH_CHANNEL } from '#shared/ipc/contract.ts';
-import type { DiagnosticsServiceDependencies } from '../service.ts';
+import type { GonePage } from './crash-records.ts';
+
+type Register<Argument> = (listener: (argument: Argument) => void) => () => void;
+
+export interface RendererBatchMessage {
+  batch: unknown;
+  senderId?: number;
+}
+
+export interface RendererBatches {
+  registerRendererBatchHandler: Register<RendererBatchMessage>;
+}
+
+export interface RuntimeEvents {
+  onUncaughtExceptionMonitor: Register<unknown>;
+  onUnhandledRejection: Register<unknown>;
+  onRenderProcessGone: Register<GonePage>;
+}
 
 /** Log batches of pages. Supports a single listener. */
-export const rendererBatches: DiagnosticsServiceDependencies['ipc'] = {
+export const rendererBatches: RendererBatches = {
   registerRendererBatchHandler(handler) {
     const listener = (event: IpcMainEvent, batch: unknown) => {
       if (isTrustedSender(event)) handler({ batch, senderId: event.sender.id });
@@ -19,7 +36,7 @@ export const rendererBatches: DiagnosticsServiceDependencies['ipc'] = {
  * Crashes and uncaught errors. Observes exceptions only (`uncaughtExceptionMonitor`), so that they still end
  * the process.
  */
-export const runtimeEvents: DiagnosticsServiceDependencies['runtimeEvents'] = {
+export const runtimeEvents: RuntimeEvents = {
   onUncaughtExceptionMonitor(listener) {
     process.on('uncaughtExceptionMonitor', listener);
     return () => process.off('uncaughtExceptionMonitor', listener);

@@ -1,11 +1,8 @@
 import { onTestFinished } from 'vitest';
 import { DiagnosticsLogger } from '#main/core/diagnostics/logger.ts';
 import type { GonePage } from '../intake/crash-records.ts';
-import {
-  createDiagnosticsService,
-  type DiagnosticsServiceDependencies,
-  type RendererBatchMessage,
-} from '../service.ts';
+import type { RendererBatchMessage } from '../intake/shell-signals.ts';
+import { createDiagnosticsService, type DiagnosticsServiceDependencies } from '../service.ts';
 import { createDisabledUploadBackend } from '../upload/backend.ts';
 import { createTempDirectory } from './temp-directory.ts';
 

@@ -1,7 +1,8 @@
 import { parentPort } from 'node:worker_threads';
-import type { SimilaritySearch } from '../similarity-searches.ts';
-import { FileNameMatcher } from './file-name-matcher.ts';
-import { PageTextMatcher } from './page-text-matcher.ts';
+import { FileNameMatcher, type FileNameSearch } from './file-name-matcher.ts';
+import { type PageSearch, PageTextMatcher } from './page-text-matcher.ts';
+
+export type SimilaritySearch = ({ kind: 'page' } & PageSearch) | ({ kind: 'fileNames' } & FileNameSearch);
 
 parentPort?.on('message', (search: SimilaritySearch) => {
   const matches =

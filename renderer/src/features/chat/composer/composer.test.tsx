@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { type AttachedImage, composers } from '#renderer/features/composer/composer.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
-import { chatSubmissionService } from '../run/chat-submission-service.ts';
+import { chatSubmissionService } from '../run/asking/chat-submission-service.ts';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 
 const composer = composers.chatWindow;

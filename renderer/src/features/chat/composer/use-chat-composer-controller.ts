@@ -5,8 +5,8 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { useGetConversation } from '../conversations/conversation-api.ts';
 import { attachImages } from '../input/attach-images.ts';
+import { chatSubmissionService } from '../run/asking/chat-submission-service.ts';
 import { isLive, viewedRunAtom } from '../run/chat-runs.ts';
-import { chatSubmissionService } from '../run/chat-submission-service.ts';
 import { isAtWork, viewedTaskAtom } from '../run/conversation-tasks.ts';
 import { editedWaitingAtom, stopEditing } from '../run/waiting/edit-waiting.ts';
 

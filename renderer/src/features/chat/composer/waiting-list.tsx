@@ -5,10 +5,10 @@ import { composers } from '#renderer/features/composer/composer.ts';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { Spinner } from '#renderer/shared/components/icons/spinner.tsx';
 import { Tooltip } from '#renderer/shared/components/popover/tooltip.tsx';
+import { canSendNow, sendNow } from '../run/asking/send-now.ts';
 import { viewedQueueAtom } from '../run/viewed-queue.ts';
 import { editedWaitingAtom, editWaiting, stopEditing } from '../run/waiting/edit-waiting.ts';
 import { isStoringAtom } from '../run/waiting/keep-waiting.ts';
-import { canSendNow, sendNow } from '../run/waiting/send-now.ts';
 import { removeWaiting, viewedWaitingAtom, type WaitingQuestion } from '../run/waiting/waiting-questions.ts';
 import styles from './waiting-list.module.css';
 

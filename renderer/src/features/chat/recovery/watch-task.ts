@@ -2,9 +2,9 @@ import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { getActiveTask, knownMessages } from '../conversations/conversation-api.ts';
+import { followTask, reloadConversation, type TaskCompletionPlugin } from '../run/asking/follow-task.ts';
 import { chatRunsAtom, getRun, isLive } from '../run/chat-runs.ts';
 import { conversationTasksAtom, isAtWork, readTask, recordTask } from '../run/conversation-tasks.ts';
-import { followTask, reloadConversation, type TaskCompletionPlugin } from './follow-task.ts';
 
 const log = areaLog('TaskRecovery');
 

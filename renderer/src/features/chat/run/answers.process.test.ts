@@ -15,12 +15,12 @@ import {
 } from '../approvals/approval-registry.ts';
 import { knownMessages } from '../conversations/conversation-api.ts';
 import { watchTask } from '../recovery/watch-task.ts';
+import { chatSubmissionService } from './asking/chat-submission-service.ts';
+import { sendNow } from './asking/send-now.ts';
+import { sendWaiting } from './asking/send-waiting.ts';
 import { getRun, viewedRunIdAtom } from './chat-runs.ts';
-import { chatSubmissionService } from './chat-submission-service.ts';
 import { registerToolExecutor } from './tool-executors.ts';
 import { editWaiting, stopEditing } from './waiting/edit-waiting.ts';
-import { sendNow } from './waiting/send-now.ts';
-import { sendWaiting } from './waiting/send-waiting.ts';
 import { viewedWaitingAtom, waitingQuestionsAtom } from './waiting/waiting-questions.ts';
 
 const sentence = 'The rent is 800 pounds a month and is due on the first working day of every month.';

@@ -13,7 +13,7 @@ import { stretchWhileResizing } from './fit/stretch-while-resizing.ts';
 import { measureText } from './measure-text.ts';
 import { listenToPageKeys } from './page-keys.ts';
 import { type CursorTool, SCROLLINGS, type Scrolling, SPREADS, type Spread } from './page-modes.ts';
-import { regionsOf } from './passage/passage-regions.ts';
+import { regionsOf } from './passage-regions.ts';
 import { presentPages } from './presentation.ts';
 
 export interface PdfViewState {

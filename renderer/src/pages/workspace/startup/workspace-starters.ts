@@ -5,8 +5,8 @@ import { prepareForAnswers } from '#renderer/features/chat/messages/prepare-for-
 import { startModelChoiceSanitizer } from '#renderer/features/chat/models/model-choice-sanitizer.ts';
 import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-viewed-chat-changes.ts';
 import { clearComposerOnProjectChange } from '#renderer/features/chat/quick-actions/clear-composer-on-project-change.ts';
+import { sendWaiting } from '#renderer/features/chat/run/asking/send-waiting.ts';
 import { keepWaiting, waitingStored } from '#renderer/features/chat/run/waiting/keep-waiting.ts';
-import { sendWaiting } from '#renderer/features/chat/run/waiting/send-waiting.ts';
 import { ComputerBridge } from '#renderer/features/computer-use/computer-bridge.ts';
 import { startDocumentUpdateListener } from '#renderer/features/document-sync/documents/document-update-listener.ts';
 import { startDocSyncRendererSync } from '#renderer/features/document-sync/listeners.ts';

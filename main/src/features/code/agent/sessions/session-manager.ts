@@ -16,7 +16,7 @@ import type {
   FolderAccess,
   SessionSummary,
 } from '#shared/ipc/namespaces/code.ts';
-import { assertFolder } from '../../assert-folder.ts';
+import { assertFolder } from '../../git/assert-folder.ts';
 import type { HarnessBinaries } from '../harness/binaries.ts';
 import { buildHarnessConfig } from '../harness/harness-config.ts';
 import type { HarnessDriverOptions } from '../harness/harness-driver.ts';

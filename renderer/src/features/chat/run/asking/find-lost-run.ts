@@ -1,9 +1,9 @@
 import { areaLog } from '#shared/log/area-log.ts';
-import { getActiveTask, refetchConversation } from '../conversations/conversation-api.ts';
-import type { AnswerError } from './answer.ts';
-import type { ChatRun } from './chat-runs.ts';
-import { isAtWork, readTask, recordTask } from './conversation-tasks.ts';
-import { holdsQuestion } from './holds-question.ts';
+import { getActiveTask, refetchConversation } from '../../conversations/conversation-api.ts';
+import type { AnswerError } from '../answer.ts';
+import type { ChatRun } from '../chat-runs.ts';
+import { isAtWork, readTask, recordTask } from '../conversation-tasks.ts';
+import { holdsQuestion } from '../holds-question.ts';
 
 const log = areaLog('CHAT');
 

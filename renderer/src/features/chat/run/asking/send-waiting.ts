@@ -3,15 +3,20 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { getActiveTask, knownMessages, refetchConversation } from '../../conversations/conversation-api.ts';
-import { followTask } from '../../recovery/follow-task.ts';
 import type { AnswerError } from '../answer.ts';
 import { chatRunsAtom, clearRun, getRun, isLive, newChatId } from '../chat-runs.ts';
-import { chatSubmissionService } from '../chat-submission-service.ts';
 import { conversationTasksAtom, isAtWork, readTask, recordTask } from '../conversation-tasks.ts';
 import { holdsQuestion } from '../holds-question.ts';
-import { editedWaitingAtom } from './edit-waiting.ts';
-import { isLineHeld } from './line.ts';
-import { removeWaiting, updateWaiting, waitingIn, waitingQuestionsAtom } from './waiting-questions.ts';
+import { editedWaitingAtom } from '../waiting/edit-waiting.ts';
+import { isLineHeld } from '../waiting/line.ts';
+import {
+  removeWaiting,
+  updateWaiting,
+  waitingIn,
+  waitingQuestionsAtom,
+} from '../waiting/waiting-questions.ts';
+import { chatSubmissionService } from './chat-submission-service.ts';
+import { followTask } from './follow-task.ts';
 
 const log = areaLog('CHAT');
 

@@ -1,6 +1,6 @@
 import { AppError } from '#shared/errors/app-error.ts';
-import { userFiles } from '../../core/user-files/user-files.ts';
-import { assertNoForeignServers } from './git/foreign-servers.ts';
+import { userFiles } from '../../../core/user-files/user-files.ts';
+import { assertNoForeignServers } from './foreign-servers.ts';
 
 /** How long a result is kept, because checking a large folder takes seconds. */
 const CHECKED_FOR_MS = 600_000;

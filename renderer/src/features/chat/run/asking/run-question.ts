@@ -2,23 +2,31 @@ import { AppError } from '#shared/errors/app-error.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { Message } from '#shared/service-api/conversations.ts';
-import { updateOpenArtifacts } from '../artifacts/artifact-panels.ts';
+import { updateOpenArtifacts } from '../../artifacts/artifact-panels.ts';
 import {
   cancelTask,
   getActiveTask,
   knownMessages,
   refetchConversation,
   setKnownMessages,
-} from '../conversations/conversation-api.ts';
-import type { AnswerError } from './answer.ts';
-import { type ChatRun, clearRun, getRun, type Question, requestRun, setRun, settleRun } from './chat-runs.ts';
-import { markCompleted } from './conversation-activity.ts';
+} from '../../conversations/conversation-api.ts';
+import type { AnswerError } from '../answer.ts';
+import {
+  type ChatRun,
+  clearRun,
+  getRun,
+  type Question,
+  requestRun,
+  setRun,
+  settleRun,
+} from '../chat-runs.ts';
+import { markCompleted } from '../conversation-activity.ts';
+import { tell } from '../run-callbacks.ts';
+import { startPlugins } from '../stream-plugins.ts';
+import { clientTools, releaseTools } from '../tool-executors.ts';
+import { waitingStored } from '../waiting/keep-waiting.ts';
 import { findLostRun } from './find-lost-run.ts';
 import { readRun } from './read-run.ts';
-import { tell } from './run-callbacks.ts';
-import { startPlugins } from './stream-plugins.ts';
-import { clientTools, releaseTools } from './tool-executors.ts';
-import { waitingStored } from './waiting/keep-waiting.ts';
 
 const log = areaLog('CHAT');
 

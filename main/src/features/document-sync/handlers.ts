@@ -1,15 +1,15 @@
 import { BrowserWindow, type IpcMainInvokeEvent } from 'electron';
 import { AppError } from '#shared/errors/app-error.ts';
 import { docSync, type RefreshRequest } from '#shared/ipc/namespaces/doc-sync.ts';
-import { bindIpcHandlers, type IpcHandlerSet } from '../../../core/ipc/bind-handlers.ts';
-import { type ProjectWindowsOptions, windowsOfProject } from '../../../core/windows/project-windows.ts';
-import { docSyncLog } from '../log/doc-sync-log.ts';
-import type { DocumentFolders } from '../scanning/contract.ts';
-import type { DocSyncService } from '../service.ts';
-import { findFileProblem } from './find-file-problem.ts';
-import { findProjectPaths, listProjectFolder } from './project-paths.ts';
-import { toProjectDocument } from './renderer-event-sender.ts';
-import { readProjectTextFile } from './text-file.ts';
+import { bindIpcHandlers, type IpcHandlerSet } from '../../core/ipc/bind-handlers.ts';
+import { type ProjectWindowsOptions, windowsOfProject } from '../../core/windows/project-windows.ts';
+import { docSyncLog } from './log/doc-sync-log.ts';
+import { findFileProblem } from './pages/find-file-problem.ts';
+import { findProjectPaths, listProjectFolder } from './pages/project-paths.ts';
+import { toProjectDocument } from './pages/renderer-event-sender.ts';
+import { readProjectTextFile } from './pages/text-file.ts';
+import type { DocumentFolders } from './scanning/contract.ts';
+import type { DocSyncService } from './service.ts';
 
 const log = docSyncLog('document-sync', 'doc-sync-ipc');
 

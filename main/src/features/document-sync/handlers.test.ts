@@ -1,8 +1,8 @@
 import type { IpcMainInvokeEvent } from 'electron';
 import { expect, test, vi } from 'vitest';
-import { FakeWindow } from '../../../core/windows/testing/fake-window.ts';
-import type { DocSyncService } from '../service.ts';
+import { FakeWindow } from '../../core/windows/testing/fake-window.ts';
 import { createDocSyncHandlers } from './handlers.ts';
+import type { DocSyncService } from './service.ts';
 
 const PROJECT = 7;
 

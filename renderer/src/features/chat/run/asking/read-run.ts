@@ -1,12 +1,12 @@
 import { rendererApiClient } from '#renderer/shared/account/api-client.ts';
 import type { RunEvent, RunRequest } from '#shared/service-api/runs.ts';
-import { getTask } from '../conversations/conversation-api.ts';
-import { AnswerWriter } from './answer-writer.ts';
-import { updateRun } from './chat-runs.ts';
-import { isAtWork } from './conversation-tasks.ts';
-import { tell } from './run-callbacks.ts';
-import { runTool } from './tool-executors.ts';
-import { removeWaiting } from './waiting/waiting-questions.ts';
+import { getTask } from '../../conversations/conversation-api.ts';
+import { AnswerWriter } from '../answer-writer.ts';
+import { updateRun } from '../chat-runs.ts';
+import { isAtWork } from '../conversation-tasks.ts';
+import { tell } from '../run-callbacks.ts';
+import { runTool } from '../tool-executors.ts';
+import { removeWaiting } from '../waiting/waiting-questions.ts';
 
 /** After this time without an event, the connection may be broken without an error. */
 const SILENCE_MS = 30_000;

@@ -2,9 +2,9 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import { addToAnswer, knownMessages } from '../../conversations/conversation-api.ts';
 import { getRun, isLive } from '../chat-runs.ts';
-import { chatSubmissionService } from '../chat-submission-service.ts';
 import { conversationTasksAtom } from '../conversation-tasks.ts';
-import { updateWaiting, type WaitingQuestion } from './waiting-questions.ts';
+import { updateWaiting, type WaitingQuestion } from '../waiting/waiting-questions.ts';
+import { chatSubmissionService } from './chat-submission-service.ts';
 
 const log = areaLog('CHAT');
 

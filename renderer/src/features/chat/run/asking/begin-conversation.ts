@@ -1,7 +1,7 @@
 import { areaLog } from '#shared/log/area-log.ts';
-import { createConversation, setKnownMessages } from '../conversations/conversation-api.ts';
-import { setConversationOptions } from '../models/model-choice.ts';
-import { newChatId, type Question, requestRun, setRun, settleRun } from './chat-runs.ts';
+import { createConversation, setKnownMessages } from '../../conversations/conversation-api.ts';
+import { setConversationOptions } from '../../models/model-choice.ts';
+import { newChatId, type Question, requestRun, setRun, settleRun } from '../chat-runs.ts';
 import { errorTypeOf } from './run-question.ts';
 
 const log = areaLog('CHAT');

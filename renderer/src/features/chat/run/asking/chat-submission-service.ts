@@ -13,10 +13,9 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { areaLog } from '#shared/log/area-log.ts';
-import { cancelTask, knownMessages } from '../conversations/conversation-api.ts';
-import { viewedModelAtom } from '../models/model-choice.ts';
-import { selectedQuickActionAtom } from '../quick-actions/quick-action.ts';
-import { beginConversation } from './begin-conversation.ts';
+import { cancelTask, knownMessages } from '../../conversations/conversation-api.ts';
+import { viewedModelAtom } from '../../models/model-choice.ts';
+import { selectedQuickActionAtom } from '../../quick-actions/quick-action.ts';
 import {
   clearRun,
   getRun,
@@ -25,19 +24,20 @@ import {
   type Question,
   updateRun,
   viewedRunIdAtom,
-} from './chat-runs.ts';
-import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from './conversation-tasks.ts';
-import { holdsQuestion } from './holds-question.ts';
-import { runQuestion } from './run-question.ts';
-import { taggedDocuments } from './tagged-documents.ts';
-import { isLineHeld } from './waiting/line.ts';
+} from '../chat-runs.ts';
+import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from '../conversation-tasks.ts';
+import { holdsQuestion } from '../holds-question.ts';
+import { isLineHeld } from '../waiting/line.ts';
 import {
   addWaiting,
   moveWaiting,
   updateWaiting,
   type WaitingQuestion,
   waitingIn,
-} from './waiting/waiting-questions.ts';
+} from '../waiting/waiting-questions.ts';
+import { beginConversation } from './begin-conversation.ts';
+import { runQuestion } from './run-question.ts';
+import { taggedDocuments } from './tagged-documents.ts';
 
 const log = areaLog('CHAT');
 

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { joinPath } from '#renderer/shared/paths.ts';
-import { selectedQuickActionAtom } from '../quick-actions/quick-action.ts';
+import { selectedQuickActionAtom } from '../../quick-actions/quick-action.ts';
 import { chatSubmissionService } from './chat-submission-service.ts';
 
 const ask = vi.fn<typeof chatSubmissionService.ask>();

@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import type { Region } from '#shared/service-api/conversations.ts';
-import { topOf } from '../../passage/passage-marks.tsx';
-import { revealPassage, untilReaderActs } from '../../passage/reveal-passage.ts';
-import type { PdfView } from '../pdf-view.ts';
-import { CitedPassage } from './cited-passage.tsx';
-import { rotateRegion } from './rotate-region.ts';
-import type { FoundPassage } from './use-cited-passage.ts';
+import { topOf } from '../passage/passage-marks.tsx';
+import { revealPassage, untilReaderActs } from '../passage/reveal-passage.ts';
+import { CitedPassage } from './passage/cited-passage.tsx';
+import { rotateRegion } from './passage/rotate-region.ts';
+import type { FoundPassage } from './passage/use-cited-passage.ts';
+import type { PdfView } from './pdf-view.ts';
 
 /** Beside a passage that had to be brought into view from the side. */
 const MARGIN = 32;

@@ -4,10 +4,10 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import { APIError } from '#shared/http/api-error.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { Task } from '#shared/service-api/runs.ts';
-import { getTask, refetchConversation } from '../conversations/conversation-api.ts';
-import { clearRun, getRun } from '../run/chat-runs.ts';
-import { markCompleted } from '../run/conversation-activity.ts';
-import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from '../run/conversation-tasks.ts';
+import { getTask, refetchConversation } from '../../conversations/conversation-api.ts';
+import { clearRun, getRun } from '../chat-runs.ts';
+import { markCompleted } from '../conversation-activity.ts';
+import { chatCancelToastId, conversationTasksAtom, isAtWork, recordTask } from '../conversation-tasks.ts';
 
 const log = areaLog('TaskRecovery');
 

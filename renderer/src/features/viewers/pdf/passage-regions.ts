@@ -1,8 +1,8 @@
 import type { PageViewport } from 'pdfjs-dist';
 import type { TextContent, TextItem } from 'pdfjs-dist/types/src/display/api.js';
 import type { Region } from '#shared/service-api/conversations.ts';
-import type { PieceRange } from '../../passage/find-quotes.ts';
-import { joinLines } from '../../passage/join-lines.ts';
+import type { PieceRange } from '../passage/find-quotes.ts';
+import { joinLines } from '../passage/join-lines.ts';
 
 export type MeasureText = (text: string, fontFamily: string) => number;
 
