@@ -12,6 +12,7 @@ import {
   pathToMd5Atom,
   syncablePathsAtom,
 } from '#renderer/features/project/documents.ts';
+import { scopeGroupModeEnabledAtom } from '#renderer/features/project/scope-groups.ts';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
@@ -71,8 +72,10 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   );
 }
 
+/** Of a group only the files within it are known. */
 function useIsGone(filePath: string): boolean {
   const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
+  const isGroup = useAtomValue(scopeGroupModeEnabledAtom);
   const paths = useAtomValue(syncablePathsAtom);
-  return isFolderKnown && !paths.has(filePath);
+  return isFolderKnown && !isGroup && !paths.has(filePath);
 }
