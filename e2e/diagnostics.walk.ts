@@ -81,7 +81,7 @@ test('the log tells what happened, gives no secret away and reaches the service 
 
   const tokens = await sessionTokens(workspace);
   expect(tokens).toHaveLength(2);
-  // The stand-in serves pages under a secret of the run.
+  // The stand-in serves pages under a secret of the profile.
   const [, pageSecret = ''] = new URL(workspace.url()).pathname.match(/^\/(\w{20,})\//) ?? [];
   const secrets = [password, mistyped, access, refresh, ...tokens, pageSecret].filter(Boolean);
   expect(secrets.filter((secret) => events.includes(secret))).toEqual([]);
@@ -94,5 +94,6 @@ test('the log tells what happened, gives no secret away and reaches the service 
   });
   await application.quit();
   expect(storedEvents(application.userData)).toContain('renderer console_error the last word');
-  expect(await filesHolding(application.userData, secrets)).toEqual([]);
+  const ownPlace = pageSecret ? [join(application.userData, 'chromium-shell/page-key')] : [];
+  expect(await filesHolding(application.userData, secrets)).toEqual(ownPlace);
 });
