@@ -11,15 +11,8 @@ interface LockedPackage {
   peer?: boolean;
 }
 
-/** What is taken in at build time, beside the code of the pages, whose licences the build collects. */
-const builtIn = [
-  '@opencode/client',
-  'linguist-languages',
-  'pretendard',
-  'tesseract.js-core',
-  '@tesseract.js-data/eng',
-  '@tesseract.js-data/kor',
-];
+/** What the pages bring along beside their own code, whose licences the build collects. */
+const filesOfPages = ['pretendard', 'tesseract.js-core', '@tesseract.js-data/eng', '@tesseract.js-data/kor'];
 
 /** The licences of everything that the packaged application brings along, as one text. */
 export function writeThirdPartyNotices(file: string): void {
@@ -27,7 +20,7 @@ export function writeThirdPartyNotices(file: string): void {
   const packages = Object.entries<LockedPackage>(lock.packages).filter(
     ([path, { dev, devOptional, optional, peer }]) => path && !(dev || devOptional || optional || peer),
   );
-  const besideCode = builtIn.map((name): [string, LockedPackage] => {
+  const besideCode = filesOfPages.map((name): [string, LockedPackage] => {
     const path = `node_modules/${name}`;
     return [path, lock.packages[path]];
   });
