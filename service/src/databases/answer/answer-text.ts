@@ -2,6 +2,7 @@ import type { LanguageCode } from '#shared/i18n/language.ts';
 import { asMarkdown } from '../../answers/answer-text.ts';
 import { sentences } from '../../answers/tables/sentences.ts';
 import type { Condition, Result } from '../query/query.ts';
+import type { Field } from '../structure/fields.ts';
 import type { Column } from '../structure/structure.ts';
 import { fieldLabel, labelOf } from './labels.ts';
 import { periodText } from './period-text.ts';
@@ -17,8 +18,8 @@ const texts = {
   ko: {
     mixed: (column: string) => `'${column}'은 단위가 서로 달라 따로 보여 드립니다.`,
     nothing: (which: string, table: string) => `${which}행은 '${table}'에 없습니다.`,
-    distinct: (which: string, column: string, value: string) =>
-      `${which}'${column}'은 서로 다른 것이 **${value}**개입니다.`,
+    distinct: (which: string, column: string, value: string, rows: string) =>
+      `'${column}': ${which}${rows}개 행에 서로 다른 것이 **${value}**개 있습니다.`,
     one: (column: string, value: string) => `'${column}': **${value}**`,
     source: (database: string, table: string) => `데이터베이스 **${database}**의 '${table}'`,
     shown: (shown: string, all: string) => `, ${all}개 중 ${shown}개`,
@@ -28,8 +29,8 @@ const texts = {
   en: {
     mixed: (column: string) => `“${column}” comes in different units, which don’t add up:`,
     nothing: (which: string, table: string) => `“${table}” has no rows${which}.`,
-    distinct: (which: string, column: string, value: string) =>
-      `There are **${value}** different ones of “${column}” in the rows${which}.`,
+    distinct: (which: string, column: string, value: string, rows: string) =>
+      `“${column}”: **${value}** different ones in ${rows} rows${which}.`,
     one: (column: string, value: string) => `“${column}” is **${value}**.`,
     source: (database: string, table: string) => `From “${table}” in the database **${database}**`,
     shown: (shown: string, all: string) => `, ${shown} of ${all}`,
@@ -68,10 +69,8 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   if (operation === 'rows')
     return which && total > 1 ? sentences[language].count({ ...told, value: told.rows }) : '';
   if (grouping && measure && value === null) return text.mixed(column);
-  if (distinct) {
-    const [counted] = distinct;
-    return text.distinct(which, counted ? asMarkdown(fieldLabel(counted, language)) : '', told.value);
-  }
+  if (distinct)
+    return text.distinct(which, asMarkdown(labelOfCounted(distinct, language)), told.value, told.rows);
   const isComparing = operation === 'most' || operation === 'least';
   if (grouping && isComparing) {
     const [, sum, size] = rows[0] ?? [];
@@ -88,6 +87,13 @@ function sentenceFor(result: Result, language: LanguageCode): string {
   const place = fields.findIndex((field) => field.path.length === 0 && field.column === measure);
   const winners = rows.filter((row) => row[place] === rows[0]?.[place]).map(([name]) => cell(name));
   return sentences[language][operation]({ ...told, winner: together(winners) });
+}
+
+/** What rows lead to is counted by its key, and called by its name. */
+function labelOfCounted([field]: readonly Field[], language: LanguageCode): string {
+  if (!field) return '';
+  const isElsewhere = field.path.length > 0 && field.column.isKey;
+  return isElsewhere ? labelOf(field.table, language) : fieldLabel(field, language);
 }
 
 function inUnit(value: string, unit: string | null | undefined): string {

@@ -140,11 +140,16 @@ test('what is counted in different units is not added up', async () => {
 });
 
 test('a month is told for all its days', async () => {
-  expect((await ask('Monthly order amount in 2026'))?.rows).toEqual([
-    ['2026-01', '14.00', '1'],
-    ['2026-03', '44.50', '2'],
-    ['2026-04', '1006.25', '1'],
-  ]);
+  for (const question of [
+    'Monthly order amount in 2026',
+    'Order amount per month in 2026',
+    '2026년 월별 주문 금액',
+  ])
+    expect((await ask(question))?.rows).toEqual([
+      ['2026-01', '14.00', '1'],
+      ['2026-03', '44.50', '2'],
+      ['2026-04', '1006.25', '1'],
+    ]);
 });
 
 test.each([
@@ -158,6 +163,7 @@ test.each([
   '얼룩말상사의 주문 금액 합계는?',
   'Which customers have not ordered in 2026?',
   'How much did orders grow compared to 2025?',
+  '2026년 월평균 주문 금액은?',
 ])('%s: another question', async (question) => {
   expect(await ask(question)).toBeUndefined();
 });

@@ -41,11 +41,11 @@ const MAX_LENGTH = 500;
 
 /** Words that say where to look, or nothing about the table. */
 const fillers =
-  /\b(?:databases?|db|tables?|records?|rows?|our company|place|placed)\b|(?:업무 ?)?(?:DB|디비|데이터베이스|테이블)(?:에서|에는|에|의)?|(?:우리|저희) ?회사\S*|당사\S*|(?<!\p{L})(?:전체|현재|현황|데이터|중인|기준|내역|정보)(?:은|는|을|를|이|가|의|으로)?(?!\p{L})/giu;
+  /\b(?:databases?|db|tables?|records?|rows?|our company|place|placed)\b|(?:업무 ?)?(?:DB|디비|데이터베이스|테이블)(?:에서|에는|에|의)?|(?:우리|저희) ?회사\S*|당사\S*|(?<!\p{L})(?:전체|현재|현황|데이터|중인|기준|내역|정보)(?:은|는|을|를|이|가|의|으로)?(?!\p{L})|들어[왔온]\S*|접수\S*/giu;
 
 /** What can only be told by comparing several results. */
 const beyond =
-  /\b(?:compared|versus|vs|growth|percentage|per ?cent|ratio|proportion|share of)\b|%|대비|비율|증가율|감소율|퍼센트|비중/i;
+  /\b(?:compared|versus|vs|growth|percentage|per ?cent|ratio|proportion|share of)\b|%|대비|비율|증가율|감소율|퍼센트|비중|[월연일]평균|\b(?:monthly|yearly|daily|annual) average|\baverage (?:per|by|each) (?:day|month|year)\b/i;
 
 const top = /\b(?:the )?top\b(?: (?<count>\d{1,3})\b)?|상위 ?(?:(?<korean>\d{1,3}) ?(?:개|명|곳|건|위)?)?/i;
 const latest = /\b(?:latest|newest|most recent|last)\b(?: (?<count>\d{1,3}))?|최근|최신|마지막(?:으로)?/i;
@@ -53,6 +53,7 @@ const list = /\b(?:list|show(?: me)?)\b|보여\s?\S*|목록|리스트|명단|뽑
 const few = /(?<!\d)(?<count>\d{1,2}) ?(?:건|개|명|곳)(?!\p{L}*(?:이상|이하))/u;
 const per =
   /(?<!\p{L})(?!특별|개별|차별|구별)(?<korean>\p{Script=Hangul}+)별(?:로|의)?(?!\p{L})|\b(?:by|per|each|every) (?<english>\p{L}+)/u;
+const times = /^(?:day|month|year|일|월|달|연도|년도|년)$/i;
 const regular = /\b(?<often>monthly|yearly|annual|daily)\b/i;
 const often: Record<string, string> = { monthly: 'month', yearly: 'year', annual: 'year', daily: 'day' };
 const amount =
@@ -98,8 +99,9 @@ function readRequest(question: string): Request | undefined {
   const isList = rest.text.search(list) >= 0;
   const some = newest || isList ? rest.take(few) : undefined;
   const each = per.exec(rest.text)?.groups;
-  // What it is told for is part of what the question is about.
-  if (each?.korean) rest.text = rest.text.replace(per, ` ${each.korean} `);
+  // What it is told for is part of what the question is about, unless that is a time.
+  const kept = each?.korean ?? each?.english ?? '';
+  if (each) rest.text = rest.text.replace(per, ` ${times.test(kept) ? '' : kept} `);
   const repeated = often[rest.take(regular)?.often?.toLowerCase() ?? ''];
   const isNumber = rest.take(number) !== undefined;
   const asked = askedOperation(rest.text);
