@@ -7,7 +7,7 @@ import type { Table } from '../structure/structure.ts';
 import { bestNamed, bestOf, ELSEWHERE, type Met, NAMED, type NamedTable } from './named-table.ts';
 
 /** So well a text has to match a word that chooses rows by it. */
-const VALUE_MATCH = 0.64;
+export const VALUE_MATCH = 0.64;
 /** So much less a second text may match to be meant as well. */
 const ALIKE = 0.05;
 /** What the question says word for word is meant rather than what only sounds like it. */

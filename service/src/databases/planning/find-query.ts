@@ -1,4 +1,5 @@
-import { shareOf, vocabularyOf } from '../../answers/wanted-words.ts';
+import { findWords } from '../../answers/ranking.ts';
+import { shareOf, vocabularyOf, type WantedWord } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
 import { type FoundValues, findValues } from '../query/find-values.ts';
 import type { Query } from '../query/query.ts';
@@ -6,6 +7,7 @@ import type { Request } from '../request/read-request.ts';
 import { placesFrom } from '../structure/fields.ts';
 import type { Structure, Table } from '../structure/structure.ts';
 import { wordsOf } from '../structure/wording.ts';
+import { VALUE_MATCH } from './choose-conditions.ts';
 import { nameIndexOf } from './name-index.ts';
 import { bestOf, matchNames, NAMED, nameTable, wantedIn } from './named-table.ts';
 import { planQuery } from './plan-query.ts';
@@ -51,7 +53,7 @@ export async function findQuery(
 ): Promise<Query | undefined> {
   const places = tables.flatMap((table) => placesFrom(structure, table));
   const nearest = places.sort((a, b) => a.path.length - b.path.length).map(({ table }) => table);
-  const around = [...new Set(nearest)].slice(0, MAX_SEARCHED);
+  const around = [...new Set([...tables.slice(0, 1), ...nearest])].slice(0, MAX_SEARCHED);
   const names = around.map((table) => [table, ...table.columns].map(wordsOf));
   const wanted = wantedIn(request.rest, vocabularyOf(names.flat()));
   const [likeliest] = tables;
@@ -61,15 +63,24 @@ export async function findQuery(
     wanted,
   );
   // What names say already chooses no rows.
-  const open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
+  let open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
   const values = new Map<Table, FoundValues[]>();
-  for (const table of around) values.set(table, await findValues(session, table, open));
+  for (const table of around) {
+    const found = await findValues(session, table, open);
+    values.set(table, found);
+    // What stands in the likeliest table itself needn't be looked for elsewhere.
+    if (table === likeliest) open = open.filter((word) => !found.some(({ values }) => holds(values, word)));
+  }
   const texts = [...values.values()].flatMap((found) => found.map((one) => one.values.join('\n')));
   const weighed = wantedIn(request.rest, vocabularyOf([...names.flat(), ...texts]));
   const queries = tables.flatMap(
     (table) => planQuery(nameTable(structure, table, weighed), request, values) ?? [],
   );
   return queries.filter((query) => isAnswer(query, request)).sort((a, b) => b.share - a.share)[0];
+}
+
+function holds(texts: readonly string[], word: WantedWord): boolean {
+  return texts.some((text) => findWords([word], text).some((met) => met >= VALUE_MATCH));
 }
 
 function isAnswer({ operation, conditions, share }: Query, { isList, isLatest }: Request): boolean {
