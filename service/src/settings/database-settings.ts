@@ -23,6 +23,12 @@ export const DatabaseSettings = z.strictObject({
   onlyFor: z.array(z.email()).optional(),
   /** Whether to offer a server of the service's own, to try it. */
   hasSampleServer: z.boolean().default(true),
-  servers: z.array(OfferedServer).default([]),
+  // By the id an account is known, and so is where its password goes.
+  servers: z
+    .array(OfferedServer)
+    .refine((servers) => new Set(['sample', ...servers.map(({ id }) => id)]).size === servers.length + 1, {
+      error: 'Each server needs an id of its own, and "sample" is taken',
+    })
+    .default([]),
 });
 export type DatabaseSettings = z.infer<typeof DatabaseSettings>;

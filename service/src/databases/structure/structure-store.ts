@@ -36,8 +36,12 @@ export class StructureStore {
     const row = this.#database.sql.get<{ read_at: number }>`
       select read_at from database_structures
       where account_id = ${accountId} and server_id = ${serverId} and name = ${database}`;
+    if (!row) {
+      this.#known.delete(nameOf(key));
+      return undefined;
+    }
     const known = this.#known.get(nameOf(key));
-    if (!row || known?.readAt === row.read_at) return row && known;
+    if (known?.readAt === row.read_at) return known;
     const stored = this.#database.sql.get<{ tables: string }>`
       select tables from database_structures
       where account_id = ${accountId} and server_id = ${serverId} and name = ${database}`;
