@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -144,4 +144,5 @@ test('accounts outlive a restart, and servers that are no longer offered are sho
     const { status, body } = await client.get('/databases/servers');
     expect([status, body.error_code]).toEqual([403, 'databases_not_allowed']);
   });
+  await rm(folder, { recursive: true });
 });
