@@ -24,6 +24,8 @@ test.each([
   ['매달 25일 정오에 월급 내역 보여 줘', '0 12 25 * *', '월급 내역 보여 줘'],
   ['Send me the stock list on Mondays and Fridays at 8am', '0 8 * * 1,5', 'Send me the stock list'],
   ['Every weekday at noon, check the new invoices', '0 12 * * 1-5', 'check the new invoices'],
+  ['Every weekday morning at 9 tell me about new orders', '0 9 * * 1-5', 'tell me about new orders'],
+  ['Every Friday afternoon at 4, sum up the minutes', '0 16 * * 5', 'sum up the minutes'],
   ['On the 1st of every month at 9, list the rents', '0 9 1 * *', 'list the rents'],
 ])('%s: %s', (question, cron, prompt) => {
   expect(askedJob(question)).toMatchObject({ cron, prompt });

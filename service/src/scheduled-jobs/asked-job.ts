@@ -13,6 +13,7 @@ const weekdays = [
 ];
 
 const weekday = '(?:sun|mon|tues|wednes|thurs|fri|satur)days?';
+const partOfDay = '(?: (?:morning|afternoon|evening|night)s?)?';
 const listOf = (name: string) => `${name}(?:(?:,| and|, and) ${name})*`;
 
 /** How people say on which days; the first that fits counts. */
@@ -23,8 +24,8 @@ const repeated = [
   /(?<weekdays>[월화수목금토일]요일)마다/,
   /(?:매월|매달|달마다) ?(?<day>\d{1,2})일(?:마다|에)?/,
   /\b(?:(?:every|each) (?:single )?(?:day|morning|afternoon|evening|night)|daily)\b/i,
-  /\b(?:on |every )+(?<workdays>weekdays?)\b/i,
-  new RegExp(`\\b(?:every|each|weekly on) (?<weekdays>${listOf(weekday)})\\b`, 'i'),
+  new RegExp(`\\b(?:on |every )+(?<workdays>weekdays?)${partOfDay}\\b`, 'i'),
+  new RegExp(`\\b(?:every|each|weekly on) (?<weekdays>${listOf(weekday)})${partOfDay}\\b`, 'i'),
   new RegExp(`\\bon (?<weekdays>${listOf(`${weekday}(?<=s)`)})\\b`, 'i'),
   /\b(?:every month|each month|monthly) on the (?<day>\d{1,2})(?:st|nd|rd|th)?\b/i,
   /\b(?:on )?the (?<day>\d{1,2})(?:st|nd|rd|th)? of (?:every|each) month\b/i,
