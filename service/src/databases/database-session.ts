@@ -1,5 +1,6 @@
-import { Socket } from 'node:net';
-import type { Client, QueryResultRow } from 'pg';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
 import type { OfferedServer } from '../settings/database-settings.ts';
 
 export interface Login {
@@ -19,6 +20,27 @@ export class DatabaseRefusal extends Error {
   }
 }
 
+/** What a thread needs to connect to a database. */
+export interface Connection {
+  login: Login;
+  database: string;
+  host: string;
+  port: number;
+  ssl: false | { rejectUnauthorized: boolean };
+}
+
+export interface Statement {
+  text: string;
+  values: unknown[];
+  queryMode: 'extended';
+}
+
+/** Rows by the names of their columns. */
+export type Row = Record<string, string | null>;
+
+/** What a thread tells of its connection, and then of each statement. */
+export type Answer = { rows: Row[] } | { failure: { code?: string; message: string } };
+
 /** How much longer than the server itself a client waits for it to give up. */
 const GRACE_MS = 1000;
 /** What can be done without gets so much of the time. */
@@ -28,16 +50,19 @@ const CONNECT_MS = 5000;
 
 /**
  * A connection that only reads: all its queries run in one transaction, which sees the database as it was at the
- * beginning and can't write. Whatever hangs is cut off.
+ * beginning and can't write. Whatever hangs is cut off. What the server sends is read in a thread of its own, since the
+ * client fails, or never ends, on messages that are no PostgreSQL.
  */
 export class DatabaseSession implements AsyncDisposable {
-  readonly #client: Client;
-  readonly #socket: Socket;
+  readonly #thread: Worker;
+  readonly #ended = new AbortController();
   readonly #timeoutMs: number;
 
-  private constructor(client: Client, socket: Socket, timeoutMs: number) {
-    this.#client = client;
-    this.#socket = socket;
+  private constructor(connection: Connection, timeoutMs: number) {
+    this.#thread = new Worker(join(import.meta.dirname, 'connection-thread.ts'), { workerData: connection });
+    // Whoever waits for an answer hears of that.
+    this.#thread.on('error', () => {});
+    this.#thread.once('exit', () => this.#ended.abort());
     this.#timeoutMs = timeoutMs;
   }
 
@@ -51,31 +76,15 @@ export class DatabaseSession implements AsyncDisposable {
     // What stands behind a zero would be read as further parameters of the connection.
     if ([login.username, login.password, database].some((text) => text.includes('\0')))
       throw new DatabaseRefusal('login');
+    signal?.throwIfAborted();
     const { host, port, timeoutMs } = server;
-    // Reading it takes time at the start of the service, and most people have no databases.
-    const { Client } = await import('pg');
-    const socket = new Socket();
-    const client = new Client({
-      host,
-      port,
-      database,
-      user: login.username,
-      // An empty one would be replaced by one of the environment.
-      password: () => login.password,
-      ssl: tlsOf(server),
-      stream: () => socket,
-      application_name: 'Torvan',
-    });
-    // A connection that breaks while nothing is asked is noticed by the next query.
-    client.on('error', () => {});
-    const session = new DatabaseSession(client, socket, timeoutMs);
-    const stop = () => socket.destroy();
+    const session = new DatabaseSession({ login, database, host, port, ssl: tlsOf(server) }, timeoutMs);
+    const stop = () => session.#thread.terminate();
     signal?.addEventListener('abort', stop);
-    socket.once('close', () => signal?.removeEventListener('abort', stop));
+    session.#thread.once('exit', () => signal?.removeEventListener('abort', stop));
     try {
-      signal?.throwIfAborted();
-      await session.#inTime(client.connect(), Math.min(timeoutMs, CONNECT_MS));
-      await session.#inTime(client.query('begin transaction isolation level repeatable read, read only'));
+      await session.#answer(Math.min(timeoutMs + GRACE_MS, CONNECT_MS));
+      await session.query('begin transaction isolation level repeatable read, read only');
       await session.query(
         `select set_config('datestyle', 'ISO, YMD', true), set_config('lock_timeout', $1, true),
           set_config('idle_in_transaction_session_timeout', $2, true)`,
@@ -84,34 +93,30 @@ export class DatabaseSession implements AsyncDisposable {
       await session.#limitTo(timeoutMs);
       return session;
     } catch (error) {
-      socket.destroy();
-      throw asRefusal(error);
+      void stop();
+      throw error;
     }
   }
 
   /** One statement. Rejects with a `DatabaseRefusal`. */
-  async query<Row extends QueryResultRow>(text: string, values: readonly unknown[] = []): Promise<Row[]> {
+  async query<Columns extends Row>(text: string, values: readonly unknown[] = []): Promise<Columns[]> {
+    const answer = this.#answer(this.#timeoutMs + GRACE_MS);
     // So the server takes no second statement behind the first, with or without values.
-    const query = { text, values: [...values], queryMode: 'extended' };
-    try {
-      const { rows } = await this.#inTime(this.#client.query<Row>(query));
-      return rows;
-    } catch (error) {
-      throw asRefusal(error);
-    }
+    this.#thread.postMessage({ text, values: [...values], queryMode: 'extended' } satisfies Statement);
+    return (await answer) as Columns[];
   }
 
   /**
    * The same for what can be done without: it gets less time, and where it fails the session goes on. Undefined then;
    * rejects only when the connection is lost.
    */
-  async tryQuery<Row extends QueryResultRow>(
+  async tryQuery<Columns extends Row>(
     text: string,
     values: readonly unknown[],
-  ): Promise<Row[] | undefined> {
+  ): Promise<Columns[] | undefined> {
     await this.query('savepoint attempt');
     await this.#limitTo(Math.ceil(this.#timeoutMs * ATTEMPT));
-    const rows = await this.query<Row>(text, values).catch(() => undefined);
+    const rows = await this.query<Columns>(text, values).catch(() => undefined);
     // Undoes the shorter limit, too.
     await this.query('rollback to savepoint attempt');
     return rows;
@@ -122,25 +127,28 @@ export class DatabaseSession implements AsyncDisposable {
   }
 
   async [Symbol.asyncDispose](): Promise<void> {
-    await this.#inTime(this.#client.end()).catch(() => {});
-    this.#socket.destroy();
+    if (this.#ended.signal.aborted) return;
+    const late = setTimeout(() => this.#thread.terminate(), this.#timeoutMs);
+    this.#thread.postMessage('end');
+    await once(this.#thread, 'exit');
+    clearTimeout(late);
   }
 
-  async #inTime<Result>(work: Promise<Result>, timeoutMs = this.#timeoutMs + GRACE_MS): Promise<Result> {
-    const late = Promise.withResolvers<never>();
-    const timer = setTimeout(() => {
-      this.#socket.destroy();
-      late.reject(new Error('No answer in time'));
-    }, timeoutMs);
+  async #answer(timeoutMs: number): Promise<Row[]> {
+    const late = setTimeout(() => this.#thread.terminate(), timeoutMs);
     try {
-      return await Promise.race([work, late.promise]);
+      const [answer]: Answer[] = await once(this.#thread, 'message', { signal: this.#ended.signal });
+      if (answer && 'rows' in answer) return answer.rows;
+      throw Object.assign(new Error(), answer?.failure);
+    } catch (error) {
+      throw asRefusal(error);
     } finally {
-      clearTimeout(timer);
+      clearTimeout(late);
     }
   }
 }
 
-function tlsOf({ tls, host }: OfferedServer): false | { rejectUnauthorized: boolean } {
+function tlsOf({ tls, host }: OfferedServer): Connection['ssl'] {
   const isLocal = host === 'localhost' || host === '::1' || host.startsWith('127.') || host.startsWith('/');
   const kind = tls ?? (isLocal ? 'off' : 'verified');
   return kind !== 'off' && { rejectUnauthorized: kind === 'verified' };

@@ -50,10 +50,10 @@ export async function findValues(
       ) rated where words > 0 order by words desc, value limit ${MAX_VALUES + 1})`;
   });
   const sql = selects.join(' union all ');
-  const rows = (await session.tryQuery<{ place: number; value: string }>(sql, composer.values)) ?? [];
+  const rows = (await session.tryQuery<{ place: string; value: string }>(sql, composer.values)) ?? [];
   const found = Map.groupBy(rows, ({ place }) => place);
   return [...found].flatMap(([place, rows]) => {
-    const column = columns[place];
+    const column = columns[Number(place)];
     const values = rows.slice(0, MAX_VALUES).map(({ value }) => value);
     return column ? [{ column, values, isCut: rows.length > MAX_VALUES }] : [];
   });

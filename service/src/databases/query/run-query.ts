@@ -13,7 +13,7 @@ export async function runQuery(session: DatabaseSession, query: Query, today: Da
   const statements: Statement[] = [];
   const run = (sql: string, values: readonly unknown[]) => {
     statements.push({ sql, values });
-    return session.query<Record<string, string | null>>(sql, values);
+    return session.query(sql, values);
   };
   const periods = new Map<Condition, Period>();
   for (const condition of query.conditions) {

@@ -1,27 +1,48 @@
+import { z } from 'zod';
 import type { DatabaseSession } from '../database-session.ts';
 import { inferReferences } from './infer-references.ts';
-import type { Column, ColumnKind, Reference, Structure } from './structure.ts';
+import type { ColumnKind, Reference, Structure } from './structure.ts';
 
 /** Of a larger database the largest tables are known. */
 const MAX_TABLES = 2000;
 const MAX_COLUMNS = 100;
 const MAX_COMMENT = 200;
 
-interface TableRow {
-  id: number;
-  schema: string;
-  name: string;
-  comment: string | null;
-  columns: (Omit<Column, 'kind' | 'isKey'> & { category: string })[] | null;
-  keys: { kind: 'p' | 'f'; columns: string[]; table: number; foreignColumns: string[] | null }[] | null;
-}
+/** Checked, since it is kept: what doesn't fit would spoil each later question. */
+const TableFound = z.object({
+  id: z.number(),
+  schema: z.string(),
+  name: z.string(),
+  comment: z.string().nullable(),
+  columns: z
+    .array(
+      z.object({
+        name: z.string(),
+        type: z.string(),
+        category: z.string(),
+        comment: z.string().nullable(),
+      }),
+    )
+    .nullable(),
+  keys: z
+    .array(
+      z.object({
+        kind: z.enum(['p', 'f']),
+        columns: z.array(z.string()),
+        table: z.number(),
+        foreignColumns: z.array(z.string()).nullable(),
+      }),
+    )
+    .nullable(),
+});
 
 /** Reads which tables and views the account may read. Parts of a table and what belongs to extensions are left out. */
 export async function readStructure(session: DatabaseSession): Promise<Structure> {
   // A database may define functions of the same names.
   await session.query("select set_config('search_path', 'pg_catalog', true)");
-  const rows = await session.query<TableRow>(
-    `select c.oid::int8::float8 as id, n.nspname as schema, c.relname as name, left(obj_description(c.oid, 'pg_class'), ${MAX_COMMENT}) as comment,
+  const rows = await session.query<{ found: string }>(
+    `select to_json(found)::text as found from (
+    select c.oid::int8 as id, n.nspname as schema, c.relname as name, left(obj_description(c.oid, 'pg_class'), ${MAX_COMMENT}) as comment,
       (select json_agg(json_build_object(
           'name', a.attname,
           'type', format_type(a.atttypid, a.atttypmod),
@@ -46,9 +67,10 @@ export async function readStructure(session: DatabaseSession): Promise<Structure
       and n.nspname <> 'information_schema' and n.nspname not like 'pg\\_%'
       and has_schema_privilege(n.oid, 'usage') and has_any_column_privilege(c.oid, 'select')
       and not exists (select from pg_depend d where d.classid = 'pg_class'::regclass and d.objid = c.oid and d.deptype = 'e')
-    order by c.reltuples desc, c.oid limit ${MAX_TABLES}`,
+    order by c.reltuples desc, c.oid limit ${MAX_TABLES}) found`,
   );
-  const tables = rows.map(({ columns, keys, ...table }) => {
+  const tables = rows.map(({ found }) => {
+    const { columns, keys, ...table } = TableFound.parse(JSON.parse(found));
     const keyColumns = new Set(keys?.flatMap((key) => key.columns));
     const references = (keys ?? []).flatMap(({ kind, columns, table, foreignColumns }): Reference[] =>
       kind === 'f' && foreignColumns ? [{ columns, table, foreignColumns }] : [],

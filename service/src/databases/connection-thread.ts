@@ -1,0 +1,44 @@
+import { Socket } from 'node:net';
+import { parentPort, workerData } from 'node:worker_threads';
+import { Client } from 'pg';
+import type { Answer, Connection, Statement } from './database-session.ts';
+
+/** Far more than the structure of a large database takes. */
+const MAX_BYTES = 100_000_000;
+const COUNTED_EVERY_MS = 50;
+
+const { login, database, host, port, ssl } = workerData as Connection;
+const socket = new Socket();
+const client = new Client({
+  host,
+  port,
+  database,
+  user: login.username,
+  // An empty one would be replaced by one of the environment.
+  password: () => login.password,
+  ssl,
+  stream: () => socket,
+  application_name: 'Torvan',
+  // All cells are texts, whatever the server calls them.
+  types: { getTypeParser: () => String },
+});
+// A connection that breaks while nothing is asked is noticed by the next query.
+client.on('error', () => {});
+setInterval(() => {
+  if (socket.bytesRead > MAX_BYTES) process.exit();
+}, COUNTED_EVERY_MS).unref();
+
+async function answer(work: () => Promise<Answer>): Promise<void> {
+  const message = await work().catch(({ code, message }): Answer => ({ failure: { code, message } }));
+  parentPort?.postMessage(message);
+}
+
+await answer(async () => {
+  await client.connect();
+  return { rows: [] };
+});
+parentPort?.on('message', async (statement: Statement | 'end') => {
+  if (statement !== 'end') return answer(() => client.query(statement).then(({ rows }) => ({ rows })));
+  await client.end();
+  process.exit();
+});
