@@ -84,9 +84,11 @@ test('the agent reports failed tests, and runs nothing that the user has refused
 
 test('allowing edits for the session also allows those that wait already', async () => {
   const asked: string[] = [];
+  const decisions: unknown[] = [];
   const ended = Promise.withResolvers<void>();
   const stopListening = driver.onEvent((_session, event) => {
     if (event.type === 'approval_requested') asked.push(event.requestId);
+    if (event.type === 'approval_resolved') decisions.push(event.decision);
     if (event.type === 'turn_ended') ended.resolve();
   });
   const write = (path: string) => `tool write ${JSON.stringify({ path, content: path })}`;
@@ -96,6 +98,7 @@ test('allowing edits for the session also allows those that wait already', async
   await ended.promise;
   stopListening();
   expect([read('left.md'), read('right.md')]).toEqual(['left.md', 'right.md']);
+  expect(decisions).toEqual(['session', 'once']);
 });
 
 test('a background command that ends starts a new turn', async () => {

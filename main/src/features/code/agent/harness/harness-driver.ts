@@ -49,8 +49,9 @@ interface AskedRequest {
   step: AskedStep;
   /** The real paths that the request named when it was judged. */
   places?: readonly string[];
-  /** While the user is asked: what else has to be allowed for the session to allow this request, too. */
-  waitsFor?: string;
+  /** Whether the user is asked, and whatever allows its scope for the session allows this request, too. */
+  isCovered?: boolean;
+  answer?: ApprovalDecision;
 }
 
 export interface Command {
@@ -212,6 +213,7 @@ export class HarnessDriver {
     const action = asked?.step.action ?? '';
     const scope = asked && scopeOf(asked.step);
     if (decision === 'session' && scope) this.#allowed.add(scope);
+    if (asked) asked.answer = decision;
     const reply = {
       once: { decision: 'once' },
       session: { decision: ASKED_EACH_TIME.includes(action) ? 'once' : 'always' },
@@ -224,7 +226,6 @@ export class HarnessDriver {
         requestID: requestId,
         ...reply[decision],
       });
-      if (asked) delete asked.waitsFor;
       if (decision === 'session' && scope) await this.#allowWaiting(sessionId, scope);
       return true;
     } catch (error) {
@@ -236,7 +237,9 @@ export class HarnessDriver {
   }
 
   async #allowWaiting(sessionId: string, scope: string): Promise<void> {
-    const covered = [...this.#seenRequests].filter(([, { waitsFor }]) => waitsFor === scope);
+    const covered = [...this.#seenRequests].filter(
+      ([, { step, isCovered, answer }]) => isCovered && !answer && scopeOf(step) === scope,
+    );
     const allow = ([requestId]: [string, AskedRequest]) =>
       this.respondApproval(sessionId, requestId, 'once').catch((error) =>
         log.warn('기다리던 요청을 허용하지 못했습니다', error),
@@ -398,14 +401,22 @@ export class HarnessDriver {
     const { type, data } = event;
     if (type === 'form.created') void this.#answerForm(data.form);
     if (type === 'permission.asked') void this.#handleRequest(data);
-    // Refusing one request also refuses the others.
-    if (type === 'permission.replied') delete this.#seenRequests.get(data.requestID)?.waitsFor;
     // When a background command ends, the server starts a turn by itself.
     if (type === 'session.step.started' && !this.#running.has(data.sessionID))
       this.#running.set(data.sessionID, Symbol());
     if (type === 'session.execution.failed' && data.error.status === 401) this.#isTokenRefused = true;
     if (!('sessionID' in data)) return;
-    for (const told of this.#events.of(event)) this.#emit(data.sessionID, told);
+    for (const told of this.#events.of(event)) this.#emit(data.sessionID, this.#withOwnAnswer(told));
+  }
+
+  /** What the user has allowed for the session is "once" to the server. */
+  #withOwnAnswer(event: CodeAgentEvent): CodeAgentEvent {
+    if (event.type !== 'approval_resolved') return event;
+    const asked = this.#seenRequests.get(event.requestId);
+    const decision = event.decision === 'once' && asked?.answer === 'session' ? 'session' : event.decision;
+    // Refusing one request also refuses the others.
+    if (asked) asked.answer = decision;
+    return { ...event, decision };
   }
 
   /** Approves a request that is harmless or already allowed, and asks the user about any other. */
@@ -423,7 +434,7 @@ export class HarnessDriver {
     // The turn may have ended meanwhile.
     if (!this.#running.has(sessionID)) return;
     const corrected = judgement === 'allow' ? {} : judgement;
-    if (!corrected.kind) asked.waitsFor = scopeOf(request);
+    asked.isCovered = !corrected.kind;
     this.#emit(sessionID, { ...this.#events.approvalOf(request), ...corrected });
   }
 
