@@ -33,7 +33,7 @@ scene('the coding agent at work', async ({ page, developmentPages, language, t, 
   await take(page, 'refused-preview');
 
   await open('requests');
-  await expect(part('approval')).toHaveCount(2);
+  await expect(part('approval')).toHaveCount(3);
   await take(page, 'requests');
 
   await open('retrying');
