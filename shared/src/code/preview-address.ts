@@ -5,12 +5,8 @@ export const PREVIEW_PARTITION = 'code-preview';
 export function isLocalPreviewUrl(address: string): boolean {
   if (address === 'about:blank') return true;
   const url = URL.parse(address);
-  return url?.protocol === 'http:' && isLocalHost(url.hostname);
-}
-
-/** Chromium and Node.js write host names in lower case. */
-export function isLocalHost(name: string): boolean {
-  return /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/.test(name);
+  // Chromium and Node.js write host names in lower case.
+  return url?.protocol === 'http:' && /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/.test(url.hostname);
 }
 
 /**

@@ -125,8 +125,7 @@ export function createCode(options: CodeOptions) {
       admits: isLocalPreviewUrl,
       guardSession: (previews) => previewSites.guardSession(previews),
       onAttached(guest) {
-        attachPreviewGuest(guest);
-        previewSites.attach(guest);
+        attachPreviewGuest(guest, previewSites.attach(guest));
       },
     });
   }

@@ -78,7 +78,7 @@ test('the agent can open a page in the preview without a question, and gets the 
   expect(summaries[0]).toMatch(/^Shown: http:\/\/127\.0\.0\.1:\d+\/index\.html/);
   expect(onOpenRequest.mock.lastCall?.[0]).toBe(OWNER);
 
-  for (const command of ['torvan-preview; ls', 'torvan-preview $(ls)', 'PATH=. torvan-preview'])
+  for (const command of ['torvan-preview; ls', 'torvan-preview 8080', 'PATH=. torvan-preview'])
     expect(
       await takeTurn(driver, session, `tool shell ${JSON.stringify({ command })}`, 'reject'),
     ).toMatchObject({ approvals: [{ kind: 'command', targets: [command] }] });

@@ -29,10 +29,10 @@ afterEach(async () => {
 });
 
 /** A window that stands in for the preview's web view. */
-function openGuest(webPreferences: WebPreferences = {}): BrowserWindow['webContents'] {
+function openGuest(webPreferences: WebPreferences = {}, sites?: PreviewSites): BrowserWindow['webContents'] {
   const guest = new BrowserWindow({ show: false, webPreferences }).webContents;
   Object.defineProperty(guest, 'hostWebContents', { value: { id: OWNER } });
-  attachPreviewGuest(guest);
+  attachPreviewGuest(guest, sites?.attach(guest));
   return guest;
 }
 
@@ -78,13 +78,12 @@ test('a page reaches other sites only once the user has allowed them', async () 
   const outside = createServer((_request, response) =>
     response.writeHead(200, { 'Access-Control-Allow-Origin': '*' }).end('outside'),
   );
-  await once(outside.listen(0, '127.0.0.2'), 'listening');
-  const site = `127.0.0.2:${(outside.address() as AddressInfo).port}`;
+  await once(outside.listen(0, '127.0.0.1'), 'listening');
+  const site = `127.0.0.1:${(outside.address() as AddressInfo).port}`;
   const asked = vi.fn();
   const sites = new PreviewSites(asked);
   sites.guardSession(session.fromPartition(PREVIEW_PARTITION));
-  const guest = openGuest({ partition: PREVIEW_PARTITION });
-  sites.attach(guest);
+  const guest = openGuest({ partition: PREVIEW_PARTITION }, sites);
   writeFileSync(join(folder, 'index.html'), 'Hello');
   await guest.loadURL(preview.firstUrl);
   const ask = (address: string) =>
@@ -94,6 +93,8 @@ test('a page reaches other sites only once the user has allowed them', async () 
   expect([await ask(`http://${site}/?secret`), await ask(`http://${site}/`)]).toEqual(['refused', 'refused']);
   expect(asked.mock.calls).toEqual([[OWNER, [site]]]);
   expect(sites.describe(OWNER)).toContain(site);
+  await guest.executeJavaScript(`open('http://${site}/'); location.href = 'http://${site}/'; 0`, true);
+  expect(await ask('/index.html')).toBe('Hello');
   sites.allow(OWNER, [site]);
   expect(await ask(`http://${site}/`)).toBe('outside');
   sites.forget(OWNER);

@@ -21,9 +21,9 @@ interface PreviewGuest {
 /** Previews by the id of the page that shows them. */
 const guests = new Map<number, PreviewGuest>();
 
-/** Restricts a preview to local pages, and records errors in it. */
-export function attachPreviewGuest(guest: WebContents): void {
-  keepLocal(guest);
+/** Restricts a preview to local pages, and records errors in it. `mayOpen` decides where the page itself can lead. */
+export function attachPreviewGuest(guest: WebContents, mayOpen = isLocalPreviewUrl): void {
+  keepLocal(guest, mayOpen);
   const owner = guest.hostWebContents?.id;
   if (owner === undefined) return;
   const preview: PreviewGuest = { guest, problems: [], problemCount: 0 };
@@ -76,14 +76,15 @@ function isShown(guest: WebContents | undefined, url: string): boolean {
   return guest?.isDestroyed() === false && guest.getURL() === url && !guest.isLoading();
 }
 
-function keepLocal(guest: WebContents): void {
+function keepLocal(guest: WebContents, mayOpen: (url: string) => boolean): void {
   guest.setWindowOpenHandler(({ url }) => {
-    if (isLocalPreviewUrl(url)) void guest.loadURL(url).catch(() => {});
+    if (mayOpen(url)) void guest.loadURL(url).catch(() => {});
     return { action: 'deny' };
   });
-  for (const event of ['will-navigate', 'will-redirect'] as const) {
-    guest.on(event as 'will-navigate', (details) => {
-      if (!isLocalPreviewUrl(details.url)) details.preventDefault();
-    });
-  }
+  guest.on('will-navigate', (details) => {
+    if (!mayOpen(details.url)) details.preventDefault();
+  });
+  guest.on('will-redirect', (details) => {
+    if (!isLocalPreviewUrl(details.url)) details.preventDefault();
+  });
 }

@@ -1,5 +1,5 @@
 import type { Session, WebContents } from 'electron';
-import { isLocalHost } from '#shared/code/preview-address.ts';
+import { isLocalPreviewUrl } from '#shared/code/preview-address.ts';
 import { filterRequests } from '../../../core/net/filter-requests.ts';
 import { guardPermissions } from '../../../core/protocol/permissions.ts';
 
@@ -23,14 +23,17 @@ const MOST_ASKED = 5;
 const PROTOCOLS_OF_THE_NETWORK = ['http:', 'https:', 'ws:', 'wss:'];
 
 interface PreviewPage {
+  guest: WebContents;
   owner: number;
+  /** Where it was sent last. Its first requests may come before Chromium says that it has arrived there. */
+  destination?: string;
   /** Where the page could not connect to. */
   refused: Set<string>;
 }
 
 /**
- * Asks before a page in the preview connects to the internet: it can read the files of the folder, and anybody may have
- * written it.
+ * Asks before a page in the preview connects to the internet or to other programs on this computer: it can read the
+ * files of the folder, and anybody may have written it.
  */
 export class PreviewSites {
   readonly #onRefused: (owner: number, sites: string[]) => void;
@@ -44,13 +47,20 @@ export class PreviewSites {
 
   guardSession(session: Session): void {
     guardPermissions(session);
-    filterRequests(session, async ({ url, webContentsId }) => this.#mayConnect(url, webContentsId));
+    filterRequests(session, async ({ url, webContentsId, resourceType }) => {
+      const page = this.#pages.get(webContentsId ?? Number.NaN);
+      if (resourceType !== 'mainFrame') return this.#mayConnect(url, page);
+      // Where a page itself leads has been decided before. What users open needs no question.
+      if (page) page.destination = URL.parse(url)?.host;
+      return isLocalPreviewUrl(url);
+    });
   }
 
-  attach(guest: WebContents): void {
+  /** Returns whether the page may open an address in its place. */
+  attach(guest: WebContents): (url: string) => boolean {
     const { id, hostWebContents } = guest;
-    if (!hostWebContents) return;
-    const page: PreviewPage = { owner: hostWebContents.id, refused: new Set() };
+    if (!hostWebContents) return () => false;
+    const page: PreviewPage = { guest, owner: hostWebContents.id, refused: new Set() };
     this.#pages.set(id, page);
     guest.once('destroyed', () => this.#pages.delete(id));
     guest.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
@@ -58,6 +68,7 @@ export class PreviewSites {
       page.refused.clear();
       this.#onRefused(page.owner, []);
     });
+    return (url) => isLocalPreviewUrl(url) && this.#mayConnect(url, page);
   }
 
   allow(owner: number, sites: readonly string[]): void {
@@ -74,11 +85,13 @@ export class PreviewSites {
     this.#allowed.delete(owner);
   }
 
-  #mayConnect(address: string, guestId: number | undefined): boolean {
-    const { protocol, hostname, host: site } = new URL(address);
-    if (!PROTOCOLS_OF_THE_NETWORK.includes(protocol) || isLocalHost(hostname) || LIBRARIES.has(site))
-      return true;
-    const page = this.#pages.get(guestId ?? Number.NaN);
+  /** Requests of service workers come from no page. */
+  #mayConnect(address: string, page: PreviewPage | undefined): boolean {
+    const { protocol, host: site } = new URL(address);
+    if (!PROTOCOLS_OF_THE_NETWORK.includes(protocol) || LIBRARIES.has(site)) return true;
+    const own = page ? [page] : [...this.#pages.values()];
+    const sites = own.flatMap(({ guest, destination }) => [destination, URL.parse(guest.getURL())?.host]);
+    if (sites.includes(site)) return true;
     if (!page) return false;
     if (this.#allowed.get(page.owner)?.has(site)) return true;
     if (page.refused.size < MOST_ASKED && !page.refused.has(site)) {

@@ -14,8 +14,12 @@ const GIT_FOLDER = /(^|[\\/])\.git([\\/]|$)/i;
 /** Never allowed for a session. */
 const ASKED_ANEW = { kind: 'other', sessionPatterns: [] } as const satisfies Partial<ApprovalRequested>;
 
-/** The command that shows a page in the preview, with nothing else that a shell would carry out. */
-const SHOWS_PAGE = /^torvan-preview( [\p{L}\p{N}_./:-]+| "[\p{L}\p{N}_./: -]+")?$/u;
+/**
+ * The command that shows a page of the folder, with nothing else that a shell would carry out. Ports and addresses ask:
+ * other programs listen there, too.
+ */
+const SHOWS_PAGE =
+  /^torvan-preview( (?!\d+$|localhost|127)[\p{L}\p{N}_./-]+| "(?!\d+"|localhost|127)[\p{L}\p{N}_./ -]+")?$/iu;
 
 /** The file with a folder's instructions for agents. */
 const INSTRUCTIONS = 'AGENTS.md';
