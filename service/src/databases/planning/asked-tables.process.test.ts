@@ -83,6 +83,7 @@ test.each([
   ['재고가 30개 미만인 부품은 몇 종류야?', '2'],
   ['How many parts are there with less than 30 in stock?', '2'],
   ['How many visits did Harbour Café get?', '2'],
+  ['How many visits did customers in York get?', '1'],
   ['How many orders were not returned?', '4'],
   ['반품을 제외한 주문은 몇 건이야?', '4'],
 ])('%s', async (question, value) => {
@@ -164,6 +165,7 @@ test.each([
   'Which customers have not ordered in 2026?',
   'How much did orders grow compared to 2025?',
   '2026년 월평균 주문 금액은?',
+  'How many reorders?',
 ])('%s: another question', async (question) => {
   expect(await ask(question)).toBeUndefined();
 });

@@ -7,7 +7,10 @@ import { type Field, keyOf, nameOf, type Place } from '../structure/fields.ts';
 import { wordsOf } from '../structure/wording.ts';
 import { bestNamed, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
 
-type Asked = Pick<Query, 'operation' | 'measure' | 'grouping' | 'distinct'>;
+type Asked = Pick<Query, 'operation' | 'measure' | 'grouping' | 'distinct'> & {
+  /** Whether the rows of the table are the very thing that is counted. */
+  isCounted?: boolean;
+};
 
 /** What amounts are called where a question only says "how much" or "how many". */
 const usual = {
@@ -51,8 +54,10 @@ export function chooseOperation(
   const grouping = chooseGrouping(named, request, date);
 
   switch (operation) {
-    case 'count':
-      return { ...chooseCounted(named, request, isValue, usually('amount')), grouping };
+    case 'count': {
+      const counted = chooseCounted(named, request, isValue, usually('amount'));
+      return counted && { ...counted, grouping };
+    }
     case 'sum':
     case 'average': {
       const added = measure ?? usually('price', 'amount')?.column;
@@ -83,31 +88,36 @@ export function bestByWords<Named extends Field>(among: readonly Named[], words:
   return rated.filter(({ met }) => met >= NAMED).sort((a, b) => b.met - a.met)[0]?.field;
 }
 
-/** "How many orders" counts rows, "how many customers ordered" what they lead to, and "how many filters" adds up. */
+/**
+ * "How many orders" counts rows, "how many customers ordered" what they lead to, and "how many filters" adds up. Undefined
+ * where the table knows nothing of what is counted.
+ */
 function chooseCounted(
   named: NamedTable,
   { counted = '', quantity }: Request,
   isValue: (word: number) => boolean,
   usualAmount: Field | undefined,
-): Asked {
+): Asked | undefined {
   const { wanted, title, places, fields } = named;
   const terms = new Set(termsIn(counted));
   const isCounted = (word: number) => wanted[word]?.forms[0]?.terms.some((term) => terms.has(term)) ?? false;
   const words = wanted.flatMap((_, i) => (isCounted(i) ? i : []));
   const bestFor = (met: readonly number[]) => Math.max(0, ...words.map((i) => met[i] ?? 0));
-  const amount = bestNamed(amountsOf(named), wanted, isCounted);
+  const added = amountsOf(named).filter(({ column }) => !single.test(wordsOf(column)));
+  const amount = bestNamed(added, wanted, isCounted);
   const inTitle = bestFor(title);
   if (amount && (bestFor(amount.met) > inTitle || quantity === 'amount'))
     return { operation: 'sum', measure: amount.column };
-  if (inTitle >= NAMED) return { operation: 'count' };
+  if (inTitle >= NAMED) return { operation: 'count', isCounted: true };
   if (usualAmount && (words.some(isValue) || quantity === 'amount'))
     return { operation: 'sum', measure: usualAmount.column };
   const elsewhere = places.filter(({ path }) => path.length > 0);
   const place = bestNamed(elsewhere, wanted, isCounted);
   if (place) return { operation: 'count', distinct: keyOf(place) };
   const texts = fields.filter(({ column }) => column.kind === 'text');
-  const text = words.some(isValue) ? undefined : bestNamed(texts, wanted, isCounted);
-  return { operation: 'count', ...(text && { distinct: [text] }) };
+  if (words.length === 0 || words.some(isValue)) return { operation: 'count' };
+  const text = bestNamed(texts, wanted, isCounted);
+  return text && { operation: 'count', distinct: [text] };
 }
 
 function chooseGrouping(

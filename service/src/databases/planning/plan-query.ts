@@ -12,6 +12,9 @@ import { chooseFields } from './choose-fields.ts';
 import { amountsOf, bestByWords, chooseOperation } from './choose-operation.ts';
 import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from './named-table.ts';
 
+/** "How many parts does Wrenfold Parts supply?" is a question about parts rather than suppliers. */
+const COUNTED = 1.1;
+
 /** Turns a question into a query of one table; undefined where that can't be what it is about. */
 export function planQuery(
   named: NamedTable,
@@ -31,8 +34,9 @@ export function planQuery(
     if (!date) return undefined;
     conditions.push({ kind: 'period', field: date, period: request.period });
   }
-  const asked = chooseOperation(named, request, date, isValue);
-  if (!asked) return undefined;
+  const operation = chooseOperation(named, request, date, isValue);
+  if (!operation) return undefined;
+  const { isCounted, ...asked } = operation;
   const measure = fields.find(({ path, column }) => path.length === 0 && column === asked.measure);
   if (request.comparison) {
     const field = measure ?? chooseCompared(named);
@@ -52,7 +56,7 @@ export function planQuery(
     fields: chooseFields(named, used, (word) => !isTitle(word) && !isValue(word)),
     date,
     count: request.count,
-    share: shareOf(wanted, allMet),
+    share: shareOf(wanted, allMet) * (isCounted ? COUNTED : 1),
   };
 }
 

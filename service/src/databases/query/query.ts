@@ -35,7 +35,7 @@ export interface Query {
   date?: Field;
   /** So many rows or groups are wanted. */
   count?: number;
-  /** How much of the question it meets, from 0 to 1. */
+  /** How much of the question it meets, from 0 to 1, and more where it is the likeliest of several. */
   share: number;
 }
 
