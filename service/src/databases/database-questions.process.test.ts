@@ -25,6 +25,7 @@ beforeAll(async () => {
   await addDocuments(client, projectId, [
     { filename: 'Lease.txt', content: 'The lease ends with three months of notice.' },
     { filename: 'Repairs.txt', content: 'The most expensive part is the fan.' },
+    { filename: 'Orders.txt', content: 'Whoever needs a new part asks Hannah for it.' },
   ]);
   await client.put('/databases/servers/test/account', database.login);
 });
@@ -80,9 +81,14 @@ test('documents keep their answers, and what is about them only asks no database
   );
   expect(both.search_results).toHaveLength(1);
 
-  const lease = await ask('How much notice ends the lease?');
-  expect(lease.content).toContain('three months of notice');
-  expect(lease.activities?.filter(({ tool }) => tool.includes('database'))).toEqual([]);
+  for (const [question, answer] of [
+    ['How much notice ends the lease?', 'three months of notice'],
+    ['Who do I ask for a new part?', 'asks Hannah'],
+  ] as const) {
+    const { content, activities } = await ask(question);
+    expect(content).toContain(answer);
+    expect(activities?.filter(({ tool }) => tool.includes('database'))).toEqual([]);
+  }
 });
 
 test('cells show as they are, whatever they contain', async () => {

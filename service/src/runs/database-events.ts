@@ -79,7 +79,9 @@ export async function* databaseEvents(
   stopping: AbortSignal,
 ): AsyncGenerator<Said, DatabaseAnswer> {
   const connected = needs.databases.connected(needs.conversations.ownerOf(turn.conversationId));
-  const requests = readRequests(question, earlierQuestions);
+  const requests = readRequests(question, earlierQuestions).filter(
+    (request) => !isAnswered || isWorthAsking(request),
+  );
   if (connected.length === 0 || requests.length === 0) return {};
   const patience = AbortSignal.timeout(PATIENCE_MS[isAnswered ? 'answered' : 'open']);
   const signal = AbortSignal.any([stopping, patience]);
@@ -106,11 +108,20 @@ export async function* databaseEvents(
 }
 
 /** Beside documents that answer only what none of them can know is of use: a calculation, or a list as it is now. */
-function isWorthAdding({ query, total }: Result, { isList, isLatest, count, comparison }: Request): boolean {
+function isWorthAdding({ query, total }: Result, request: Request): boolean {
   if (total === 0) return false;
-  if (query.operation !== 'rows') return query.share >= BESIDE_DOCUMENTS;
-  const isListed = isList || (isLatest && count !== undefined) || comparison !== undefined;
-  return isListed && query.share >= SURE;
+  return query.operation === 'rows'
+    ? isForList(request) && query.share >= SURE
+    : query.share >= BESIDE_DOCUMENTS;
+}
+
+/** Whether anything of that kind can come of it. Else it would have people wait, and the company's server search. */
+function isWorthAsking(request: Request): boolean {
+  return isForList(request) || request.isAmount || Boolean(request.operation ?? request.per);
+}
+
+function isForList({ isList, isLatest, count, comparison }: Request): boolean {
+  return isList || (isLatest && count !== undefined) || comparison !== undefined;
 }
 
 function isUnread({ structure, isPaused }: ConnectedDatabase): boolean {
