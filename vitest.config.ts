@@ -8,11 +8,14 @@ const electronStandIn = fileURLToPath(new URL('./chromium-shell/electron.ts', im
 const tests = '{shared,main,renderer,service,chromium-shell,scripts,e2e}/**/*.test.{ts,tsx}';
 const processTests = '**/*.process.test.ts';
 
+/** Tests for Windows also run in Wine, where everything takes several times longer. */
+const SLOWNESS = process.platform === 'win32' ? 3 : 1;
+
 /** On a slow machine with all its cores busy. */
-const TIME_LIMIT_MS = 60_000;
+const TIME_LIMIT_MS = 60_000 * SLOWNESS;
 
 /** What starts processes gets more of it, and no more of them than the cores carry. */
-const PROCESS_TIME_LIMIT_MS = 120_000;
+const PROCESS_TIME_LIMIT_MS = 120_000 * SLOWNESS;
 
 export default defineConfig({
   test: {

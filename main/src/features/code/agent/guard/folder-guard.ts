@@ -68,7 +68,7 @@ export class FolderGuard {
       grep: [String(metadata?.path ?? '.')],
       shell: [String(input?.workdir ?? '.')],
     };
-    const paths = (named[action] ?? []).map((path) => resolve(folder, path));
+    const paths = (named[action] ?? []).map((path) => withoutEndDots(resolve(folder, path)));
     // The server itself asks before it reads a path that is visibly outside of the folder.
     const isAsked = (path: string) => ['read', 'glob', 'grep'].includes(action) && !isWithin(folder, path);
     return await Promise.all(paths.filter((path) => !isAsked(path)).map(realPlace));
@@ -184,6 +184,14 @@ async function instructionsAbove(root: string, places: readonly string[]): Promi
  */
 function foldersUpTo(root: string, path: string): string[] {
   return path === root || !isWithin(root, path) ? [] : [path, ...foldersUpTo(root, dirname(path))];
+}
+
+/**
+ * Most programs on Windows, such as the search tool, take `link.` for `link`. To Node.js there is no such file, so where
+ * the link leads would not be noticed.
+ */
+function withoutEndDots(path: string): string {
+  return process.platform === 'win32' ? path.replace(/(?<=[^\\/. ])[. ]+(?=[\\/]|$)/g, '') : path;
 }
 
 /**
