@@ -10,7 +10,7 @@ import { openWorkspace } from './measures/open-workspace.ts';
 /**
  * What a minute costs in which nobody does anything while a folder of 20,000 documents is open, in computing time of
  * the application and of its browser. Beside them stands what the system's own tool needs to look at the folder as
- * often, and a browser with an empty page.
+ * often, and a browser with an empty page. In both browsers a caret blinks, which takes most of their time.
  */
 
 const FILES = 20_000;
@@ -27,6 +27,9 @@ const emptyBrowser = await chromium.launchPersistentContext(emptyProfile, {
   executablePath: ensureChromium(),
 });
 try {
+  const emptyPage = emptyBrowser.pages()[0] ?? (await emptyBrowser.newPage());
+  await emptyPage.setContent('<input autofocus>');
+  await emptyPage.locator('input:focus').waitFor();
   await page.getByText(`Done ${FILES.toLocaleString('en')}`).waitFor({ timeout: 1_200_000 });
   await sleep(10_000);
   const before = await computingMs();
