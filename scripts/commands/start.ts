@@ -63,11 +63,11 @@ async function start(applicationArgs: string[]): Promise<number> {
 async function findOrStartService(folder: string) {
   using _turn = takeTurn(join(folder, 'start.lock'));
   const running = await findRunningService(folder);
-  // The service starts while the application is built.
-  const [service] = await Promise.all([
-    running ? undefined : startService(join(folder, 'service'), { isBuilt: isServiceBuilt() }),
-    build(),
-  ]);
+  const service = running
+    ? undefined
+    : await startService(join(folder, 'service'), { isBuilt: isServiceBuilt() });
+  // Meanwhile the service starts.
+  await build();
   const address = running ?? service?.address ?? '';
   if (service) leaveServiceAddress(folder, address);
   return { address, service };

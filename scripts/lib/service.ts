@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { Obstacle } from './obstacle.ts';
@@ -28,19 +29,24 @@ export interface ServiceOptions {
   print?(line: string): void;
 }
 
-/** Starts the local service with its development switch, and waits for its address alone. */
+/** Starts the local service with its development switch, and waits for nothing but its address. */
 export async function startService(
   dataFolder: string,
   { port = 0, env, isBuilt = false, print = console.log }: ServiceOptions = {},
 ): Promise<RunningService> {
+  // Opened here, so that nobody has to wait for the address until the process runs.
+  const socket = createServer().listen(port, '127.0.0.1');
+  await once(socket, 'listening');
+  const address = `http://127.0.0.1:${(socket.address() as AddressInfo).port}`;
   const program = isBuilt ? BUILT_SERVICE : 'service/src/main.ts';
-  const args = [program, '--data', dataFolder, '--port', `${port}`, '--dev'];
+  const args = [program, '--data', dataFolder, '--dev'];
   const child = spawn(process.execPath, ['--disable-warning=ExperimentalWarning', ...args], {
     cwd: projectRoot,
     env: { ...process.env, ...env },
-    // By the channel the service tells its address, and learns when this process has gone.
+    // By the channel the service gets its port, and learns when this process has gone.
     stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
   });
+  child.send('port', socket, () => socket.close());
   createInterface({ input: child.stdout as Readable }).on('line', print);
   const exited = once(child, 'exit');
   const end = async (signal: NodeJS.Signals) => {
@@ -51,7 +57,6 @@ export async function startService(
     throw new Obstacle('The local service did not start.');
   });
   notStarted.catch(() => {});
-  const [address] = await Promise.race([once(child, 'message'), notStarted]);
   const ready = Promise.race([once(child, 'message'), notStarted]);
   ready.catch(() => {});
   return { address, ready, stop: () => end('SIGTERM'), kill: () => end('SIGKILL') };

@@ -1,26 +1,33 @@
+import type { Server } from 'node:net';
 import { parseArgs } from 'node:util';
 import { openServer } from './http/open-server.ts';
 
 const { values } = parseArgs({
   options: { data: { type: 'string' }, port: { type: 'string' }, dev: { type: 'boolean', default: false } },
 });
-if (!values.data || !values.port) {
+if (!values.data || !(values.port || process.send)) {
   console.error('Usage: node service/src/main.ts --data DIR --port N [--dev]');
   process.exit(2);
 }
 
-const server = await openServer(Number(values.port));
-// Told first, since reading the program keeps this process busy. Who has gone meanwhile is heard of by the disconnection.
-process.send?.(server.address, undefined, undefined, () => {});
+// Whoever starts the service over a channel may have opened its port, and goes on with the address.
+const server = await openServer(values.port ? Number(values.port) : await receivePort());
 const starting = start(values.data).catch(endFailedStart);
 for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, close);
 // Whoever started the service over a channel takes it along, also when it ends without a word.
 process.once('disconnect', close);
 const { firstAccount, developerCode, sampleLogin } = await starting;
+// Who has gone meanwhile is heard of by the disconnection.
 process.send?.('ready', undefined, undefined, () => {});
 console.log(`Torvan service ready at ${server.address}, sign in as ${firstAccount}`);
 if (values.dev) console.log(`Developer code for mails and Google sign-in: ${developerCode}`);
 if (values.dev && sampleLogin) console.log(`Sample business databases: sign in as ${sampleLogin}`);
+
+function receivePort(): Promise<Server> {
+  return new Promise((resolve) => {
+    process.once('message', (_message, port) => resolve(port as Server));
+  });
+}
 
 /** The program is read only now, while whoever started this process goes on with the address. */
 async function start(folder: string) {

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Server } from 'node:net';
 
 export interface OpenServer {
   address: string;
@@ -10,12 +10,14 @@ export interface OpenServer {
 }
 
 /**
- * Accepts connections immediately, so that clients can start at the same time. Port 0 selects a free port.
+ * Accepts connections immediately, so that clients can start at the same time. Port 0 selects a free port; one that is
+ * open already is taken over.
  */
-export async function openServer(port: number): Promise<OpenServer> {
+export async function openServer(port: number | Server): Promise<OpenServer> {
   const { promise: listener, resolve: answerWith } = Promise.withResolvers<RequestListener>();
   const server = createServer(async (request, response) => (await listener)(request, response));
-  server.listen(port, '127.0.0.1');
+  if (typeof port === 'number') server.listen(port, '127.0.0.1');
+  else server.listen(port);
   await once(server, 'listening');
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
