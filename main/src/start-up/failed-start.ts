@@ -1,5 +1,6 @@
 import { app, dialog } from 'electron';
 import { messageOf } from '#shared/errors/describe-error.ts';
+import { codeOfError, DISK_FULL } from '#shared/errors/error-text.ts';
 import { normalizeLanguage } from '#shared/i18n/language.ts';
 import { englishResources, koreanResources } from '#shared/i18n/resources.ts';
 import { areaLog } from '#shared/log/area-log.ts';
@@ -15,7 +16,7 @@ export async function endFailedStart(error: unknown, errorReporter: ErrorReporte
   // `getLocale` is empty before the application is ready.
   const language = normalizeLanguage(app.getLocale() || app.getPreferredSystemLanguages()[0]);
   const { errors } = language === 'ko' ? koreanResources : englishResources;
-  const reason = messageOf(error);
+  const reason = codeOfError(error) === DISK_FULL ? errors.diskFull : messageOf(error);
   log.error('시작 실패', error);
   // The console is redirected to the log file, so errors are also printed here for users of a terminal.
   process.stderr.write(`${errors.startFailed}: ${reason}\n`);

@@ -46,6 +46,15 @@ test('an unreadable database aborts the start with a message, and leaves a log',
   expect(readTrace()).toContain('"event":"container_init_failed"');
 });
 
+test('a start that finds the disk full says so in plain words', async () => {
+  vi.spyOn(app, 'exit').mockImplementation(() => {});
+  vi.spyOn(app, 'getLocale').mockReturnValue('en');
+  const errorBox = vi.spyOn(dialog, 'showErrorBox').mockImplementation(() => {});
+  vi.spyOn(process.stderr, 'write').mockReturnValue(true);
+  await endFailedStart(Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' }), silentErrorReporter);
+  expect(errorBox.mock.lastCall?.[1]).toContain('no free space left');
+});
+
 test('if the diagnostics log fails, the application starts and logs to the file', async () => {
   const diagnostics = new StartupDiagnostics();
   diagnostics.begin();
