@@ -28,6 +28,8 @@ const secret: Record<string, string> = {
   'bot.toml': 'token = "hunter2"',
   'secrets.yml': 'shop: hunter2',
   'token.txt': 'hunter2',
+  ['비밀번호.txt'.normalize('NFD')]: 'hunter2',
+  '접속 정보.txt': '관리자 비밀번호: hunter2',
   'notes.md': `The bot signs in with ghp_${'a1'.repeat(18)}.`,
 };
 const harmless: Record<string, string> = {
@@ -36,6 +38,7 @@ const harmless: Record<string, string> = {
   '.npmrc': 'save-exact=true\n//registry.example/:_authToken=$' + '{NPM_TOKEN}',
   'package.json': '{"dependencies": {"jsonwebtoken": "^9.0.2", "js-tokens": "4.0.0"}}',
   'en.json': '{"password": "Password", "forgotPassword": "Forgot your password?"}',
+  'ko.json': '{"password": "비밀번호", "rule": "비밀번호: 영문자와 숫자 8자 이상"}',
   'app.config': '<assembly publicKeyToken="b03f5f7f11d50a3a" />',
   'ci.yml': 'token: $' + '{{ secrets.DEPLOY_TOKEN1 }}',
   'token.ts': 'const token = tokens[index1];\nsetPassword(field2.value);',

@@ -25,7 +25,7 @@ const shared = new Set([
 
 const ENVIRONMENT = /\.env(?!\.(example|sample|template)$)(\.|$)/;
 /** For instance `secrets.yml`, which may hold nothing else. */
-const NAMED_SECRET = /(^|[^a-z])(passwords?|secrets?|credentials?|token)\.[a-z0-9]+$/;
+const NAMED_SECRET = /(^|[^a-z])(passwords?|secrets?|credentials?|token|비밀번호|암호)\.[a-z0-9]+$/;
 
 /** ASCII alone takes a tenth of the time. */
 const SECRETS = ['--no-unicode', ...secretLines.map((pattern) => `--regexp=${pattern}`)];
@@ -105,7 +105,8 @@ export class SecretFiles {
 }
 
 function isSecretByName(path: string): boolean {
-  const name = basename(path).toLowerCase();
+  // macOS may write Korean names in parts of syllables.
+  const name = basename(path).normalize().toLowerCase();
   const parts = name.split('.');
   // "a.d.ts" is looked up as "a.d.ts", ".d.ts" and ".ts".
   const forms = parts.map((_, index) => `${index > 0 ? '.' : ''}${parts.slice(index).join('.')}`);

@@ -1,7 +1,8 @@
 /** What secrets are called. A `publicKeyToken` is public. */
 const name = [
   String.raw`(pass(word|wd|phrase)?|pwd|secret|credentials?|_auth|(\b|[^y])token`,
-  '(api|access|account|auth|private|secret|signing)[_-]?key)',
+  '(api|access|account|auth|private|secret|signing)[_-]?key',
+  '비밀번호|비번|패스워드|암호|토큰|(api|인증|비밀) ?키)',
 ].join('|');
 const rest = String.raw`[^\s"'\x60<>(){}\[\],;$]*`;
 /** Has a letter and a digit: mere words are names, types and examples. */
