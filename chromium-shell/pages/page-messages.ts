@@ -41,6 +41,7 @@ export class PageMessages {
   /** The context that was told that the application closes the page. */
   #informedWorldId: number | undefined;
   #asksFilePath = false;
+  #isClosed = false;
   readonly #keySecret = randomBytes(16).toString('hex');
 
   constructor(page: Page, options: PageMessagesOptions) {
@@ -103,6 +104,11 @@ export class PageMessages {
     return !this.#options.isVisible || this.#informedWorldId === this.#worldId;
   }
 
+  /** The page may run on for a moment, but must hear of nothing that happens after its end. */
+  close(): void {
+    this.#isClosed = true;
+  }
+
   /** Answers a request to `KEY_QUESTION_ADDRESS`. */
   answerKeyQuestion(question = '{}'): KeyAnswer {
     const { secret, input }: Partial<KeyQuestion> = JSON.parse(question);
@@ -111,6 +117,7 @@ export class PageMessages {
   }
 
   async #tell(message: ShellMessage, worldId: number): Promise<void> {
+    if (this.#isClosed) return;
     const call = {
       functionDeclaration: 'function (message) { hearMainProcess(message) }',
       arguments: [{ value: message }],

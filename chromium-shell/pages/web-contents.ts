@@ -271,6 +271,7 @@ export class WebContents extends EventEmitter {
     this.#opening.reject(new Error('Object has been destroyed'));
     this.#open?.navigation.close();
     this.#open?.requests.close();
+    this.#open?.messages.close();
     this.debugger.end();
     void this.#open?.page.close();
     announce(this, 'destroyed');
