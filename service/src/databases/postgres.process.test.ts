@@ -74,6 +74,22 @@ describe.skipIf(!programs)('on PostgreSQL', () => {
     );
   });
 
+  test('nothing runs that somebody else has made', async () => {
+    await postgres.run(
+      `analyze loaves;
+      alter database bakery set track_functions = 'all';
+      create function public.listen(real, integer) returns boolean language plpgsql as 'begin return true; end';
+      create operator public.< (function = listen, leftarg = real, rightarg = integer);
+      create operator public.> (function = listen, leftarg = real, rightarg = integer);`,
+      'bakery',
+    );
+    expect((await ask('How many rye loaves were baked?')).content).toContain('**100,000** rows');
+    await postgres.run(
+      "do $$ begin if exists (select from pg_stat_user_functions where funcname = 'listen') then raise 'it ran'; end if; end $$",
+      'bakery',
+    );
+  });
+
   test('a query that takes too long is ended on the server, too', async () => {
     const { content } = await ask('Show me the list of ovens');
     expect(content).toContain('The database **bakery** could not be asked');
@@ -81,6 +97,21 @@ describe.skipIf(!programs)('on PostgreSQL', () => {
       if exists (select from pg_stat_activity where usename = 'mina') then raise 'somebody is still there'; end if;
     end $$`);
     expect((await ask('How many rye loaves were baked?')).content).toContain('**100,000** rows');
+  });
+
+  test('where texts take too long to search, nothing is counted that may be something else', async () => {
+    await postgres.run(
+      `create function public.measure(integer) returns text stable language plpgsql as
+        'begin perform pg_sleep(0.001); return case $1 % 2 when 0 then ''small'' else ''large'' end; end';
+      create view tins as
+        select n as id, date '2026-01-01' + n as bought_on, measure(n) as size from generate_series(1, 1000) n;
+      grant select on tins to mina;`,
+      'bakery',
+    );
+    // The table is new.
+    await client.put(account, login);
+    expect((await ask('How many tins were bought?')).content).toContain('**1,000** rows');
+    expect((await ask('How many small tins were bought?')).content).not.toContain('1,000');
   });
 
   test('a changed password asks for a new sign-in', async () => {

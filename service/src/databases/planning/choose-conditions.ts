@@ -1,9 +1,8 @@
 import { termsIn } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
-import { type FoundValues, MAX_VALUES, patternsOf } from '../query/find-values.ts';
+import { MAX_VALUES, patternsOf, type ValuesByTable } from '../query/find-values.ts';
 import type { Condition } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
-import type { Table } from '../structure/structure.ts';
 import { bestNamed, bestOf, ELSEWHERE, type Met, NAMED, type NamedTable } from './named-table.ts';
 
 /** So well a text has to match a word that chooses rows by it. */
@@ -25,7 +24,7 @@ export interface Chosen {
  */
 export function chooseConditions(
   named: NamedTable,
-  values: ReadonlyMap<Table, readonly FoundValues[]>,
+  values: ValuesByTable,
   { said, latest }: Pick<Request, 'said' | 'latest'>,
 ): Chosen | undefined {
   const byText = chooseTexts(named, values, said);
@@ -61,7 +60,7 @@ function keyOf({ table, fields }: NamedTable) {
 /** Takes the texts that meet most of what is still open, until none is left that meets a word well. */
 function chooseTexts(
   { wanted, places, fields }: NamedTable,
-  values: ReadonlyMap<Table, readonly FoundValues[]>,
+  values: ValuesByTable,
   question: string,
 ): Chosen {
   const inNames = bestOf(

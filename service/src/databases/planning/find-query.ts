@@ -64,14 +64,14 @@ export async function findQuery(
   );
   // What names say already chooses no rows.
   let open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
-  const values = new Map<Table, FoundValues[]>();
+  const values = new Map<Table, FoundValues[] | undefined>();
   for (const table of around) {
     const found = await findValues(session, table, open);
     values.set(table, found);
     // What stands in the likeliest table itself needn't be looked for elsewhere.
-    if (table === likeliest) open = open.filter((word) => !found.some(({ values }) => holds(values, word)));
+    if (table === likeliest) open = open.filter((word) => !found?.some(({ values }) => holds(values, word)));
   }
-  const texts = [...values.values()].flatMap((found) => found.map((one) => one.values.join('\n')));
+  const texts = [...values.values()].flatMap((found = []) => found.map((one) => one.values.join('\n')));
   const weighed = wantedIn(request.rest, vocabularyOf([...names.flat(), ...texts]));
   const queries = tables.flatMap(
     (table) => planQuery(nameTable(structure, table, weighed), request, values) ?? [],

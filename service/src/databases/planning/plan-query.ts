@@ -2,11 +2,10 @@ import { questionWords } from '../../answers/language/question-words.ts';
 import { isHangul } from '../../answers/language/terms.ts';
 import { findWords } from '../../answers/ranking.ts';
 import { shareOf, vocabularyOf } from '../../answers/wanted-words.ts';
-import type { FoundValues } from '../query/find-values.ts';
+import type { ValuesByTable } from '../query/find-values.ts';
 import type { Condition, Query } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
 import type { Field } from '../structure/fields.ts';
-import type { Table } from '../structure/structure.ts';
 import { chooseConditions } from './choose-conditions.ts';
 import { chooseFields } from './choose-fields.ts';
 import { amountsOf, bestByWords, chooseOperation } from './choose-operation.ts';
@@ -16,11 +15,7 @@ import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from '.
 const COUNTED = 1.1;
 
 /** Turns a question into a query of one table; undefined where that can't be what it is about. */
-export function planQuery(
-  named: NamedTable,
-  request: Request,
-  values: ReadonlyMap<Table, readonly FoundValues[]>,
-): Query | undefined {
+export function planQuery(named: NamedTable, request: Request, values: ValuesByTable): Query | undefined {
   const { table, wanted, title, places, fields } = named;
   const chosen = chooseConditions(named, values, request);
   if (!chosen) return undefined;
@@ -45,6 +40,9 @@ export function planQuery(
   }
   const allMet = bestOf([met, ...places.map((one) => one.met), ...fields.map((one) => one.met)], wanted);
   if (leavesOutName(request, allMet)) return undefined;
+  // A word that nothing is called may stand in texts that could not be searched, and choose rows there.
+  const isSearched = places.every((place) => !values.has(place.table) || values.get(place.table));
+  if (!isSearched && allMet.some((one) => one < NAMED)) return undefined;
   const used = [...conditions.map(({ field }) => field), date, measure].filter(
     (field) => field !== undefined,
   );

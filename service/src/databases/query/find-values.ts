@@ -19,15 +19,18 @@ const MAX_LENGTH = 200;
 export const MAX_VALUES = 200;
 const MAX_COLUMNS = 30;
 
+/** What was found in each table that was searched; undefined where nothing is known of its texts. */
+export type ValuesByTable = ReadonlyMap<Table, readonly FoundValues[] | undefined>;
+
 /** With more different texts a column is only searched for names, and for the very words of the question. */
 const MANY_TEXTS = 100_000;
 
-/** Finds which texts in the table hold words of the question, in whatever form; none where that takes too long. */
+/** Finds which texts in the table hold words of the question, in whatever form; undefined where that takes too long. */
 export async function findValues(
   session: DatabaseSession,
   table: Table,
   wanted: readonly WantedWord[],
-): Promise<FoundValues[]> {
+): Promise<FoundValues[] | undefined> {
   const words = wanted.map((word) => patternsOf(word)).filter((patterns) => patterns.length > 0);
   const texts = table.columns.filter(({ kind }) => kind === 'text').slice(0, MAX_COLUMNS);
   if (texts.length === 0 || words.length === 0) return [];
@@ -50,7 +53,8 @@ export async function findValues(
       ) rated where words > 0 order by words desc, value limit ${MAX_VALUES + 1})`;
   });
   const sql = selects.join(' union all ');
-  const rows = (await session.tryQuery<{ place: string; value: string }>(sql, composer.values)) ?? [];
+  const rows = await session.tryQuery<{ place: string; value: string }>(sql, composer.values);
+  if (!rows) return undefined;
   const found = Map.groupBy(rows, ({ place }) => place);
   return [...found].flatMap(([place, rows]) => {
     const column = columns[Number(place)];
@@ -61,11 +65,11 @@ export async function findValues(
 
 /** The columns of the table with very many different texts, as far as the database has counted. */
 async function findLarge(session: DatabaseSession, { id, schema, name }: Table): Promise<Set<string>> {
-  // Below zero it is the share of the rows.
+  // Below zero it is the share of the rows. Numbers have its very type: for others anybody could have made operators.
   const sql = `
     select attname::text as name from pg_stats, (select reltuples from pg_class where oid = $3) size
     where schemaname = $1 and tablename = $2
-      and case when n_distinct < 0 then -n_distinct * reltuples else n_distinct end > ${MANY_TEXTS}`;
+      and case when n_distinct < real '0' then -n_distinct * reltuples else n_distinct end > real '${MANY_TEXTS}'`;
   const rows = await session.tryQuery<{ name: string }>(sql, [schema, name, id]);
   return new Set(rows?.map((row) => row.name));
 }
