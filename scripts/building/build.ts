@@ -99,7 +99,7 @@ function outdatedAmong(wanted: Part[]) {
 }
 
 /** Every start waits for this. `readdirSync` would take three times as long to go through all folders itself. */
-function describeSource(path: string): string {
+export function describeSource(path: string): string {
   const stats = lstatSync(path, { throwIfNoEntry: false });
   if (!stats?.isDirectory()) return `${path} ${stats?.mtimeMs} ${stats?.size}`;
   return readdirSync(path)
