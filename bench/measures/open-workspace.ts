@@ -1,4 +1,5 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
@@ -29,7 +30,8 @@ export async function openWorkspace(
   await build();
   await using started = new AsyncDisposableStack();
   const folder = mkdtempSync(join(tmpdir(), 'torvan-bench-'));
-  started.defer(() => rmSync(folder, { recursive: true, force: true }));
+  // Its browser may still write there for a moment.
+  started.defer(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }));
   const documents = join(folder, 'documents');
   mkdirSync(documents);
   fill(documents);

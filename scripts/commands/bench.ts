@@ -9,9 +9,11 @@ const files = globSync('bench/*.ts', { cwd: projectRoot }).filter(
   (file) => !name || basename(file, '.ts') === name,
 );
 
+// Some measure parts of the main process, which import Electron.
+const options = ['--disable-warning=ExperimentalWarning', '--import=./chromium-shell/stand-in.mjs'];
 for (const file of files.sort()) {
   console.log(`\n${basename(file, '.ts')}`);
-  const { status } = spawnSync(process.execPath, ['--disable-warning=ExperimentalWarning', file], {
+  const { status } = spawnSync(process.execPath, [...options, file], {
     cwd: projectRoot,
     stdio: 'inherit',
   });
