@@ -60,7 +60,6 @@ import type { Tokens } from './storage/tokens.ts';
 import { surveyRoutes } from './surveys/survey-routes.ts';
 import { teamRoutes } from './teams/team-routes.ts';
 import type { TeamStore } from './teams/team-store.ts';
-
 import { responseRoutes } from './tool-responses/response-routes.ts';
 import type { ResponseStore } from './tool-responses/response-store.ts';
 
