@@ -140,9 +140,15 @@ test('accounts outlive a restart, and servers that are no longer offered are sho
     const { status, body } = await client.get('/databases/servers');
     expect([status, body.error_code]).toEqual([403, 'databases_disabled']);
   });
-  await run({ onlyFor: ['somebody@torvan.example'] }, async (client) => {
-    const { status, body } = await client.get('/databases/servers');
-    expect([status, body.error_code]).toEqual([403, 'databases_not_allowed']);
+  await run({ servers: [database.server], onlyFor: ['somebody@torvan.example'] }, async (client) => {
+    const calls = [
+      client.get('/databases/servers'),
+      client.put(account, database.login),
+      client.post('/databases/servers/test/check'),
+      client.delete(account),
+    ];
+    for (const { status, body } of await Promise.all(calls))
+      expect([status, body.error_code]).toEqual([403, 'databases_not_allowed']);
   });
   await rm(folder, { recursive: true });
 });

@@ -122,7 +122,7 @@ function chooseCounted(
 
 function chooseGrouping(
   { wanted, title, places, fields }: NamedTable,
-  { operation, quantity, per, count }: Request,
+  { operation, quantity, per }: Request,
   date: Field | undefined,
 ): Grouping | undefined {
   const time = times.find(({ said }) => said.test(per ?? ''));
