@@ -88,3 +88,23 @@ test('a server that goes on and on is given up before it fills the memory', asyn
   });
   expect(sent).toBeLessThan(500_000_000);
 });
+
+test('whoever stops a question waits for no answer of a server', async () => {
+  const stopping = new AbortController();
+  const isReady = Buffer.from([...Buffer.from('Z'), 0, 0, 0, 5, ...Buffer.from('I')]);
+  const { promise: left, resolve: leave } = Promise.withResolvers<void>();
+  using server = await startServer(true, (socket) => {
+    socket.on('close', () => leave());
+    socket.once('data', () => {
+      socket.write(Buffer.concat([message('R', 0), isReady]));
+      // The first statement, which is never answered.
+      socket.once('data', () => stopping.abort());
+    });
+  });
+  const { port } = server;
+  const offered = { id: 'a', name: 'A', host: '127.0.0.1', port, tls: 'unverified', timeoutMs: 600_000 };
+  await expect(
+    DatabaseSession.open(OfferedServer.parse(offered), login, 'shop', stopping.signal),
+  ).rejects.toMatchObject({ reason: 'unavailable' });
+  await left;
+});
