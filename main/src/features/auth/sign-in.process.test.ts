@@ -48,12 +48,14 @@ function startApplication() {
   const keyStore = new TokenCryptoKeyStore(userData);
   const tokenVault = new TokenVault(new AuthTokenRepository(localDb), keyStore);
   const authApi = new AuthApi(new APIClient(service.address, session.fetch));
+  /** What else of the user is on this computer. */
+  const traces = new Set(['websites', 'pages']);
   const authService = new AuthService({
     tokenVault,
     authApi,
     cookies: new SignInCookies(session.asSession, service.address),
-    clearEmbeddedBrowserStorage: vi.fn(async () => {}),
-    clearPageCache: vi.fn(async () => {}),
+    clearEmbeddedBrowserStorage: async () => void traces.delete('websites'),
+    clearPageCache: async () => void traces.delete('pages'),
   });
   const pendingGoogleSignIn = new PendingGoogleSignIn(localDb);
   const authCommands = new AuthCommands({
@@ -106,6 +108,7 @@ function startApplication() {
   };
   return {
     session,
+    traces,
     tokenVault,
     authService,
     openApplication,
@@ -229,6 +232,7 @@ test('signing out leaves nothing behind', async () => {
   await app.authService.clearAuth();
   expect(app.authService.userId).toBeUndefined();
   expect(app.session).toMatchObject({ stored: new Map(), flushed: true });
+  expect(app.traces).toEqual(new Set());
   restartApplication();
   await expect(app.authService.loadTokenFromVault()).rejects.toMatchObject({
     code: ['Auth', 'RefreshTokenMissing'],

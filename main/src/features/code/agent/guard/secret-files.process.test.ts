@@ -77,7 +77,8 @@ test('files with passwords, keys or tokens are told from others', async () => {
 test('pages of the folder may read neither keys nor passwords, whether git ignores them or not', async () => {
   const site = join(folder, 'site');
   const pages = new SecretFiles({ folder: site, ripgrep, processes });
-  write({ 'site/index.html': 'Hello', 'site/.env': 'PASSWORD=hunter2', 'site/.gitignore': '*.key' });
+  write({ 'site/.git/HEAD': 'ref: refs/heads/main', 'site/.gitignore': '*.key\nshop.json' });
+  write({ 'site/index.html': 'Hello', 'site/.env': 'PASSWORD=hunter2' });
   expect(await pages.areServed()).toBe(false);
   write({ 'site/server.key': 'x' });
   expect(await pages.areServed()).toBe(true);
@@ -95,4 +96,14 @@ test('a search shows secrets only if it finds the very line', async () => {
   expect(await found('SECRET_.*1nsecure')).toEqual(['shop.py']);
   expect(await found('mina')).toEqual(['.env.local', '.netrc', 'prod.env']);
   expect(await found('mina', '*.py')).toEqual([]);
+});
+
+test.each([
+  ['was ended', { exitCode: null, isTruncated: false }],
+  ['found more than fits', { exitCode: 0, isTruncated: true }],
+])('a search that %s tells nothing about the files', async (_name, ending) => {
+  const run = async () => ({ stdout: '', stderr: '', ...ending });
+  const unsure = new SecretFiles({ folder, ripgrep, processes: { run } });
+  await expect(unsure.among(write({ 'plan.txt': 'Hello' }))).rejects.toThrow();
+  await expect(unsure.areServed()).rejects.toThrow();
 });
