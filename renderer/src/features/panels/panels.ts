@@ -117,6 +117,22 @@ export function updatePanel<Type extends PanelType>(
   });
 }
 
+/** The other one takes its place among the tabs, unless it is open already. */
+export function replacePanel(panelId: string, panel: Panel): void {
+  change((panels) => {
+    if (!panels.panelMap.has(panelId)) return panels;
+    if (panels.panelMap.has(panel.id)) return withoutPanel(panels, panelId);
+    const rename = (id: string) => (id === panelId ? panel.id : id);
+    const inPane = ({ panelIds, activePanelId }: Pane): Pane => ({
+      panelIds: panelIds.map(rename),
+      activePanelId: activePanelId && rename(activePanelId),
+    });
+    const panelMap = new Map(panels.panelMap).set(panel.id, panel);
+    panelMap.delete(panelId);
+    return { ...panels, panelMap, main: inPane(panels.main), sub: inPane(panels.sub) };
+  });
+}
+
 export function setActivePanel(panelId: string): void {
   const pane = findPaneByPanelId(panelId);
   if (!pane) return;

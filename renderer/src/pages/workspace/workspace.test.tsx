@@ -18,7 +18,7 @@ import {
   subPanelIdsAtom,
 } from '#renderer/features/panels/panels.ts';
 import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-events-block.ts';
-import { pathToMd5Atom } from '#renderer/features/project/documents.ts';
+import { pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
 import { analysisErrorAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
@@ -203,6 +203,23 @@ test('documents stay open while their folder is being read; those whose files ha
   bridge.emit('docSync', 'hashUpdate', { ...own, updates: { 'first.md': 'x1' } });
   await waitFor(() => expect(pageStore.get(pathToMd5Atom)?.size).toBe(1));
   expect(tabs()[0]).toBe('late.md,new.md');
+});
+
+test('an open document goes on under the new name of its file, and not as another one of equal content', async () => {
+  await showWorkspace('/papers');
+  const own = { projectPath: '/papers', meta: { traceId: 't', sentAt: 0 } };
+  const complete = { unsupportedPaths: [], reconcileBlocked: false, retainedHashes: {} };
+  const tell = async (files: Record<string, string>) => {
+    const entries = Object.keys(files).map((path) => ({ path, isFolder: false }));
+    bridge.emit('docSync', 'updateFileTree', { ...own, ...complete, entries });
+    bridge.emit('docSync', 'hashUpdate', { ...own, updates: files });
+    await waitFor(() => expect([...pageStore.get(syncablePathsAtom)]).toEqual(Object.keys(files)));
+  };
+  await tell({ 'a.md': 'x1', 'b.md': 'x2', 'copy of b.md': 'x2' });
+  open('a.md', 'b.md');
+  await tell({ 'a.md': 'x1', 'copy of b.md': 'x2' });
+  await tell({ 'old/a.md': 'x1', 'copy of b.md': 'x2' });
+  await waitFor(() => expect(tabs()[0]).toBe('old/a.md,b.md'));
 });
 
 test('the open folder shows how far its documents are, and can be searched', async () => {

@@ -17,6 +17,7 @@ import { startScheduledInbox } from '#renderer/features/scheduled-jobs/access/sc
 import { refreshAfterAnswers } from '#renderer/features/scheduled-jobs/access/scheduled-jobs-cache.ts';
 import { watchScopeGroups } from '#renderer/features/scope-groups/scope-group-actions.ts';
 import { closeUnknownFiles } from '#renderer/features/viewers/close-unknown-files.ts';
+import { followRenamedFiles } from '#renderer/features/viewers/follow-renamed-files.ts';
 import { watchClosePreparation } from '../closing/close-preparation.ts';
 import { watchFolderState } from '../project/folder-state/watch-folder-state.ts';
 import { watchProjectLifecycle } from '../project/project-lifecycle.ts';
@@ -55,6 +56,7 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   keepDrafts,
   keepWaiting,
   sendWaiting,
+  followRenamedFiles,
   closeUnknownFiles,
   prepareForAnswers,
   startDocSyncRendererSync,
