@@ -61,6 +61,9 @@ test('a Word file contains the line height, the size of pictures and emphasised 
     strFromU8(files[`word/${name}.xml`] ?? new Uint8Array()),
   );
   expect(styles).toContain('w:line="300" w:lineRule="auto"');
+  // Otherwise word processors take Korean for Chinese, and show "12만" with a space in between.
+  for (const setting of ['w:eastAsia="ko-KR"', '<w:autoSpaceDN w:val="false"/>'])
+    expect(styles).toContain(setting);
   // In English Metric Units, of which a pixel has 9525.
   expect(text).toContain('cx="19050" cy="9525"');
   expect(text).toMatch(/<w:top [^>]*w:color="6B7280"/);

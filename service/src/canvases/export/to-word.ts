@@ -55,8 +55,13 @@ export function toWord(blocks: readonly RichBlock[]): Promise<Buffer> {
     styles: {
       default: {
         document: {
-          run: { font, size: 22 },
-          paragraph: { spacing: { after: 8 * TWIPS_A_POINT, line: 300, lineRule: LineRuleType.AUTO } },
+          run: { font, size: 22, language: { value: 'en-US', eastAsia: 'ko-KR' } },
+          paragraph: {
+            spacing: { after: 8 * TWIPS_A_POINT, line: 300, lineRule: LineRuleType.AUTO },
+            // The space that Word adds between Chinese characters and numbers is a mistake in Korean ("12만").
+            autoSpaceEastAsianText: false,
+            autoSpaceLatinAndEastAsianText: false,
+          },
         },
         heading1: headingStyle(24),
         heading2: headingStyle(18),
