@@ -8,6 +8,7 @@ test.each([
   ['Replace Friday with Monday in the notice', monday],
   ['Make it a bit shorter', { kind: 'shorten' }],
   ['Add the refund rules', { kind: 'add', about: 'the refund rules' }],
+  ['이 캔버스에서 금요일을 월요일로 바꿔 줘', { kind: 'replace', from: '금요일', to: '월요일' }],
   ['금요일을 월요일로 바꿔 줘', { kind: 'replace', from: '금요일', to: '월요일' }],
   ['좀 더 짧게 줄여 줘', { kind: 'shorten' }],
   ['캔버스에 환불 규정도 추가해 줘', { kind: 'add', about: '환불 규정' }],

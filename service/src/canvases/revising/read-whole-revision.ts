@@ -2,7 +2,7 @@ import { type Revision, readRevision } from './read-revision.ts';
 
 /** Says that a change is meant for a canvas, and is no part of it. */
 const inCanvas =
-  /(?: (?:in|from|to|of))? (?:the|this|my|our) (?:canvas|draft|letter|notice|memo|e-?mail)\b|(?:캔버스|초안|안내문|공지문?|편지|메일)(?:에서|에는|에|의|를|을)? ?/i;
+  /(?: (?:in|from|to|of))? (?:the|this|my|our) (?:canvas|draft|letter|notice|memo|e-?mail)\b|(?:(?<!\S)[이그저] )?(?:캔버스|초안|안내문|공지문?|편지|메일)(?:에서|에는|에|의|를|을)? ?/i;
 
 /** "The last sentence" is no wording to look for. */
 const place =
