@@ -37,6 +37,12 @@ test('new ids after a save change neither the caret nor the undo steps', () => {
   expect(withStampedIds(editor.state.doc, html, stampedHtml.replace('one', 'new'))).toBe(null);
 });
 
+test('a draft that grows leaves the caret at its beginning until somebody puts it elsewhere', () => {
+  open('<h1>Plan</h1>');
+  showDocument(editor, readDocument(editor.schema, '<h1>Plan</h1><table><tr><td>a</td></tr></table>'));
+  expect(editor.state.selection.from).toBe(1);
+});
+
 test.each([
   ['a word before the caret', '<p data-nid="1">a bc</p>', '<p data-nid="1">a new bc</p>', 'c'],
   ['another paragraph', '<p>a</p><p>bc</p>', '<h2>new</h2><p>a</p><p>bc</p>', 'c'],
