@@ -64,3 +64,18 @@ test('shortcuts apply only to the canvas with the focus', async () => {
   rerender(show(false));
   expect(setShortcutOverride).toHaveBeenLastCalledWith(null);
 });
+
+test('an editor that cannot be drawn says so in its place, and can be drawn again', async () => {
+  await openTestPage('en');
+  const unloaded = page.canvases;
+  page.canvases = {
+    loadCanvas: () => {
+      throw new Error('broken');
+    },
+  } as never;
+  render(<CanvasEditor panel={panel} pane="main" isFocused mouseEventsEnabled />);
+  screen.getByText('Could not display the canvas editor');
+  page.canvases = unloaded;
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  await screen.findByText('one');
+});

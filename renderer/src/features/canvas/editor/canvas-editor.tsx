@@ -20,10 +20,19 @@ import type { CanvasViewState } from '../service/contract.ts';
 import { TableTools } from '../table/table-tools.tsx';
 import { EditorToolbar } from '../toolbar/editor-toolbar.tsx';
 import styles from './canvas-editor.module.css';
+import { CanvasErrorBoundary } from './canvas-error-boundary.tsx';
 import { CanvasNotices, CanvasReloadFailure } from './canvas-notices.tsx';
 import { EditorPage } from './editor-page.tsx';
 
-export function CanvasEditor({ panel, isFocused }: PanelContentProps<'canvas'>) {
+export function CanvasEditor(props: PanelContentProps<'canvas'>) {
+  return (
+    <CanvasErrorBoundary>
+      <Canvas {...props} />
+    </CanvasErrorBoundary>
+  );
+}
+
+function Canvas({ panel, isFocused }: PanelContentProps<'canvas'>) {
   const { t } = useTranslation();
   const { canvasId, conversationId } = panel;
   const view = useAtomValue(canvasView(canvasId));

@@ -78,7 +78,13 @@ export function VersionHistoryDialog({ view, isBusy, onClose }: Props) {
   }
 
   return (
-    <Modal open onOpenChange={onClose} label={t('canvas.versionHistory')} className={frame.dialog}>
+    <Modal
+      open
+      onOpenChange={onClose}
+      label={t('canvas.versionHistory')}
+      description={t('canvas.versionHistoryDescription')}
+      className={frame.dialog}
+    >
       <header className={frame.head}>
         <strong aria-hidden="true">{t('canvas.versionHistory')}</strong>
         <IconButton

@@ -10,6 +10,8 @@ export interface ModalProps {
   onOpenChange: (open: boolean) => void;
   /** Its name for screen readers, where no title of its own gives one. */
   label?: string;
+  /** What it is for, for screen readers, where none of its own says so. */
+  description?: string;
   /** Whether a description of the component library stands in it. */
   described?: boolean;
   /** Whether its user may leave it; off while work in it must not be interrupted. */
@@ -36,7 +38,8 @@ function ModalFrame({
   open,
   onOpenChange,
   label,
-  described = false,
+  description,
+  described = description !== undefined,
   dismissable = true,
   closeOnOutsideClick = true,
   className = '',
@@ -60,6 +63,9 @@ function ModalFrame({
       {...(!described && { 'aria-describedby': undefined })}
     >
       {label && <RadixDialog.Title className="visually-hidden">{label}</RadixDialog.Title>}
+      {description && (
+        <RadixDialog.Description className="visually-hidden">{description}</RadixDialog.Description>
+      )}
       {children}
     </RadixDialog.Content>
   );
