@@ -98,3 +98,21 @@ test('questions go on waiting through a reload, and until their user signs in ag
   // Signing out has restarted the application, so the fixture would not stop it.
   await application.quit();
 });
+
+test('an answer that ends behind another window is announced, and leads back to its conversation', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const page = await openProject({ application, service, folder }, { 'Lease.txt': lease });
+  // The program that steers the pages lets each believe that it has the focus.
+  await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
+  await ask(page, questions[0] ?? '');
+  await page.getByRole('button', { name: t('chat:newChat') }).click();
+  const announced = t('settings:answerNotification.completedTitle');
+  const told = async () => (await application.shell.notifications()).map(({ title }) => title);
+  await expect.poll(told, { timeout: 20_000 }).toContain(announced);
+  await application.shell.clickNotification(announced);
+  await expect(page.getByText(t('chat:askTorvan'))).toBeHidden();
+  await expect(page.getByText(questions[0] ?? '').last()).toBeVisible();
+});

@@ -68,6 +68,17 @@ test('when people want to hear of ready documents is stored at once', async () =
   expect(window.torvan.config.set).toHaveBeenCalledWith('notification.documentProcessingComplete', 'off');
 });
 
+test('who wants to hear of answers sees at once what that looks like', async () => {
+  const person = await show();
+  const choice = screen.getByRole('switch', { name: 'Answer notifications' });
+  await person.click(choice);
+  expect(window.torvan.config.set).toHaveBeenLastCalledWith('notification.answerComplete', false);
+  expect(window.torvan.app.showNotification).not.toHaveBeenCalled();
+  await person.click(choice);
+  expect(window.torvan.config.set).toHaveBeenLastCalledWith('notification.answerComplete', true);
+  expect(window.torvan.app.showNotification).toHaveBeenCalledOnce();
+});
+
 test('licences that cannot be shown are not passed over in silence', async () => {
   vi.mocked(window.torvan.app.openThirdPartyNotices).mockResolvedValue({ ok: false, error: 'gone' });
   const person = await show();

@@ -3,6 +3,7 @@ import { startCanvases } from '#renderer/features/canvas/open-canvases.ts';
 import { watchActivePanelHighlight } from '#renderer/features/chat/citations/document-highlighter.ts';
 import { prepareForAnswers } from '#renderer/features/chat/messages/prepare-for-answers.ts';
 import { startModelChoiceSanitizer } from '#renderer/features/chat/models/model-choice-sanitizer.ts';
+import { announceAnswers } from '#renderer/features/chat/notifications/announce-answers.ts';
 import { watchViewedChatChanges } from '#renderer/features/chat/panel/watch-viewed-chat-changes.ts';
 import { clearComposerOnProjectChange } from '#renderer/features/chat/quick-actions/clear-composer-on-project-change.ts';
 import { sendWaiting } from '#renderer/features/chat/run/asking/send-waiting.ts';
@@ -66,5 +67,6 @@ export const workspaceStarters: readonly (() => () => void)[] = [
   startCanvases,
   ComputerBridge,
   announceAwaiting,
+  announceAnswers,
   startBrowser,
 ];

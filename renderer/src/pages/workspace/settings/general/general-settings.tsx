@@ -6,6 +6,7 @@ import { StateLabel } from '#renderer/shared/components/feedback/state-label.tsx
 import { SettingsEntry, SettingsSection } from '../settings-section.tsx';
 import { AppSyncSettings } from '../sync/app-sync-settings.tsx';
 import { AccountSettings } from './account-settings.tsx';
+import { AnswerNotificationSwitch } from './answer-notification-switch.tsx';
 import { ProcessingNotificationSelect } from './processing-notification-select.tsx';
 import { useUpdateCheck } from './use-update-check.ts';
 
@@ -20,6 +21,7 @@ export function GeneralSettings() {
         <Version />
         <Licences />
         <ProcessingNotificationSelect />
+        <AnswerNotificationSwitch />
       </SettingsSection>
       <AccountSettings />
       <SettingsSection title={t('fileHeader')}>
