@@ -32,7 +32,7 @@ interface Candidate extends RatedTables {
 }
 
 /** Documents that answer don't wait long for what a database might add. */
-const PATIENCE_MS = { answered: 8000, open: 30_000 };
+const PATIENCE_MS = { answered: 3000, open: 30_000 };
 /** So many databases are read for the first time at once. */
 const READ_TOGETHER = 4;
 /** So many databases are asked, the one whose names say most of the question first. */

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { DatabaseSession } from '../database-session.ts';
 import { runQuery } from '../query/run-query.ts';
 import { readRequests } from '../request/read-request.ts';
@@ -138,6 +138,14 @@ test('what is counted in different units is not added up', async () => {
     value: '120.00',
     unit: 'GBP',
   });
+});
+
+test('common texts are found without a search through the table', async () => {
+  const tried = vi.spyOn(DatabaseSession.prototype, 'tryQuery');
+  expect(await ask('How many orders were delivered?')).toMatchObject({ value: '4' });
+  expect(tried.mock.calls.filter(([sql]) => sql.includes('from "'))).toEqual([]);
+  await ask('How many orders did Harbour Café place?');
+  expect(tried.mock.calls.filter(([sql]) => sql.includes('from "'))).not.toEqual([]);
 });
 
 test('a month is told for all its days', async () => {

@@ -1,7 +1,7 @@
 import { findWords } from '../../answers/ranking.ts';
 import { shareOf, vocabularyOf, type WantedWord } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
-import { type FoundValues, findValues } from '../query/find-values.ts';
+import { type FoundValues, findCommonValues, findValues } from '../query/find-values.ts';
 import type { Query } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
 import { placesFrom } from '../structure/fields.ts';
@@ -64,12 +64,16 @@ export async function findQuery(
   );
   // What names say already chooses no rows.
   let open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
+  const common = await findCommonValues(session, around, open);
+  const isOpen = (found: readonly FoundValues[]) => (word: WantedWord) =>
+    !found.some(({ values }) => holds(values, word));
+  open = open.filter(isOpen(reached.flatMap(({ table }) => common.get(table) ?? [])));
   const values = new Map<Table, FoundValues[] | undefined>();
   for (const table of around) {
     const found = await findValues(session, table, open);
-    values.set(table, found);
+    values.set(table, found && together(common.get(table) ?? [], found));
     // What stands in the likeliest table itself needn't be looked for elsewhere.
-    if (table === likeliest) open = open.filter((word) => !found?.some(({ values }) => holds(values, word)));
+    if (table === likeliest) open = open.filter(isOpen(found ?? []));
   }
   const texts = [...values.values()].flatMap((found = []) => found.map((one) => one.values.join('\n')));
   const weighed = wantedIn(request.rest, vocabularyOf([...names.flat(), ...texts]));
@@ -77,6 +81,16 @@ export async function findQuery(
     (table) => planQuery(nameTable(structure, table, weighed), request, values) ?? [],
   );
   return queries.filter((query) => isAnswer(query, request)).sort((a, b) => b.share - a.share)[0];
+}
+
+/** Each column once. */
+function together(common: readonly FoundValues[], found: readonly FoundValues[]): FoundValues[] {
+  const columns = Map.groupBy([...found, ...common], ({ column }) => column);
+  return [...columns].map(([column, all]) => ({
+    column,
+    values: [...new Set(all.flatMap(({ values }) => values))],
+    isCut: all.some(({ isCut }) => isCut),
+  }));
 }
 
 function holds(texts: readonly string[], word: WantedWord): boolean {

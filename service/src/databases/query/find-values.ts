@@ -63,6 +63,39 @@ export async function findValues(
   });
 }
 
+/**
+ * The same out of the statistics in which the database keeps the most common texts of each column: that takes no time,
+ * however large the tables are.
+ */
+export async function findCommonValues(
+  session: DatabaseSession,
+  tables: readonly Table[],
+  wanted: readonly WantedWord[],
+): Promise<Map<Table, FoundValues[]>> {
+  const patterns = wanted.flatMap((word) => patternsOf(word));
+  if (patterns.length === 0) return new Map();
+  const nameOf = ({ schema, name }: Pick<Table, 'schema' | 'name'>) => JSON.stringify([schema, name]);
+  const sql = `
+    select schemaname::text as schema, tablename::text as name, attname::text as column, value
+    from pg_stats, pg_catalog.unnest(most_common_vals::text::text[]) value
+    where schemaname::text = any ($1::text[]) and tablename::text = any ($2::text[])
+      and value ilike any ($3::text[]) and length(value) <= ${MAX_LENGTH}`;
+  const names = [tables.map(({ schema }) => schema), tables.map(({ name }) => name)];
+  const rows = await session.tryQuery<{ schema: string; name: string; column: string; value: string }>(sql, [
+    ...names,
+    patterns,
+  ]);
+  const found = Map.groupBy(rows ?? [], nameOf);
+  return new Map(
+    tables.map((table) => {
+      const own = Map.groupBy(found.get(nameOf(table)) ?? [], ({ column }) => column);
+      const texts = table.columns.filter(({ kind, name }) => kind === 'text' && own.has(name));
+      const valuesOf = ({ name }: Column) => own.get(name)?.map(({ value }) => value) ?? [];
+      return [table, texts.map((column) => ({ column, values: valuesOf(column), isCut: false }))];
+    }),
+  );
+}
+
 /** The columns of the table with very many different texts, as far as the database has counted. */
 async function findLarge(session: DatabaseSession, { id, schema, name }: Table): Promise<Set<string>> {
   // Below zero it is the share of the rows. Numbers have its very type: for others anybody could have made operators.
