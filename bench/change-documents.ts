@@ -4,7 +4,8 @@ import { untilStill } from './measures/until-still.ts';
 
 /**
  * What the page has to do until a document stands there: when it is opened, and when somebody comes back to its tab.
- * Each kind was opened once before, since the first document also brings its viewer.
+ * Each kind was opened once before, since the first document also brings its viewer. What a click takes on the tab that
+ * is chosen already does not count.
  */
 
 const documents = [
@@ -16,6 +17,8 @@ const documents = [
 ];
 /** Coming back shows what is there already. */
 const LIMIT_SHARE = 0.25;
+/** Of small documents, which open at once themselves. */
+const UNNOTICED_MS = 50;
 
 const { page, end } = await openWorkspace();
 try {
@@ -27,7 +30,7 @@ try {
     await page.getByRole('tab', { name, selected: true }).waitFor();
     await page.evaluate(untilStill);
   };
-  const results: Record<string, Record<string, number>> = {};
+  const results: Record<string, Record<'open, ms' | 'come back, ms' | 'limit, ms', number>> = {};
   for (const name of documents) {
     const other = name === documents[0] ? 'Insurance summary.pdf' : (documents[0] ?? '');
     await show(name, () => row(name).click());
@@ -37,15 +40,16 @@ try {
     const opening = await pageWork(page, () => show(name, () => row(name).click()));
     await show(other, () => row(other).click());
     const back = await pageWork(page, () => show(name, () => tab(name).click()));
+    const click = await pageWork(page, () => show(name, () => tab(name).click()));
     results[name] = {
-      'open, ms': Math.round(opening),
-      'come back, ms': Math.round(back),
-      share: Math.round((back / opening) * 100) / 100,
-      'limit share': LIMIT_SHARE,
+      'open, ms': Math.round(opening - click),
+      'come back, ms': Math.round(back - click),
+      'limit, ms': Math.round(Math.max(LIMIT_SHARE * (opening - click), UNNOTICED_MS)),
     };
   }
   console.table(results);
-  if (Object.values(results).some(({ share = 0 }) => share > LIMIT_SHARE)) process.exitCode = 1;
+  const isSlow = Object.values(results).some((row) => row['come back, ms'] > row['limit, ms']);
+  if (isSlow) process.exitCode = 1;
 } finally {
   await end();
 }
