@@ -7,6 +7,8 @@ import { pageWork } from './measures/page-work.ts';
 const LENGTH = 30_000;
 const CHARACTERS_A_FRAME = 100;
 const LIMIT_TIMES = 1.5;
+/** The browser lays out all of a table for each new row, here of 900. */
+const LIMIT_TIMES_OF_TABLE = 2.5;
 
 const sentences = repeat(
   (i) => `Either side can end the **agreement** with six months’ notice, says page ${i}.\n\n`,
@@ -40,13 +42,17 @@ try {
     Object.fromEntries(
       Object.entries(costs).map(([name, cost]) => [
         name,
-        { 'ms a frame': round(cost), times: round(times(cost)), 'limit times': LIMIT_TIMES },
+        { 'ms a frame': round(cost), times: round(times(cost)), 'limit times': limitOf(name) },
       ]),
     ),
   );
-  if (Object.values(costs).some((cost) => times(cost) > LIMIT_TIMES)) process.exitCode = 1;
+  if (Object.entries(costs).some(([name, cost]) => times(cost) > limitOf(name))) process.exitCode = 1;
 } finally {
   await end();
+}
+
+function limitOf(name: string): number {
+  return name === 'a table' ? LIMIT_TIMES_OF_TABLE : LIMIT_TIMES;
 }
 
 function repeat(part: (i: number) => string): string {
