@@ -32,6 +32,32 @@ for (const file of Object.keys(texts)) {
   });
 }
 
+for (const file of ['long.txt', 'long.md']) {
+  test(`words of ${file} are found by the usual keys`, async ({ page }) => {
+    await developmentPages.open(page, { viewers: 'one', file, quote: '' }, texts);
+    await page
+      .getByText('Before 1.')
+      .first()
+      .click({ position: { x: 5, y: 5 } });
+    await page.keyboard.press('Control+f');
+    await page.keyboard.type('after 15');
+    const search = page.getByRole('search');
+    await expect(search).toContainText('11개 중 1번째');
+    await page.keyboard.press('Shift+Enter');
+    await expect(search).toContainText('11개 중 11번째');
+    const shown = () =>
+      page.evaluate(() => {
+        const [range] = CSS.highlights.get('found-current') ?? [];
+        const { top = -1, bottom = 0 } = (range as Range | undefined)?.getBoundingClientRect() ?? {};
+        return top > 0 && bottom < innerHeight;
+      });
+    await expect.poll(shown).toBe(true);
+    await page.keyboard.press('Escape');
+    await expect(search).toBeHidden();
+    expect(await page.evaluate(() => CSS.highlights.get('found')?.size)).toBe(0);
+  });
+}
+
 test('the marks on a page of a PDF file lie under the cited words', async ({ page }) => {
   const quote = '소비 전력';
   await developmentPages.open(page, { viewers: 'one', file: '제품/GW-200 사용 설명서.pdf', quote });

@@ -1,8 +1,9 @@
-import { useMemo } from 'react';
+import { useMemo, useRef } from 'react';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import type { CitationTarget } from '../passage/citation-target.ts';
 import { DocumentTextView } from './document-text-view.tsx';
 import { findCitationByteRange } from './find-citation.ts';
+import { FindInText } from './find-in-text.tsx';
 import styles from './local-text-file-viewer.module.css';
 import { useTextFile } from './use-text-file.ts';
 
@@ -21,6 +22,7 @@ export function LocalTextFileViewer({
   onContentSettled,
 }: LocalTextFileViewerProps) {
   const { content, hasError } = useTextFile(filePath);
+  const viewerRef = useRef<HTMLDivElement>(null);
 
   const quote = citation?.quotes.join('\n') ?? '';
   const textRanges = useMemo(
@@ -29,7 +31,8 @@ export function LocalTextFileViewer({
   );
 
   return (
-    <div className={styles.viewer}>
+    <div ref={viewerRef} className={styles.viewer}>
+      <FindInText viewerRef={viewerRef} content={content} />
       {content !== null && quote !== '' && textRanges.length === 0 && <CitationNotFoundNotice />}
       <DocumentTextView
         content={content}

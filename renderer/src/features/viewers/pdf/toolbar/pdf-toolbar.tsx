@@ -4,10 +4,10 @@ import { useContext, useEffect, useState, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { ToolButton, ToolSelect } from '#renderer/shared/components/controls/tool-button.tsx';
+import { FindBar } from '../../find/find-bar.tsx';
 import { listenToFindKeys } from '../../find-keys.ts';
 import { PathLineEnd } from '../../path-line-end.ts';
 import { ToolsMenu, type ToolsMenuProps } from '../menu/tools-menu.tsx';
-import { FindBar } from './find-bar.tsx';
 import { PageField } from './page-field.tsx';
 import styles from './pdf-toolbar.module.css';
 
@@ -22,7 +22,10 @@ interface PdfToolbarProps extends ToolsMenuProps {
 export function PdfToolbar({ showsThumbnails, onToggleThumbnails, ...file }: PdfToolbarProps) {
   const { t } = useTranslation('viewers');
   const { view } = file;
-  const { pageNumber, pagesCount, scale, scaleValue } = useSyncExternalStore(view.subscribe, view.getState);
+  const { pageNumber, pagesCount, scale, scaleValue, matches } = useSyncExternalStore(
+    view.subscribe,
+    view.getState,
+  );
   const [isFinding, setIsFinding] = useState(false);
   const lineEnd = useContext(PathLineEnd);
 
@@ -83,7 +86,7 @@ export function PdfToolbar({ showsThumbnails, onToggleThumbnails, ...file }: Pdf
   return (
     <>
       {lineEnd ? createPortal(line, lineEnd) : line}
-      {isFinding && <FindBar view={view} onClose={() => setIsFinding(false)} />}
+      {isFinding && <FindBar view={view} matches={matches} onClose={() => setIsFinding(false)} />}
     </>
   );
 }

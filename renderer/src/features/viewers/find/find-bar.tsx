@@ -1,16 +1,30 @@
 import { ChevronDown, ChevronUp, X } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useState, useSyncExternalStore } from 'react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { typingArea } from '#renderer/shared/layers/typing-area.ts';
-import type { PdfView } from '../pdf-view.ts';
 import styles from './find-bar.module.css';
 
+/** What can be searched: without a direction anew, and for nothing once the search has ended. */
+export interface Searchable {
+  find(query: string, direction?: 'next' | 'previous'): void;
+}
+
+export interface Matches {
+  current: number;
+  total: number;
+}
+
+interface FindBarProps {
+  view: Searchable;
+  matches: Matches;
+  onClose(): void;
+}
+
 /** Finds words in the document. */
-export function FindBar({ view, onClose }: { view: PdfView; onClose(): void }) {
+export function FindBar({ view, matches, onClose }: FindBarProps) {
   const { t } = useTranslation(['viewers', 'common']);
   const [query, setQuery] = useState('');
-  const { matches } = useSyncExternalStore(view.subscribe, view.getState);
 
   useEffect(() => view.find(query), [view, query]);
   useEffect(() => () => view.find(''), [view]);
@@ -34,7 +48,7 @@ export function FindBar({ view, onClose }: { view: PdfView; onClose(): void }) {
         onChange={({ currentTarget }) => setQuery(currentTarget.value)}
         onKeyDown={handleKey}
       />
-      <output>{query && (matches.total > 0 ? t('pdf.matches', matches) : t('pdf.noMatches'))}</output>
+      <output>{query && (matches.total > 0 ? t('pdf.matches', { ...matches }) : t('pdf.noMatches'))}</output>
       <IconButton
         label={t('pdf.findPrevious')}
         icon={<ChevronUp size={16} />}

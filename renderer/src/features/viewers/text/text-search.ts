@@ -1,0 +1,125 @@
+import type { Matches, Searchable } from '../find/find-bar.tsx';
+
+/** Names of the marks in the style sheet. All viewers of the page share them. */
+const FOUND = 'found';
+const CURRENT = 'found-current';
+/** So many are marked before and after the current match: short words stand in long texts a million times. */
+const MARKED = 500;
+const PLACE_IN_PANE = 1 / 3;
+const BLOCKS = 'p, li, h1, h2, h3, h4, h5, h6, td, th, dt, dd, pre, blockquote, figcaption, summary, div';
+
+interface Piece {
+  node: Text;
+  /** Where it begins in the whole text. */
+  start: number;
+}
+
+/** Searches what stands in a scrolling element, and marks it without changing its elements. */
+export class TextSearch implements Searchable {
+  readonly #scroller: HTMLElement;
+  readonly #onMatches: (matches: Matches) => void;
+  #pieces: Piece[] = [];
+  #places: number[] = [];
+  #length = 0;
+  #current = 0;
+  #marked: AbstractRange[] = [];
+
+  constructor(scroller: HTMLElement, onMatches: (matches: Matches) => void) {
+    this.#scroller = scroller;
+    this.#onMatches = onMatches;
+  }
+
+  find(query: string, direction?: 'next' | 'previous'): void {
+    const total = this.#places.length;
+    if (direction && total > 0)
+      this.#current = (this.#current + (direction === 'next' ? 1 : -1) + total) % total;
+    else this.#search(query);
+    this.#mark();
+    this.#reveal();
+    const isFound = this.#places.length > 0;
+    this.#onMatches({ current: isFound ? this.#current + 1 : 0, total: this.#places.length });
+  }
+
+  #search(query: string): void {
+    const { pieces, text } = readText(this.#scroller);
+    const wanted = query.toLowerCase();
+    this.#pieces = pieces;
+    this.#length = wanted.length;
+    this.#places = [];
+    this.#current = 0;
+    if (wanted === '') return;
+    for (let at = text.indexOf(wanted); at !== -1; at = text.indexOf(wanted, at + wanted.length))
+      this.#places.push(at);
+  }
+
+  #mark(): void {
+    for (const name of [FOUND, CURRENT]) for (const range of this.#marked) highlight(name).delete(range);
+    const first = Math.max(0, this.#current - MARKED);
+    this.#marked = this.#places.slice(first, this.#current + MARKED).map((place) => this.#rangeAt(place));
+    for (const range of this.#marked) highlight(FOUND).add(range);
+    const current = this.#marked[this.#current - first];
+    if (current) highlight(CURRENT).add(current);
+  }
+
+  #reveal(): void {
+    const place = this.#places[this.#current];
+    if (place === undefined) return;
+    const range = this.#rangeAt(place);
+    const view = this.#scroller.getBoundingClientRect();
+    const { top, bottom } = range.getBoundingClientRect();
+    if (top >= view.top && bottom <= view.bottom) return;
+    this.#scroller.scrollTop += top - view.top - view.height * PLACE_IN_PANE;
+  }
+
+  #rangeAt(place: number): Range {
+    const range = new Range();
+    range.setStart(...this.#positionOf(place));
+    const [node, offset] = this.#positionOf(place + this.#length - 1);
+    range.setEnd(node, offset + 1);
+    return range;
+  }
+
+  #positionOf(place: number): [node: Text, offset: number] {
+    let [low, high] = [0, this.#pieces.length - 1];
+    while (low < high) {
+      const middle = Math.ceil((low + high) / 2);
+      if ((this.#pieces[middle] as Piece).start <= place) low = middle;
+      else high = middle - 1;
+    }
+    const { node, start } = this.#pieces[low] as Piece;
+    return [node, place - start];
+  }
+}
+
+/** In lower case. Nothing is found across two paragraphs. */
+function readText(root: HTMLElement): { pieces: Piece[]; text: string } {
+  const pieces: Piece[] = [];
+  const texts: string[] = [];
+  let length = 0;
+  let block: Element | null | undefined;
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text;
+    const ownBlock = node.parentElement?.closest(BLOCKS);
+    if (ownBlock !== block) {
+      texts.push('\n');
+      length += 1;
+      block = ownBlock;
+    }
+    const lower = node.data.toLowerCase();
+    pieces.push({ node, start: length });
+    // A few letters are longer in lower case, and every place behind them would be wrong.
+    texts.push(lower.length === node.data.length ? lower : node.data);
+    length += node.data.length;
+  }
+  return { pieces, text: texts.join('') };
+}
+
+function highlight(name: string): Highlight {
+  const known = CSS.highlights.get(name);
+  if (known) return known;
+  const made = new Highlight();
+  if (name === CURRENT) made.priority = 1;
+  CSS.highlights.set(name, made);
+  return made;
+}
