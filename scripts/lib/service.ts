@@ -46,7 +46,10 @@ export async function startService(
     // By the channel the service gets its port, and learns when this process has gone.
     stdio: ['ignore', 'pipe', 'inherit', 'ipc'],
   });
-  child.send('port', socket, () => socket.close());
+  // Whoever connects before this process has let go of the port would wait here in vain.
+  const handedOver = new Promise<unknown>((resolve) => {
+    child.send('port', socket, () => socket.close(resolve));
+  });
   createInterface({ input: child.stdout as Readable }).on('line', print);
   const exited = once(child, 'exit');
   const end = async (signal: NodeJS.Signals) => {
@@ -57,6 +60,7 @@ export async function startService(
     throw new Obstacle('The local service did not start.');
   });
   notStarted.catch(() => {});
+  await Promise.race([handedOver, notStarted]);
   const ready = Promise.race([once(child, 'message'), notStarted]);
   ready.catch(() => {});
   return { address, ready, stop: () => end('SIGTERM'), kill: () => end('SIGKILL') };

@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import { setTimeout as pause } from 'node:timers/promises';
 import { startService } from '#scripts/lib/service.ts';
 import { makeDataFolder, type TestService, type TestSettings, testSettings } from './start-service.ts';
 
@@ -14,7 +15,16 @@ export async function startServiceProcess(changes: TestSettings = {}): Promise<S
   const folder = await makeDataFolder();
   const settings = testSettings(changes);
   const env = { TORVAN_SERVICE_SETTINGS: JSON.stringify(settings) };
-  const start = (port: number) => startService(folder, { port, env, print() {} });
+  const start = async (port: number): ReturnType<typeof startService> => {
+    try {
+      return await startService(folder, { port, env, print() {} });
+    } catch (error) {
+      // After a kill, Windows keeps the port for a moment.
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+      await pause(50);
+      return start(port);
+    }
+  };
   let running = await start(0);
   const { address } = running;
   return {
