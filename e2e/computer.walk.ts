@@ -121,7 +121,7 @@ test('the agent stops using the desktop when the page that asked for it is reloa
   await page.locator('[data-ui="workspace-sidebar.nav-chat"]').click();
   await page.getByText('Line 1 of the minutes').first().click();
   await expect(page.locator('article')).toBeVisible();
-  await expect(cancelButton(page)).toBeHidden({ timeout: 20_000 });
+  await expect(cancelButton(page)).toBeHidden();
   expect(await notes.text()).toBe(left);
 });
 

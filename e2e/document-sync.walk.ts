@@ -137,7 +137,7 @@ test('after a start no answer quotes what was deleted or replaced meanwhile, tho
   const trees = 'The old oak beside the pond is 300 years old.';
   const first = await openProject({ application, service, folder }, { 'Trees.txt': trees });
   await unpack(140);
-  await expect(first.getByText('Done 2')).toBeVisible({ timeout: 30_000 });
+  await expect(first.getByText('Done 2')).toBeVisible();
   expect(await answerTo(first, 'How old is the oak?')).toContain('300 years');
   await application.quit();
 
@@ -156,5 +156,5 @@ test('after a start no answer quotes what was deleted or replaced meanwhile, tho
   const askAboutBench = () => answerTo(page, `How much is the garden bench (${++count})?`);
   await expect.poll(askAboutBench, { intervals: [1000] }).toContain('195 pounds');
   await unpack(230);
-  await expect.poll(askAboutBench, { intervals: [1000], timeout: 30_000 }).toContain('230 pounds');
+  await expect.poll(askAboutBench, { intervals: [1000] }).toContain('230 pounds');
 });

@@ -52,8 +52,7 @@ test('two folders in two windows, arranged by hand and by keys, come back as the
 
   const byHand = await openWindow(application, folders[0]);
   const byKeys = await openWindow(application, folders[1]);
-  for (const page of [byHand, byKeys])
-    await expect(page.getByText('Done 3')).toBeVisible({ timeout: 30_000 });
+  for (const page of [byHand, byKeys]) await expect(page.getByText('Done 3')).toBeVisible();
 
   await file(byHand, 'a.md').click();
   await file(byHand, 'b.md').click();

@@ -23,6 +23,6 @@ export async function openProject(
   const page = await signIn(application, service.account);
   await page.goto(`${page.url()}?projectPath=${encodeURIComponent(folder)}`);
   const { length } = Object.keys(documents);
-  await expect(page.getByText(`Done ${length}`)).toBeVisible({ timeout: 30_000 });
+  await expect(page.getByText(`Done ${length}`)).toBeVisible();
   return page;
 }
