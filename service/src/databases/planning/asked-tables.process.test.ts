@@ -45,6 +45,9 @@ beforeAll(async () => {
     create table "bait""; drop table customers; --" ("name""; --" text, "$1 weight" integer, "c0" text);
     comment on table "bait""; drop table customers; --" is '''; drop table customers; --';
     insert into "bait""; drop table customers; --" values ('''; drop table orders; -- worm', 3, '1'), ('Maggot', 4, '2');
+    create table vehicles (plate text, colour text);
+    insert into vehicles values ('A 1', 'Dark blue'), ('A 2', 'Dark blue'), ('A 3', 'Dark blue'), ('A 4', 'Dark green'),
+      ('A 5', 'White'), ('A 6', 'White'), ('A 7', 'White'), ('A 8', 'White'), ('A 9', 'White'), ('A 10', 'White');
     create table parts (name text primary key, in_stock integer, reorder_at integer);
     comment on table parts is '부품 재고';
     comment on column parts.in_stock is '재고 수량';
@@ -84,6 +87,7 @@ test.each([
   ['How many parts are there with less than 30 in stock?', '2'],
   ['How many visits did Harbour Café get?', '2'],
   ['How many visits did customers in York get?', '1'],
+  ['How many vehicles are dark?', '4'],
   ['How many orders were not returned?', '4'],
   ['반품을 제외한 주문은 몇 건이야?', '4'],
 ])('%s', async (question, value) => {
@@ -140,12 +144,11 @@ test('what is counted in different units is not added up', async () => {
   });
 });
 
-test('common texts are found without a search through the table', async () => {
+test('for common texts only the column is searched that has them', async () => {
   const tried = vi.spyOn(DatabaseSession.prototype, 'tryQuery');
   expect(await ask('How many orders were delivered?')).toMatchObject({ value: '4' });
-  expect(tried.mock.calls.filter(([sql]) => sql.includes('from "'))).toEqual([]);
-  await ask('How many orders did Harbour Café place?');
-  expect(tried.mock.calls.filter(([sql]) => sql.includes('from "'))).not.toEqual([]);
+  const searches = tried.mock.calls.flatMap(([sql]) => sql.match(/distinct \S+ as value from \S+/g) ?? []);
+  expect(searches).toEqual(['distinct "status"::text as value from "public"."orders")']);
 });
 
 test('a month is told for all its days', async () => {

@@ -69,13 +69,14 @@ function chooseTexts(
   );
   const said = withoutBlanks(question);
   const candidates = fields.flatMap((field) => {
-    const found = values.get(field.table)?.find(({ column }) => column === field.column);
-    return (found?.values ?? []).map((value) => {
+    const found = (values.get(field.table) ?? []).filter(({ column }) => column === field.column);
+    const isCut = found.some((one) => one.isCut);
+    return [...new Set(found.flatMap(({ values }) => values))].map((value) => {
       // What a name says already chooses no rows by itself: all orders are orders.
       const met = findWords(wanted, value).map((one) => (one >= VALUE_MATCH ? one : 0));
       const tells = met.some((one, i) => one > 0 && (inNames[i] ?? 0) < NAMED);
       const isSaid = said.includes(withoutBlanks(value));
-      return { field, value, isCut: found?.isCut, met: tells ? met : [], weight: isSaid ? LITERAL : 1 };
+      return { field, value, isCut, met: tells ? met : [], weight: isSaid ? LITERAL : 1 };
     });
   });
   const met = wanted.map(() => 0);

@@ -1,7 +1,7 @@
 import { findWords } from '../../answers/ranking.ts';
 import { shareOf, vocabularyOf, type WantedWord } from '../../answers/wanted-words.ts';
 import type { DatabaseSession } from '../database-session.ts';
-import { type FoundValues, findCommonValues, findValues } from '../query/find-values.ts';
+import { type FoundValues, findLikelyColumns, findValues } from '../query/find-values.ts';
 import type { Query } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
 import { placesFrom } from '../structure/fields.ts';
@@ -10,7 +10,7 @@ import { wordsOf } from '../structure/wording.ts';
 import { VALUE_MATCH } from './choose-conditions.ts';
 import { nameIndexOf } from './name-index.ts';
 import { bestOf, matchNames, NAMED, nameTable, wantedIn } from './named-table.ts';
-import { planQuery } from './plan-query.ts';
+import { type FoundTexts, planQuery } from './plan-query.ts';
 
 /** So many tables are looked at closely. */
 const MAX_TABLES = 6;
@@ -56,41 +56,47 @@ export async function findQuery(
   const around = [...new Set([...tables.slice(0, 1), ...nearest])].slice(0, MAX_SEARCHED);
   const names = around.map((table) => [table, ...table.columns].map(wordsOf));
   const wanted = wantedIn(request.rest, vocabularyOf(names.flat()));
-  const [likeliest] = tables;
-  const reached = likeliest ? placesFrom(structure, likeliest) : [];
-  const named = bestOf(
-    reached.map(({ table }) => matchNames([table, ...table.columns], wanted)),
-    wanted,
-  );
-  // What names say already chooses no rows.
-  let open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
-  const common = await findCommonValues(session, around, open);
-  const isOpen = (found: readonly FoundValues[]) => (word: WantedWord) =>
-    !found.some(({ values }) => holds(values, word));
-  open = open.filter(isOpen(reached.flatMap(({ table }) => common.get(table) ?? [])));
-  const values = new Map<Table, FoundValues[] | undefined>();
-  for (const table of around) {
-    const found = await findValues(session, table, open);
-    values.set(table, found && together(common.get(table) ?? [], found));
-    // What stands in the likeliest table itself needn't be looked for elsewhere.
-    if (table === likeliest) open = open.filter(isOpen(found ?? []));
-  }
-  const texts = [...values.values()].flatMap((found = []) => found.map((one) => one.values.join('\n')));
+  const found = await searchTables(session, structure, around, wanted);
+  const texts = [...found.values.values()].flatMap((all) => all.map(({ values }) => values.join('\n')));
   const weighed = wantedIn(request.rest, vocabularyOf([...names.flat(), ...texts]));
   const queries = tables.flatMap(
-    (table) => planQuery(nameTable(structure, table, weighed), request, values) ?? [],
+    (table) => planQuery(nameTable(structure, table, weighed), request, found) ?? [],
   );
   return queries.filter((query) => isAnswer(query, request)).sort((a, b) => b.share - a.share)[0];
 }
 
-/** Each column once. */
-function together(common: readonly FoundValues[], found: readonly FoundValues[]): FoundValues[] {
-  const columns = Map.groupBy([...found, ...common], ({ column }) => column);
-  return [...columns].map(([column, all]) => ({
-    column,
-    values: [...new Set(all.flatMap(({ values }) => values))],
-    isCut: all.some(({ isCut }) => isCut),
-  }));
+/** Searches the tables, of which the first is the likeliest, for texts with the words that no name says. */
+async function searchTables(
+  session: DatabaseSession,
+  structure: Structure,
+  tables: readonly Table[],
+  wanted: readonly WantedWord[],
+): Promise<FoundTexts> {
+  const [likeliest] = tables;
+  const reached = likeliest ? placesFrom(structure, likeliest).map(({ table }) => table) : [];
+  const named = bestOf(
+    reached.map((table) => matchNames([table, ...table.columns], wanted)),
+    wanted,
+  );
+  let open = wanted.filter((_, i) => (named[i] ?? 0) < NAMED);
+  const values = new Map<Table, FoundValues[]>();
+  const unsearched = new Set<Table>();
+  const search = async (table: Table, columns = table.columns) => {
+    const found = await findValues(session, { ...table, columns }, open);
+    if (!found) unsearched.add(table);
+    values.set(table, [...(values.get(table) ?? []), ...(found ?? [])]);
+    return (word: WantedWord) => !found?.some(({ values }) => holds(values, word));
+  };
+  // What stands there, or in the likeliest table itself, needn't be looked for elsewhere.
+  const likely = await findLikelyColumns(session, reached, open);
+  let rest = open;
+  for (const [table, columns] of likely) rest = rest.filter(await search(table, columns));
+  open = rest;
+  for (const table of tables) {
+    const isOpen = await search(table);
+    if (table === likeliest) open = open.filter(isOpen);
+  }
+  return { values, unsearched };
 }
 
 function holds(texts: readonly string[], word: WantedWord): boolean {

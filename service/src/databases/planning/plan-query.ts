@@ -6,6 +6,7 @@ import type { ValuesByTable } from '../query/find-values.ts';
 import type { Condition, Query } from '../query/query.ts';
 import type { Request } from '../request/read-request.ts';
 import type { Field } from '../structure/fields.ts';
+import type { Table } from '../structure/structure.ts';
 import { chooseConditions } from './choose-conditions.ts';
 import { chooseFields } from './choose-fields.ts';
 import { amountsOf, bestByWords, chooseOperation } from './choose-operation.ts';
@@ -14,8 +15,16 @@ import { bestNamed, bestOf, type Met, NAMED, type NamedTable, wantedIn } from '.
 /** "How many parts does Wrenfold Parts supply?" is a question about parts rather than suppliers. */
 const COUNTED = 1.1;
 
+/** The texts in tables that have words of the question. */
+export interface FoundTexts {
+  values: ValuesByTable;
+  /** Tables in which there may be others, as searching them takes too long. */
+  unsearched: ReadonlySet<Table>;
+}
+
 /** Turns a question into a query of one table; undefined where that can't be what it is about. */
-export function planQuery(named: NamedTable, request: Request, values: ValuesByTable): Query | undefined {
+export function planQuery(named: NamedTable, request: Request, texts: FoundTexts): Query | undefined {
+  const { values, unsearched } = texts;
   const { table, wanted, title, places, fields } = named;
   const chosen = chooseConditions(named, values, request);
   if (!chosen) return undefined;
@@ -40,8 +49,8 @@ export function planQuery(named: NamedTable, request: Request, values: ValuesByT
   }
   const allMet = bestOf([met, ...places.map((one) => one.met), ...fields.map((one) => one.met)], wanted);
   if (leavesOutName(request, allMet)) return undefined;
-  // A word that nothing is called may stand in texts that could not be searched, and choose rows there.
-  const isSearched = places.every((place) => !values.has(place.table) || values.get(place.table));
+  // A word that was found nowhere may choose rows all the same.
+  const isSearched = !places.some((place) => unsearched.has(place.table));
   if (!isSearched && allMet.some((one) => one < NAMED)) return undefined;
   const used = [...conditions.map(({ field }) => field), date, measure].filter(
     (field) => field !== undefined,

@@ -13,14 +13,13 @@ export interface FoundValues {
   isCut: boolean;
 }
 
+export type ValuesByTable = ReadonlyMap<Table, readonly FoundValues[]>;
+
 /** Longer texts describe something, and choose no rows. */
 const MAX_LENGTH = 200;
 /** Of each column the texts with the most of the words are looked at. */
 export const MAX_VALUES = 200;
 const MAX_COLUMNS = 30;
-
-/** What was found in each table that was searched; undefined where nothing is known of its texts. */
-export type ValuesByTable = ReadonlyMap<Table, readonly FoundValues[] | undefined>;
 
 /** With more different texts a column is only searched for names, and for the very words of the question. */
 const MANY_TEXTS = 100_000;
@@ -64,34 +63,28 @@ export async function findValues(
 }
 
 /**
- * The same out of the statistics in which the database keeps the most common texts of each column: that takes no time,
- * however large the tables are.
+ * The columns whose most common texts hold words of the question. The database keeps those texts in its statistics, where
+ * they are found at once, however large the tables are; less common ones are missing.
  */
-export async function findCommonValues(
+export async function findLikelyColumns(
   session: DatabaseSession,
   tables: readonly Table[],
   wanted: readonly WantedWord[],
-): Promise<Map<Table, FoundValues[]>> {
+): Promise<Map<Table, Column[]>> {
   const patterns = wanted.flatMap((word) => patternsOf(word));
-  if (patterns.length === 0) return new Map();
-  const nameOf = ({ schema, name }: Pick<Table, 'schema' | 'name'>) => JSON.stringify([schema, name]);
   const sql = `
-    select schemaname::text as schema, tablename::text as name, attname::text as column, value
-    from pg_stats, pg_catalog.unnest(most_common_vals::text::text[]) value
-    where schemaname::text = any ($1::text[]) and tablename::text = any ($2::text[])
-      and value ilike any ($3::text[]) and length(value) <= ${MAX_LENGTH}`;
+    select schemaname::text as schema, tablename::text as name, attname::text as column from pg_stats
+    where schemaname::text = any ($1::text[]) and tablename::text = any ($2::text[]) and exists (
+      select from pg_catalog.unnest(most_common_vals::text::text[]) value where value ilike any ($3::text[]))`;
   const names = [tables.map(({ schema }) => schema), tables.map(({ name }) => name)];
-  const rows = await session.tryQuery<{ schema: string; name: string; column: string; value: string }>(sql, [
-    ...names,
-    patterns,
-  ]);
-  const found = Map.groupBy(rows ?? [], nameOf);
+  const rows =
+    patterns.length > 0 &&
+    (await session.tryQuery<{ schema: string; name: string; column: string }>(sql, [...names, patterns]));
+  const found = new Set((rows || []).map((row) => `${quotedTable(row)}.${quoted(row.column)}`));
   return new Map(
-    tables.map((table) => {
-      const own = Map.groupBy(found.get(nameOf(table)) ?? [], ({ column }) => column);
-      const texts = table.columns.filter(({ kind, name }) => kind === 'text' && own.has(name));
-      const valuesOf = ({ name }: Column) => own.get(name)?.map(({ value }) => value) ?? [];
-      return [table, texts.map((column) => ({ column, values: valuesOf(column), isCut: false }))];
+    tables.flatMap((table) => {
+      const columns = table.columns.filter(({ name }) => found.has(`${quotedTable(table)}.${quoted(name)}`));
+      return columns.length > 0 ? [[table, columns]] : [];
     }),
   );
 }
