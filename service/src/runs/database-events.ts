@@ -31,8 +31,8 @@ interface Candidate extends RatedTables {
   structure: Structure;
 }
 
-/** Documents that answer don't wait long for what a database might add. */
-const PATIENCE_MS = { answered: 3000, open: 30_000 };
+/** Documents that answer don't wait long for what a database might add, unless nothing is known of it yet. */
+const PATIENCE_MS = { answered: 3000, unread: 8000, open: 30_000 };
 /** So many databases are read for the first time at once. */
 const READ_TOGETHER = 4;
 /** So many databases are asked, the one whose names say most of the question first. */
@@ -83,12 +83,12 @@ export async function* databaseEvents(
     (request) => !isAnswered || isWorthAsking(request),
   );
   if (connected.length === 0 || requests.length === 0) return {};
-  const patience = AbortSignal.timeout(PATIENCE_MS[isAnswered ? 'answered' : 'open']);
+  const isNew = connected.some(isUnread);
+  const patience = AbortSignal.timeout(PATIENCE_MS[!isAnswered ? 'open' : isNew ? 'unread' : 'answered']);
   const signal = AbortSignal.any([stopping, patience]);
   const call = callsOf(needs, turn, stopping);
   const listing: DatabasesResponse = { databases: connected.map(({ server, name }) => ({ server, name })) };
   const list = () => call('list_databases', undefined, async () => ({ response: listing }));
-  const isNew = connected.some(isUnread);
   if (isNew) yield* list();
   const structures = yield* readStructures(connected, call, signal);
 

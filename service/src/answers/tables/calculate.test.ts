@@ -71,6 +71,12 @@ test.each([
   expect(calculate(question, [orders, salaries, rooms, expenses, outlay])).toMatchObject({ value, rows });
 });
 
+test('it is told by what the rows were chosen, also by their month', () => {
+  const chosenBy = (question: string) => calculate(question, [orders])?.conditions;
+  expect(chosenBy('How many loaves did Harbour Café order?')).toEqual(['Harbour Café']);
+  expect(chosenBy('How many orders were there in March?')).toEqual(['2026-03']);
+});
+
 test('of rows that belong together, the sums are compared', () => {
   expect(calculate('Which bread had the most loaves?', [orders])).toMatchObject({
     group: 'Rye',

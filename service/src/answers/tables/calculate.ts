@@ -222,11 +222,18 @@ function rateTable<T extends Table>(
   if (rows.length < 2 || (!column && !groups && (operation !== 'count' || !isChosen))) return undefined;
   const [numbered] = numbering;
   const values = conditions.flatMap(({ cells }) => {
-    const [cell = '', ...others] = cells;
-    if (!cell || others.length > 0) return [];
+    const cell = inCommon([...cells]);
+    if (!cell) return [];
     return numbered && !Number.isNaN(Number(cell)) ? `${numbered.name} ${cell}` : cell;
   });
   return { share, table, column, groups, rows, conditions: [...new Set(values)] };
+}
+
+/** What the cells say that a word means: the one text, or the month that all of them are days of. */
+function inCommon([first = '', ...others]: readonly string[]): string | undefined {
+  if (others.length === 0) return first;
+  const [month = ''] = /^\d{4}[-./]\s?\d{1,2}[-./]/.exec(first) ?? [];
+  return others.every((cell) => cell.startsWith(month)) ? month.slice(0, -1) : undefined;
 }
 
 /** The column whose name says most of what is wanted. */
