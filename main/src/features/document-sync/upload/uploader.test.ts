@@ -230,3 +230,19 @@ test('a cancelled upload takes no place from the others', async () => {
     activeMax: 1,
   });
 });
+
+test('an upload that is cancelled while its file is looked at takes no place either', async () => {
+  uploader = new FileUploader({ maxConcurrentUploads: 1 });
+  const entry = await makeEntry();
+  vi.setSystemTime(Date.now() + MINUTE);
+  storageAnswers(200);
+  const cancelling = new AbortController();
+  const look = userFiles.stat;
+  vi.spyOn(userFiles, 'stat').mockImplementationOnce(async (path) => {
+    cancelling.abort({ code: 'cancelled' });
+    return look(path);
+  });
+  const cancelled = uploader.upload(basePath, entry, ticket, cancelling.signal);
+  expect(await outcomeOf(cancelled)).toEqual({ code: 'cancelled' });
+  expect(await upload(entry)).toBe('uploaded');
+});
