@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { postgresFolder } from '#scripts/lib/test-programs.ts';
+import { OfferedServer } from '../settings/database-settings.ts';
 import { askQuestion } from '../testing/ask-question.ts';
 import { startTestService, type TestService } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
 import { createProject } from '../testing/test-documents.ts';
+import { DatabaseSession } from './database-session.ts';
 import { type PostgresServer, startPostgres } from './testing/start-postgres.ts';
 
 const programs = postgresFolder();
@@ -112,6 +114,15 @@ describe.skipIf(!programs)('on PostgreSQL', () => {
     await client.put(account, login);
     expect((await ask('How many tins were bought?')).content).toContain('**1,000** rows');
     expect((await ask('How many small tins were bought?')).content).not.toContain('1,000');
+  });
+
+  test('what can be done without costs a session neither its transaction nor its time', async () => {
+    const server = OfferedServer.parse({ ...postgres.server, timeoutMs: 1000 });
+    await using session = await DatabaseSession.open(server, login, 'bakery');
+    expect(await session.tryQuery('select pg_sleep(60)', [])).toBeUndefined();
+    const limit = "select current_setting('statement_timeout') as ms";
+    expect(await session.tryQuery(limit, [])).toEqual([{ ms: '300ms' }]);
+    expect(await session.query(limit)).toEqual([{ ms: '1s' }]);
   });
 
   test('a changed password asks for a new sign-in', async () => {
