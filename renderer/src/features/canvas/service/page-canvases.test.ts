@@ -28,7 +28,8 @@ let otherUnsavedText: UnsavedText | null;
 let agentsVersions: Set<number>;
 /** The canvas belongs to another account than the one that is signed in. */
 let isOfOtherAccount: boolean;
-let isDiskSilent: boolean;
+/** Resolves when unsaved text is read from the disk. */
+let reading: Promise<void>;
 
 const html = () => htmlOf(stored.content);
 const state = () => ({ ...stored.served, content: html() });
@@ -57,7 +58,7 @@ beforeEach(async () => {
   otherUnsavedText = null;
   agentsVersions = new Set();
   isOfOtherAccount = false;
-  isDiskSilent = false;
+  reading = Promise.resolve();
   canvases = openPage();
   await canvases.loadCanvas(canvas);
 });
@@ -101,7 +102,7 @@ function openPage(): PageCanvases {
     },
     written: () => disk,
     async takeOver(take) {
-      if (isDiskSilent) await new Promise(() => {});
+      await reading;
       for (const text of [unsavedText, otherUnsavedText]) if (text) take(text);
     },
     async release() {},
@@ -378,15 +379,31 @@ test('unsaved text is not shown to users who can’t load the canvas', async () 
 test('a canvas opens even if its unsaved text can’t be read from the disk', async () => {
   editor().commands.insertContentAt(4, '!');
   await vi.advanceTimersByTimeAsync(1000);
-  isDiskSilent = true;
+  reading = new Promise(() => {});
   const opening = openNextPage();
   await vi.advanceTimersByTimeAsync(5000);
   await opening;
   expect(editor().getText()).toBe('one\n\ntwo');
-  isDiskSilent = false;
+  reading = Promise.resolve();
   canvases.loadAll();
   await vi.advanceTimersByTimeAsync(0);
   expect(editor().getText()).toBe('one!\n\ntwo');
+});
+
+test('unsaved text that is still being read when its canvas closes stays on the disk', async () => {
+  editor().commands.insertContentAt(4, '!');
+  await vi.advanceTimersByTimeAsync(1000);
+  const text = unsavedText;
+  const { promise, resolve } = Promise.withResolvers<void>();
+  reading = promise;
+  const opening = openNextPage();
+  await vi.advanceTimersByTimeAsync(0);
+  canvases.clearCanvas(canvas);
+  resolve();
+  await opening;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(text).not.toBe(null);
+  expect(unsavedText).toBe(text);
 });
 
 test('closing a tab without saving deletes its unsaved text', async () => {

@@ -78,7 +78,7 @@ test('a turn can be interrupted while the gateway is unavailable', async () => {
   expect((await next('turn_ended')).reason).toBe('interrupted');
 });
 
-test('the end of a turn is reported even if the event stream was interrupted', async () => {
+test('what a turn asks and how it ends is reported even if the event stream was interrupted', async () => {
   const { manager, next } = page;
   const ask = globalThis.fetch;
   const told = vi.spyOn(console, 'error').mockReturnValue();
@@ -98,7 +98,9 @@ test('the end of a turn is reported even if the event stream was interrupted', a
   await manager.sendPrompt(OWNER, 'say One.');
   await next('turn_ended');
   cut.abort();
-  await manager.sendPrompt(OWNER, 'say Two.');
+  await manager.sendPrompt(OWNER, 'tool shell {"command":"echo a"}\nsay Two.');
+  const { requestId } = await next('approval_requested');
+  await manager.respondApproval(OWNER, requestId, 'once');
   await expect.poll(() => manager.history(OWNER)).toContainEqual({ type: 'assistant', text: 'Two.' });
   hearAgain();
   expect((await next('turn_ended')).reason).toBe('completed');
