@@ -74,6 +74,21 @@ test('a preview opens only local pages, and new windows in its place', async () 
   expect(BrowserWindow.getAllWindows().length).toBe(1);
 });
 
+/** A service worker, which outlives its page and sends for none in particular. */
+const WORKER = `onmessage = async ({ data, ports }) =>
+  ports[0].postMessage(await fetch(data).then((answer) => answer.text(), () => 'refused'))`;
+
+function askWorker(guest: BrowserWindow['webContents'], address: string): Promise<string> {
+  return guest.executeJavaScript(`(async () => {
+    await navigator.serviceWorker.register('/worker.js');
+    const { active } = await navigator.serviceWorker.ready;
+    const { port1, port2 } = new MessageChannel();
+    const answer = new Promise((resolve) => { port1.onmessage = ({ data }) => resolve(data); });
+    active.postMessage('${address}', [port2]);
+    return answer;
+  })()`);
+}
+
 test('a page reaches other sites only once the user has allowed them', async () => {
   const outside = createServer((_request, response) =>
     response.writeHead(200, { 'Access-Control-Allow-Origin': '*' }).end('outside'),
@@ -85,6 +100,7 @@ test('a page reaches other sites only once the user has allowed them', async () 
   sites.guardSession(session.fromPartition(PREVIEW_PARTITION));
   const guest = openGuest({ partition: PREVIEW_PARTITION }, sites);
   writeFileSync(join(folder, 'index.html'), 'Hello');
+  writeFileSync(join(folder, 'worker.js'), WORKER);
   await guest.loadURL(preview.firstUrl);
   const ask = (address: string) =>
     guest.executeJavaScript(`fetch('${address}').then((answer) => answer.text(), () => 'refused')`);
@@ -95,6 +111,7 @@ test('a page reaches other sites only once the user has allowed them', async () 
   expect(sites.describe(OWNER)).toContain(site);
   await guest.executeJavaScript(`open('http://${site}/'); location.href = 'http://${site}/'; 0`, true);
   expect(await ask('/index.html')).toBe('Hello');
+  expect(await askWorker(guest, `http://${site}/`)).toBe('refused');
   sites.allow(OWNER, [site]);
   expect(await ask(`http://${site}/`)).toBe('outside');
   sites.forget(OWNER);

@@ -177,3 +177,16 @@ test('a link is named after its folder, with a number if the name is taken', () 
     'e\u0301te\u0301 (2)',
   ]);
 });
+
+withLinks('a file that somebody has put beside the links is not deleted with them', async () => {
+  let file = '';
+  ensureProjectId.mockImplementation(async (projectPath) => {
+    file = path.join(projectPath, 'notes.txt');
+    writeFileSync(file, 'mine');
+    throw new Error('The service is away');
+  });
+  const sourcePaths = [newFolder('a', 'Reports'), newFolder('b', 'Plans')];
+  expect(await service.create({ name: '', sourcePaths })).toMatchObject({ ok: false });
+  expect(existsSync(file)).toBe(true);
+  for (const source of sourcePaths) expect(existsSync(path.join(source, 'plan.txt'))).toBe(true);
+});

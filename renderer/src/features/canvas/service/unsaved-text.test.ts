@@ -112,3 +112,15 @@ test.each([
   expect(await recoveredBy(new StoredTextKeeper(7))).toBe(undefined);
   await keeper.release();
 });
+
+test('text that could not be stored is stored with the next change', async () => {
+  const keeper = new StoredTextKeeper(7);
+  vi.mocked(window.torvan.auth.sealText).mockResolvedValueOnce({
+    ok: false,
+    error: 'The key ring is locked',
+  });
+  await expect(keeper.write(textOf('Dear'))).rejects.toThrow('locked');
+  await keeper.write(textOf('Dear Mina'));
+  await keeper.release();
+  expect(await recoveredBy(new StoredTextKeeper(7))).toBe('Dear Mina');
+});

@@ -156,3 +156,29 @@ test('words that are taken along to another project do not come back in the firs
   (await restart(endPage, 2))();
   expect(pageStore.get(home.documentAtom)).toEqual(typed);
 });
+
+test('the last letters before a page ends are stored', async () => {
+  const endPage = keepDrafts();
+  await restored();
+  const stored = disk.get(1);
+  home.setDocument(typed);
+  await restored();
+  expect(disk.get(1)).toBe(stored);
+  window.dispatchEvent(new Event('pagehide'));
+  await restored();
+  expect(disk.get(1)).not.toBe(stored);
+  endPage();
+});
+
+test('a project that is only passed by leaves its question behind', async () => {
+  let endPage = keepDrafts();
+  await restored();
+  home.setDocument(typed);
+  endPage = await restart(endPage, 2);
+  pageStore.set(projectIdAtom, 1);
+  pageStore.set(projectIdAtom, 2);
+  await restored();
+  expect(textIn(home)).toBe('');
+  (await restart(endPage, 1))();
+  expect(pageStore.get(home.documentAtom)).toEqual(typed);
+});

@@ -230,3 +230,10 @@ test("stopping a page's agent also stops a server that is still starting", async
   expect(latest().stop).toHaveBeenCalled();
   expect(() => manager.pendingApprovals(OWNER)).toThrow('No session has been started');
 });
+
+test('when the application ends no further server starts', async () => {
+  const manager = createManager();
+  await manager.stopAll();
+  await expect(manager.start(OWNER, { projectPath: home, model })).rejects.toThrow();
+  expect(drivers).toEqual([]);
+});
