@@ -1,5 +1,6 @@
 import { expect } from './fixtures.ts';
 import { ask } from './steps/ask.ts';
+import { openProject } from './steps/open-project.ts';
 import { test } from './steps/write-canvas.ts';
 import { textsIn } from './texts.ts';
 
@@ -89,4 +90,25 @@ test('a text is written before its reader, corrected by hand, revised on request
       return desk ? desk.scrollWidth - desk.clientWidth : undefined;
     });
   await expect.poll(hiddenWidth).toBe(0);
+});
+
+test('an answer that would be words alone is written into a canvas where one is wanted', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const page = await openProject(
+    { application, service, folder },
+    { 'Lease.txt': 'The rent is 800 pounds.' },
+  );
+  await ask(page, 'How much is the rent?');
+  const answer = page.getByRole('article').getByText('800 pounds');
+  await expect(answer).toBeVisible();
+  const choice = page
+    .locator('[aria-pressed]')
+    .and(page.getByRole('button', { name: t('chat:canvasMode.label') }));
+  await choice.click();
+  await ask(page, 'How much is the rent?');
+  await expect(page.locator('[data-ui="canvas-editor.page"]')).toContainText('800 pounds');
+  await expect(choice).toHaveAttribute('aria-pressed', 'false');
 });

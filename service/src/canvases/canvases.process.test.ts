@@ -59,6 +59,23 @@ test('a draft is streamed while it is written, and stored', async () => {
   expect(conversations[0].canvases).toMatchObject([{ canvas_id: body.canvas_id, title: '숙박비 안내문' }]);
 });
 
+test.each([
+  ['숙박비는 하루에 얼마야?', '9만 원'],
+  ['숙박비를 워드 파일로 만들어 줘', '9만 원'],
+  ['우주선은 몇 대야?', undefined],
+])('%s: the answer is written into a canvas where one is requested', async (content, answer) => {
+  const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
+  const question = { content, files: [], images: [], client_tools: {}, language: 'ko' };
+  const body = JSON.stringify({ ...question, shows_canvases: true, canvas_requested: true });
+  const written: RunEvent[] = [];
+  const response = await client.fetch(`/core/conversations/${id}/runs`, { method: 'POST', body });
+  for await (const event of eventsIn(response)) written.push(event);
+  const text = written.find((event) => event.type === 'canvas_end')?.content;
+  if (answer) expect(text).toContain(answer);
+  else expect(text).toBeUndefined();
+  expect(written.some((event) => event.type === 'artifacts')).toBe(false);
+});
+
 test('a draft is a file if the client can’t show canvases', async () => {
   const { id } = (await client.post('/core/conversations', { project_id: projectId })).body;
   const { message } = await askIn(client, id, '숙박비 안내문을 작성해 줘');

@@ -17,7 +17,7 @@ import { type CanvasNeeds, canvasEvents } from './canvas-events.ts';
 import { type DatabaseNeeds, databaseEvents } from './database-events.ts';
 import { type FileNeeds, fileEvents } from './file-events.ts';
 import type { Dialogue } from './question/dialogue.ts';
-import { fileOf, readWish } from './question/wish.ts';
+import { draftOf, fileOf, readWish } from './question/wish.ts';
 import { type ReadingNeeds, readingEvents } from './reading-events.ts';
 import type { RunTexts } from './texts.ts';
 import type { Said, Turn } from './turn.ts';
@@ -49,7 +49,8 @@ export async function* documentEvents(
   const isChosen = chosen !== NO_DOCUMENTS;
   const said = withoutTags(isChosen ? question : [question, ...replies].join(' '));
   const latest = needs.artifactStore.latest(conversationId);
-  const wish = readWish(said, request.instructions, latest);
+  const read = readWish(said, request.instructions, latest);
+  const wish = request.canvas_requested ? draftOf(read, said) : read;
   const { about, draft } = wish;
   const file = request.shows_canvases ? wish.file : fileOf(wish);
 
@@ -87,6 +88,8 @@ export async function* documentEvents(
         ? []
         : tagged.map((documentId) => ({ documentId }));
   if (!draft && (!file || (sources.length === 0 && !file.earlier))) return;
+  // A question without an answer leaves nothing to write.
+  if (!read.draft && !read.file && !draft?.letter && sources.length === 0) return;
   if (citations.length > 0 || isSaid) yield '\n\n';
   const written = draft?.letter && writeLetterWith(needs.documents, draft.letter, citations, tagged);
   const isEmpty = sources.length === 0 && !written;

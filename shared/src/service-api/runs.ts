@@ -16,6 +16,8 @@ export const RunRequest = z.object({
   instructions: z.string().optional(),
   /** Whether the client supports canvases. Otherwise drafts are created as files. */
   shows_canvases: z.boolean().optional(),
+  /** Whether the answer is to be written into a canvas, whatever the question asks for. */
+  canvas_requested: z.boolean().optional(),
   /** A `CanvasContext` and further data of the client. */
   canvas_context: z.record(z.string(), z.unknown()).optional(),
   /** Tools that the user's machine provides, by family. */

@@ -35,6 +35,7 @@ export interface ComposerContent {
   document: InputDocument;
   images: readonly AttachedImage[];
   canvasContext: CanvasContext | null;
+  isCanvasRequested: boolean;
 }
 
 export type ComposerKey = 'chatWindow' | 'home';
@@ -55,6 +56,7 @@ function createComposer() {
   const fileMetasAtom = atom((get) => [...tagsIn(get(documentAtom)), ...get(pendingTagsAtom)]);
   const attachedImagesAtom = atom<readonly AttachedImage[]>([]);
   const canvasContextAtom = atom<CanvasContext | null>(null);
+  const isCanvasRequestedAtom = atom(false);
   const comingContextsAtom = atom(0);
   const wishAtom = atom<'focus' | 'focusEnd' | 'fileTag' | null>(null);
   const { set, get } = pageStore;
@@ -73,6 +75,8 @@ function createComposer() {
         get(comingContextsAtom) > 0 || get(attachedImagesAtom).some(({ status }) => status === 'uploading'),
     ),
     canvasContextAtom,
+    /** Whether the next answer is to be written into a canvas. */
+    isCanvasRequestedAtom,
     /** What the field should do as soon as it is on view: take the focus, or also offer files to tag. */
     wishAtom,
 
@@ -115,6 +119,7 @@ function createComposer() {
       await work.finally(() => set(comingContextsAtom, (count) => count - 1));
     },
     clearCanvasContext: () => set(canvasContextAtom, null),
+    requestCanvas: (isRequested: boolean) => set(isCanvasRequestedAtom, isRequested),
 
     requestFocus: () => set(wishAtom, 'focus'),
     /** Focuses the field with the cursor at the end, to continue a text that the user hasn't just typed there. */
@@ -135,16 +140,18 @@ function createComposer() {
         document: get(documentAtom),
         images: get(attachedImagesAtom),
         canvasContext: get(canvasContextAtom),
+        isCanvasRequested: get(isCanvasRequestedAtom),
       };
       set(attachedImagesAtom, []);
       composer.reset();
       return content;
     },
-    putIn({ document, images, canvasContext }: ComposerContent): void {
+    putIn({ document, images, canvasContext, isCanvasRequested }: ComposerContent): void {
       composer.reset();
       set(documentAtom, document);
       set(attachedImagesAtom, images);
       set(canvasContextAtom, canvasContext);
+      composer.requestCanvas(isCanvasRequested);
     },
 
     /** Replaces the whole content by a text. */
@@ -153,6 +160,7 @@ function createComposer() {
       composer.clearPendingTags();
       composer.removeAttachedImages(get(attachedImagesAtom).map(({ id }) => id));
       composer.clearCanvasContext();
+      composer.requestCanvas(false);
     },
   };
   return composer;

@@ -29,6 +29,16 @@ export function readWish(question: string, instructions = '', latest?: StoredArt
   return { about: question };
 }
 
+/** For a canvas that was asked for beside the question: a new file, or the answer alone, is then a draft. */
+export function draftOf(wish: Wish, question: string): Wish {
+  const { about, draft, file } = wish;
+  if (draft || file?.earlier) return wish;
+  return {
+    about,
+    draft: { title: file?.title ?? draftTitle(question), about, letter: readLetter(question) },
+  };
+}
+
 /** For a client that can't open canvases: there a draft is a file. */
 export function fileOf({ draft, file }: Wish): AskedFile | undefined {
   return draft ? { ...draft, format: 'docx', isDraft: true } : file;

@@ -4,6 +4,7 @@ import { ChatInput } from '../input/chat-input.tsx';
 import { ModelSelect } from '../models/model-select.tsx';
 import { AttachedImagesStrip } from './attached-images-strip.tsx';
 import { CanvasContextPreview } from './canvas-context-preview.tsx';
+import { CanvasModeSwitch } from './canvas-mode-switch.tsx';
 import { ComposerFrame } from './composer-frame.tsx';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 
@@ -49,6 +50,7 @@ export function ComposerView({
         onLeave={controller.stopEditing}
         onRetain={onRetain}
       >
+        {contextKey === 'chatWindow' && <CanvasModeSwitch contextKey={contextKey} />}
         <ModelSelect />
       </ChatInput>
     </ComposerFrame>

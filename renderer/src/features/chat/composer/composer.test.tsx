@@ -1,11 +1,15 @@
 // @vitest-environment jsdom
 import '#renderer/shared/testing/clean-dom.ts';
-import { act, renderHook } from '@testing-library/react';
+import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type AttachedImage, composers } from '#renderer/features/composer/composer.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import { chatSubmissionService } from '../run/asking/chat-submission-service.ts';
+import { editWaiting, stopEditing } from '../run/waiting/edit-waiting.ts';
+import type { WaitingQuestion } from '../run/waiting/waiting-questions.ts';
+import { CanvasModeSwitch } from './canvas-mode-switch.tsx';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 
 const composer = composers.chatWindow;
@@ -33,6 +37,26 @@ test('attachments added while a question is being sent stay for the next one', a
   expect(submit.mock.lastCall?.[2]).toEqual([image('first')]);
   expect(attached()).toEqual(['second']);
   expect(pageStore.get(composer.canvasContextAtom)).toBeNull();
+});
+
+test('a canvas is requested for one answer, and again when its question is edited', async () => {
+  await openTestPage('en');
+  const submit = vi.spyOn(chatSubmissionService, 'handleChatSubmit').mockResolvedValue(true);
+  const { result } = renderHook(() => useChatComposerController({ contextKey: 'chatWindow' }), {
+    wrapper: QueryProvider,
+  });
+  render(<CanvasModeSwitch contextKey="chatWindow" />);
+  const choice = screen.getByRole('button', { name: 'Canvas', pressed: false });
+  fireEvent.click(choice);
+  await act(() => result.current.handleSubmit('The rent'));
+  expect(submit.mock.lastCall?.[4]).toMatchObject({ isCanvasRequested: true });
+  expect(choice.ariaPressed).toBe('false');
+
+  const question = { content: 'The rent', files: [], images: [], canvas_requested: true, language: 'en' };
+  act(() => editWaiting({ id: '1', document: [['The rent']], question } as unknown as WaitingQuestion));
+  expect(choice.ariaPressed).toBe('true');
+  act(stopEditing);
+  expect(choice.ariaPressed).toBe('false');
 });
 
 test('a question that could not be sent keeps its attachments', async () => {

@@ -38,6 +38,7 @@ export function useChatComposerController({
     const { get } = pageStore;
     const images = get(composer.attachedImagesAtom);
     const canvasContext = get(composer.canvasContextAtom);
+    const isCanvasRequested = get(composer.isCanvasRequestedAtom);
     const tags = get(composer.fileMetasAtom);
     const projectId = get(projectIdAtom);
     const document = get(composer.documentAtom);
@@ -45,8 +46,11 @@ export function useChatComposerController({
     const isAccepted = await chatSubmissionService.handleChatSubmit(text, tags, images, canvasContext, {
       document,
       editedId,
+      isCanvasRequested,
     });
     if (!isAccepted) return false;
+    // It applies to one question only. Editing another one ends with the switch as it was.
+    composer.requestCanvas(false);
     if (editedId) stopEditing();
     // Attachments that were added while sending belong to the next question.
     composer.removeAttachedImages(images.map(({ id }) => id));

@@ -48,6 +48,7 @@ interface Typed {
   document: InputDocument;
   /** The id of the waiting question that this one replaces. */
   editedId?: string;
+  isCanvasRequested?: boolean;
 }
 
 type Sent = Pick<WaitingQuestion, 'runId' | 'projectId' | 'question'> & { document?: InputDocument };
@@ -88,6 +89,7 @@ class ChatSubmissionService {
         selected_content: canvasContext.selectedContent,
         canvas_context: canvasContext,
       }),
+      ...(typed?.isCanvasRequested && { canvas_requested: true }),
     };
     const isAccepted = this.ask(ownPart, typed);
     // A quick action applies to one question only.

@@ -24,6 +24,7 @@ export function editWaiting({ id, document, question }: WaitingQuestion): void {
     document,
     images,
     canvasContext: (canvasContext ?? null) as ComposerContent['canvasContext'],
+    isCanvasRequested: question.canvas_requested ?? false,
   });
   for (const { id: imageId } of images) void showPreview(imageId);
   composer.requestFocusAtEnd();
