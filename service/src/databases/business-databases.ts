@@ -77,7 +77,7 @@ export class BusinessDatabases implements AsyncDisposable {
     const initial_database = signIn.initial_database || null;
     const found = await findDatabases(await offer.reach(), signIn, initial_database);
     const account = { server_id: serverId, server_name: offer.name, username, initial_database };
-    this.#connecting.silentSince.delete(offer);
+    this.#connecting.silentSince.clear();
     this.#accounts.keep(accountId, { ...account, ...found, verified_at: now() }, password);
   }
 
@@ -94,7 +94,7 @@ export class BusinessDatabases implements AsyncDisposable {
       const databases = found.databases.map((one) =>
         known.get(one.name)?.state === 'ready' ? { ...one, state: 'ready' as const } : one,
       );
-      this.#connecting.silentSince.delete(offer);
+      this.#connecting.silentSince.clear();
       this.#accounts.update(accountId, { ...account, ...found, databases, verified_at: now() });
     } catch (error) {
       if (!(error instanceof DatabaseRefusal)) throw error;

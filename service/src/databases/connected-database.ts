@@ -17,15 +17,15 @@ export interface Offer {
 export interface DatabaseNeeds {
   accounts: DatabaseAccountStore;
   structures: StructureStore;
-  /** When servers gave no answer. */
-  silentSince: Map<Offer, number>;
+  /** When servers gave no answer, and databases, by their marks, did not tell their structure. */
+  silentSince: Map<Offer | string, number>;
   /** Whose structure is being read. */
   collecting: Set<string>;
 }
 
 /** After so long there may be new tables. */
 const STRUCTURE_MS = 10 * 60_000;
-/** A server that gave no answer is left alone for so long, so that nobody waits for it with each question. */
+/** What gave no answer is left alone for so long, so that nobody waits for it with each question. */
 const PAUSE_MS = 60_000;
 
 /** A database that somebody can ask with their own account. */
@@ -48,7 +48,9 @@ export class ConnectedDatabase {
     this.#offer = offer;
     this.#key = { accountId, serverId: offer.id, database: name };
     this.#known = needs.structures.get(this.#key);
-    const isSilent = Date.now() < (needs.silentSince.get(offer) ?? 0) + PAUSE_MS;
+    const isSilent = [offer, markOf(this.#key)].some(
+      (one) => Date.now() < (needs.silentSince.get(one) ?? 0) + PAUSE_MS,
+    );
     this.isPaused = isSilent || account.state === 'login_expired';
   }
 
@@ -81,13 +83,14 @@ export class ConnectedDatabase {
 
   /** Rejects with a `DatabaseRefusal`, as `open` does. */
   async readStructure(signal: AbortSignal): Promise<Structure> {
-    const { structures, collecting } = this.#needs;
+    const { structures, collecting, silentSince } = this.#needs;
     const mark = markOf(this.#key);
     collecting.add(mark);
     try {
       await using session = await this.open(signal);
       const structure = await readStructure(session).catch((error) => {
         signal.throwIfAborted();
+        silentSince.set(mark, Date.now());
         this.#note('unavailable');
         throw error;
       });

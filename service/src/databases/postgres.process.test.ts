@@ -125,6 +125,24 @@ describe.skipIf(!programs)('on PostgreSQL', () => {
     expect(await session.query(limit)).toEqual([{ ms: '1s' }]);
   });
 
+  test('a database that does not tell its structure is left alone for a while', async () => {
+    await postgres.run('create database ledger');
+    await postgres.run(
+      `create table entries (amount integer);
+      grant select on entries to mina;
+      revoke select on pg_catalog.pg_description from public;`,
+      'ledger',
+    );
+    await client.put(account, login);
+    const read = async () => {
+      const { activities = [] } = await ask('How many rye loaves were baked?');
+      return activities.flatMap(({ tool, detail }) => (tool === 'describe_database' ? detail : []));
+    };
+    expect(await read()).toContain('ledger');
+    expect(await read()).toEqual([]);
+    expect((await stateOf()).databases).toContainEqual({ name: 'ledger', state: 'unavailable' });
+  });
+
   test('a changed password asks for a new sign-in', async () => {
     await postgres.run("alter role mina password 'second password'");
     expect((await ask('How many rye loaves were baked?')).content).toContain('could not be asked');
