@@ -9,6 +9,8 @@ export interface AwaitingCall {
   readonly conversationId: string;
   /** The tool's family, with which its name begins. */
   readonly family: string;
+  /** Whether it waits until its user has signed in somewhere, rather than for consent. */
+  readonly isSignIn: boolean;
 }
 
 export const awaitingCallsAtom = atom<readonly AwaitingCall[]>([]);
@@ -18,12 +20,12 @@ export const viewedAwaitingAtom = atom((get) => {
   return get(awaitingCallsAtom).find(({ conversationId }) => conversationId === id);
 });
 
-export function setAwaiting(call: ToolCall, isAwaiting: boolean): void {
+export function setAwaiting(call: ToolCall, isAwaiting: boolean, isSignIn = false): void {
   const { call_id: callId, conversation_id, tool_name } = call;
   const calls = pageStore.get(awaitingCallsAtom);
   if (calls.some((each) => each.callId === callId) === isAwaiting) return;
   const [family = ''] = tool_name.split('_');
-  const entry = { callId, conversationId: String(conversation_id), family };
+  const entry = { callId, conversationId: String(conversation_id), family, isSignIn };
   pageStore.set(
     awaitingCallsAtom,
     isAwaiting ? [...calls, entry] : calls.filter((each) => each.callId !== callId),

@@ -21,6 +21,8 @@ export interface ToolExecutor {
 
 /** Why a call waits that nobody has to allow: the user works there at the moment. */
 const TAKEN_OVER = 'user_paused';
+/** Why a call waits until its user has signed in. */
+const SIGN_IN = 'login';
 
 const executors = new Map<string, ToolExecutor>();
 
@@ -58,7 +60,8 @@ export async function runTool(call: ToolCall): Promise<void> {
   let reported: Promise<unknown> = Promise.resolve();
   // Reported one after the other, because the service's time limit depends on the last status.
   const reportStatus: ReportStatus = (status, reason) => {
-    if (!isOver) setAwaiting(call, status === 'awaiting_user' && reason !== TAKEN_OVER);
+    const isAwaiting = status === 'awaiting_user' && reason !== TAKEN_OVER;
+    if (!isOver) setAwaiting(call, isAwaiting, reason === SIGN_IN);
     reported = reported
       .then(() => isOver || report({ status, reason }))
       .catch((error) => log.warn('도구 상태 보고 실패', error));

@@ -16,16 +16,16 @@ interface AnnouncedQuestion {
  * isn't on view.
  */
 export function useAnnouncedQuestion({ id, projectPath, isOnView, onShow }: AnnouncedQuestion): void {
-  const { t } = useTranslation(['code', 'browser']);
+  const { t } = useTranslation('browser');
   const notify = useEffectEvent((key: string) => {
-    const title = t('code:activity.approval');
+    const title = t('notification.approvalTitle');
     void window.torvan.app.showNotification(title, baseName(projectPath), key);
   });
   const showToast = useEffectEvent((toastId: string) => {
-    toast.info(t('code:activity.approval'), {
+    toast.info(t('notification.approvalTitle'), {
       id: toastId,
       duration: Number.POSITIVE_INFINITY,
-      action: { label: t('browser:bar.showApproval'), onClick: () => onShow?.() },
+      action: { label: t('bar.showApproval'), onClick: () => onShow?.() },
     });
   });
 

@@ -41,10 +41,11 @@ export function announceAwaiting(): () => void {
         const projectId = projects.get(call.callId) ?? null;
         if (openConversationTarget({ conversationId: call.conversationId, projectId })) showQuestion(call);
       };
-      toast.info(i18next.t('content:mainContent.browser.waitingConfirmation'), {
+      const { title, action } = describe(call);
+      toast.info(title, {
         id: call.callId,
         duration: Number.POSITIVE_INFINITY,
-        action: { label: i18next.t('browser:bar.showApproval'), onClick: open },
+        action: { label: action, onClick: open },
       });
     }
   };
@@ -58,11 +59,25 @@ export function announceAwaiting(): () => void {
   return joinStops(stops);
 }
 
-function notify({ callId, conversationId }: AwaitingCall, projectId: number | null): void {
+function notify(call: AwaitingCall, projectId: number | null): void {
+  const { callId, conversationId } = call;
+  const { title, action } = describe(call);
   void window.torvan.app.showConversationNotification({
-    title: i18next.t('content:mainContent.browser.waitingConfirmation'),
-    body: i18next.t('browser:bar.showApproval'),
+    title,
+    body: action,
     target: { conversationId, projectId },
     key: `awaiting:${callId}`,
   });
+}
+
+function describe({ isSignIn }: AwaitingCall): { title: string; action: string } {
+  return isSignIn
+    ? {
+        title: i18next.t('browser:notification.loginTitle'),
+        action: i18next.t('scheduledJobs:actions.openConversation'),
+      }
+    : {
+        title: i18next.t('browser:notification.approvalTitle'),
+        action: i18next.t('browser:bar.showApproval'),
+      };
 }
