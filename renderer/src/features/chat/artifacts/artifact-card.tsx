@@ -1,4 +1,4 @@
-import { Copy, Download } from 'lucide-react';
+import { Copy, Download, History } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { IconButton } from '#renderer/shared/components/controls/icon-button.tsx';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
@@ -6,7 +6,7 @@ import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.t
 import type { Artifact } from '#shared/service-api/artifacts.ts';
 import { copyArtifactImage, downloadArtifact } from '../../viewers/artifact/download-artifact.ts';
 import styles from './artifact-card.module.css';
-import { openArtifact } from './artifact-panels.ts';
+import { openArtifact, openPreviousVersion } from './artifact-panels.ts';
 
 /** A file created by an answer, which can be opened and downloaded. */
 export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact; conversationId: string }) {
@@ -22,6 +22,13 @@ export function ArtifactCard({ artifact, conversationId }: { artifact: Artifact;
           {version > 1 && ` · ${t('artifactVersion', { version })}`}
         </small>
       </button>
+      {version > 1 && (
+        <IconButton
+          label={t('artifactPreviousVersion')}
+          icon={<History size={16} />}
+          onClick={() => openPreviousVersion(artifact, conversationId)}
+        />
+      )}
       {kind === 'image' && (
         <IconButton
           label={t('artifactCopyImage')}

@@ -1,3 +1,5 @@
+import i18next from 'i18next';
+import { toast } from 'sonner';
 import { asType, openPanelInPane, type Panel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import {
   type ArtifactVersion,
@@ -6,6 +8,7 @@ import {
 } from '#renderer/features/viewers/artifact/artifact-versions.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { Artifact } from '#shared/service-api/artifacts.ts';
+import { knownMessages } from '../conversations/conversation-api.ts';
 
 /** All versions of a file use the same panel. */
 const panelIdOf = ({ root_artifact_id }: Artifact) => `artifact:${root_artifact_id}`;
@@ -26,6 +29,18 @@ export function openArtifact(artifact: Artifact, conversationId: string): void {
     versionNotice: open && noticeOf(version, open),
   };
   openPanelInPane({ panel, targetPane: 'main', replacesState: true });
+}
+
+/** Opens the version before this one, which an earlier answer of the conversation has made. */
+export function openPreviousVersion(
+  { root_artifact_id: root, version_number }: Artifact,
+  conversationId: string,
+): void {
+  const previous = knownMessages(conversationId)
+    .flatMap(({ artifacts = [] }) => artifacts)
+    .find((each) => each.root_artifact_id === root && each.version_number === version_number - 1);
+  if (previous) openArtifact(previous, conversationId);
+  else toast.error(i18next.t('chat:artifactPreviousVersionMissing'));
 }
 
 /** Updates open files to the versions that an answer has just created. */
