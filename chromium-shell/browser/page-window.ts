@@ -49,6 +49,8 @@ export class PageWindow {
    */
   async place(state: State, wanted: Bounds): Promise<void> {
     const { windowId, bounds } = await this.#find();
+    // A window that was minimised right after it had filled the screen may have forgotten its size.
+    if (bounds.width === 1) this.#bounds = undefined;
     const current = bounds.windowState;
     if (current === state && state !== 'normal') return;
     if (current !== 'normal') {

@@ -60,6 +60,12 @@ export class WebViewGuest {
         session.on('Page.javascriptDialogOpening', ({ type, message }) => {
           if (type !== 'beforeunload') void this.#ask(session, type, message);
         });
+        // Chromium may have looked for the first picture of the new process before there was one.
+        this.contents.on('render-process-gone', () => {
+          this.contents.once('did-stop-loading', () =>
+            this.#inOrder(() => this.#startPicturesAgain(session)),
+          );
+        });
         // Headless browsers have no file dialog.
         session.send('Page.setInterceptFileChooserDialog', { enabled: true }).catch(() => {});
         session.on('Page.fileChooserOpened', ({ mode, backendNodeId }) => {
