@@ -161,6 +161,8 @@ test('closing the window that asked ends the work, and another window can use th
   await page.evaluate(() => window.torvan.config.set('computerUse.mode', 'ask'));
   await openFolder(application, folder);
   const other = (await application.windows('workspace', 2)).find((one) => one !== page) as Page;
+  // Opened later, the folder would bring back the conversation that begins now, as empty as it is then.
+  await expect(other.getByRole('treeitem', { name: 'a.txt' })).toBeVisible();
   await ask(page, `Write '${longText}' in Notepad`);
   await expect(allowOnceButton(page)).toBeVisible();
   await other.locator('[data-ui="workspace-sidebar.nav-chat"]').click();
