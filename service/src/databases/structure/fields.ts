@@ -25,7 +25,7 @@ const MAX_PLACES = 40;
 export function placesFrom(structure: Structure, table: Table): Place[] {
   const places: Place[] = [{ path: [], table }];
   for (const { path, table } of places) {
-    if (path.length === MAX_STEPS) continue;
+    if (path.length === MAX_STEPS || places.length >= MAX_PLACES) break;
     for (const reference of table.references) {
       const to = structure.get(reference.table);
       if (to && canFollow(table, reference, to))
