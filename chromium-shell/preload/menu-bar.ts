@@ -7,6 +7,7 @@ import type { MenuBarEntry } from './messages.ts';
  */
 export function createMenuBar({ tell }: ReturnType<typeof connectToMainProcess>) {
   const HEIGHT = 28;
+  const MARGIN = 16;
   /** Above the dialogs of a page, but not above its tooltips, which may reach up here. */
   const LAYER = 9998;
   const STYLE = `
@@ -51,6 +52,11 @@ export function createMenuBar({ tell }: ReturnType<typeof connectToMainProcess>)
     bar.setAttribute('role', 'menubar');
     document.documentElement.append(host);
     document.documentElement.style.paddingTop = `${HEIGHT}px`;
+    // Dialogs are placed in the whole window, and tall ones would reach under the bar.
+    const room = new CSSStyleSheet();
+    room.replaceSync(`body > :is([role="dialog"], [role="alertdialog"]) {
+      top: ${HEIGHT}px; max-height: calc(100vh - ${HEIGHT + 2 * MARGIN}px) !important; }`);
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, room];
     // The page may change between light and dark.
     new MutationObserver(takeColours).observe(document.documentElement, { attributeFilter: ['class'] });
     takeColours();
