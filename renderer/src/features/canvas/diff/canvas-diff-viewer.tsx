@@ -38,7 +38,13 @@ export function CanvasDiffViewer({ beforeContent, afterContent, scope = 'full', 
       </p>
     );
   }
-  if (!rows) return <Pending />;
+  if (!rows) {
+    return (
+      <div className={styles.empty}>
+        <Pending />
+      </div>
+    );
+  }
   const isChanged = counts.changed + counts.inserted + counts.deleted > 0;
   const isSplit = layout === 'split';
   const sides: readonly Side[] = isSplit ? ['before', 'after'] : ['both'];

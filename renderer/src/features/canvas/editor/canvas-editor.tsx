@@ -45,7 +45,13 @@ function Canvas({ panel, isFocused }: PanelContentProps<'canvas'>) {
   }, [isOpen, canvasId, conversationId]);
 
   if (view?.isLoaded) return <LoadedCanvas view={view} isActive={isActive} />;
-  if (view?.loadStatus !== 'error') return <Pending label={t('canvas.loading')} />;
+  if (view?.loadStatus !== 'error') {
+    return (
+      <div className={styles.loading}>
+        <Pending label={t('canvas.loading')} />
+      </div>
+    );
+  }
   return <Failure title={t('canvas.loadFailed')} description="" action={t('canvas.reload')} onRetry={load} />;
 }
 
