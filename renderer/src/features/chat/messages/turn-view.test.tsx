@@ -32,6 +32,8 @@ test('retrying an interrupted answer sends the question with all its attachments
       aiMessageHandlers={{ onRefButtonClick() {}, onExternalLinkClick() {}, onAnswer() {} }}
     />,
   );
+  // The way from question to question for people with a screen reader.
+  expect(screen.getByRole('heading').textContent).toBe('q');
   await userEvent.click(screen.getByRole('button', { name: i18next.t('common:retry') }));
   expect(ask).toHaveBeenCalledWith(question);
 });

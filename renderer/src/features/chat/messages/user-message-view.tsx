@@ -2,7 +2,10 @@ import { SentImages } from '../images/sent-images.tsx';
 import type { UserMessage } from '../turns/message-pairs.ts';
 import styles from './user-message-view.module.css';
 
-/** A question of the user, with the selected passage and the pictures. */
+/**
+ * A question of the user, with the selected passage and the pictures. As a heading it lets people with a screen reader
+ * go from question to question.
+ */
 export function UserMessageView({ content, selected_content: selection, images = [] }: UserMessage) {
   return (
     <div className={styles.question}>
@@ -12,7 +15,7 @@ export function UserMessageView({ content, selected_content: selection, images =
           <SentImages ids={images} />
         </div>
       )}
-      {content}
+      {content && <h2 className={styles.words}>{content}</h2>}
     </div>
   );
 }

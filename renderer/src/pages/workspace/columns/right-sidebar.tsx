@@ -26,6 +26,7 @@ export function RightSidebar({ children }: { children: ReactNode }) {
   return (
     <aside
       role={state === 'maximized' ? 'main' : undefined}
+      aria-label={t('navigation.chat')}
       className={styles.rightSidebar}
       data-state={state}
       hidden={state === 'minimized' && !isDragging}
