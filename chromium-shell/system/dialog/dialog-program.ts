@@ -1,4 +1,6 @@
 /** Started by the application for each dialog: shows it in a browser of its own and prints the answer. */
+import { existsSync, mkdtempSync, rmSync, statfsSync } from 'node:fs';
+import path from 'node:path';
 import { json } from 'node:stream/consumers';
 import { Chromium } from '../../browser/chromium.ts';
 import { prepareProfile } from '../../browser/chromium-profile.ts';
@@ -22,15 +24,25 @@ const SIZES = {
   notification: '360,96',
 };
 
+const LEAST_ROOM = 32 * 1024 ** 2;
+/** A folder in memory, which Linux has. */
+const MEMORY = '/dev/shm';
+
 // Exits when the application is gone.
 const parent = process.ppid;
 setInterval(() => process.ppid !== parent && process.exit(), 250).unref();
 
-const { executable, profileFolder, number, ...asked } = (await json(process.stdin)) as DialogOrder;
+const {
+  executable,
+  profileFolder: usualFolder,
+  number,
+  ...asked
+} = (await json(process.stdin)) as DialogOrder;
 const dialog = new DialogWindow(asked);
 const { kind } = asked.question;
 const place = await DialogPlace.find();
 await (kind === 'notification' ? place?.inCorner(number - 1) : place?.beforeApplication());
+const profileFolder = folderWithRoom(usualFolder);
 prepareProfile(profileFolder);
 const chromium = await Chromium.start({
   executable,
@@ -43,4 +55,15 @@ const page = await chromium.openPage();
 if (kind !== 'notification')
   place?.onApplicationFocus(() => void page.session.send('Page.bringToFront').catch(() => {}));
 const answer = await dialog.show(page);
+if (profileFolder !== usualFolder) {
+  await chromium.close();
+  rmSync(profileFolder, { recursive: true, force: true });
+}
 process.stdout.write(JSON.stringify(answer), () => process.exit());
+
+/** On a full disk browsers complain about their profile, just when people are asked whether to close without saving. */
+function folderWithRoom(folder: string): string {
+  const { bavail, bsize } = statfsSync(path.dirname(folder));
+  if (bavail * bsize > LEAST_ROOM || !existsSync(MEMORY)) return folder;
+  return mkdtempSync(path.join(MEMORY, 'torvan-dialog-'));
+}

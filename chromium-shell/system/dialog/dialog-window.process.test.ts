@@ -60,6 +60,13 @@ const pressAll =
     for (const key of keys) await dialog.keyboard.press(key);
   };
 
+test('a dialog that is stopped while it loads counts as cancelled', async () => {
+  const page = await chromium.openPage();
+  page.session.once('Fetch.requestPaused', () => void page.session.send('Page.stopLoading'));
+  const asked = { question: toQuestion('message', {}), language: 'en-GB', applicationName: 'Test' };
+  expect(await new DialogWindow(asked).show(page)).toEqual({});
+});
+
 test.each<[string, Options, string[], DialogAnswer]>([
   ['the default button', { buttons: ['Cancel', 'Clear'], defaultId: 1 }, ['Enter'], { button: 'Clear' }],
   [

@@ -43,8 +43,9 @@ export class DialogWindow {
     await page.session.send('Fetch.enable', { patterns: [{ urlPattern: `${ADDRESS}*` }] });
     // Navigating a paused page would crash it.
     await page.resume();
-    await page.session.send('Page.navigate', { url: ADDRESS });
-    return promise;
+    const { errorText } = await page.session.send('Page.navigate', { url: ADDRESS });
+    // Escape stops a page that is still loading.
+    return errorText ? {} : promise;
   }
 
   #answers(onAnswer: (answer: DialogAnswer) => void): Answers {
