@@ -1,6 +1,7 @@
 import { readFile, stat, writeFile as write } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Block } from '../../processing/markup-blocks.ts';
+import type { DocumentFile } from '../../processing/types.ts';
 import { toCanvasBlocks } from './canvas-blocks.ts';
 import type { Content } from './content.ts';
 import { artifactFiles, type FileFormat } from './formats.ts';
@@ -57,17 +58,20 @@ function openingOf(text?: string): Block[] {
   return text ? [{ kind: 'paragraph', text }] : [];
 }
 
-/** What several citations lead to comes once. */
+/** What several citations lead to comes once. Several documents have their names above what comes from them. */
 async function readSources(sources: readonly Source[], extent: Extent): Promise<Block[]> {
-  const parts = new Map<string, { name: string; blocks: Block[] }>();
+  const parts = new Map<string, { file: DocumentFile; blocks: Block[] }>();
   for (const source of sources) {
-    const { path, filename: name } = source.file;
+    const { file } = source;
     const blocks = await readSource(source, extent);
-    parts.set(JSON.stringify([path, blocks]), { name, blocks });
+    parts.set(JSON.stringify([file.path, blocks]), { file, blocks });
   }
-  return [...parts.values()].flatMap(({ name, blocks }): Block[] =>
-    parts.size > 1 ? [{ kind: 'heading', text: name }, ...blocks] : blocks,
-  );
+  const found = [...parts.values()];
+  const hasSeveral = found.some(({ file }) => file.path !== found[0]?.file.path);
+  return found.flatMap(({ file, blocks }, i): Block[] => {
+    const isNamed = hasSeveral && file.path !== found[i - 1]?.file.path;
+    return isNamed ? [{ kind: 'heading', text: file.filename }, ...blocks] : blocks;
+  });
 }
 
 export interface PreviewOrder {

@@ -2,9 +2,12 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import type { Citation } from '#shared/service-api/conversations.ts';
+import type { DocumentFile } from '../../processing/types.ts';
 import { toCanvasBlocks } from './canvas-blocks.ts';
+import { writeDraft } from './making-thread.ts';
 import { toPlainText } from './plain-texts.ts';
-import { readSource } from './source-blocks.ts';
+import { readSource, type Source } from './source-blocks.ts';
 
 const workDir = mkdtempSync(join(tmpdir(), 'torvan-source-'));
 afterAll(() => rmSync(workDir, { recursive: true }));
@@ -41,4 +44,25 @@ test.each([
     '2. Leave',
   ]);
   expect(toCanvasBlocks({ title: '', blocks })[0]).toMatch(/^<ul>(<li><p>\w+<\/p><\/li>){3}<\/ul>$/);
+});
+
+test('a draft names the documents it comes from, once each, and only where there are several', async () => {
+  const document = (filename: string) => {
+    const path = join(workDir, filename);
+    writeFileSync(path, '## Trains\n\nBy rail.\n\n## Hotels\n\nUp to 90.\n');
+    return { path, filename, contentType: '', workDir };
+  };
+  const cite = (file: DocumentFile, text: string) => ({
+    file,
+    citation: { page_number: 1, highlight_quotes: [text] } as unknown as Citation,
+  });
+  const rules = document('rules.md');
+  const cited = [cite(rules, 'By rail.'), cite(rules, 'Up to 90.')];
+  const headingsOf = async (sources: Source[]) =>
+    (await writeDraft({ title: 'Note', sources })).filter((block) => block.startsWith('<h2>'));
+  expect(await headingsOf(cited)).toEqual(['<h2>Trains</h2>', '<h2>Hotels</h2>']);
+  const both = await headingsOf([...cited, cite(document('more.md'), 'By rail.')]);
+  expect(both).toEqual(
+    ['rules.md', 'Trains', 'Hotels', 'more.md', 'Trains'].map((text) => `<h2>${text}</h2>`),
+  );
 });
