@@ -74,3 +74,22 @@ test('an answer is read while it comes in, complete although its page went in th
   await expect(page.getByRole('tab', { name: 'Lease.txt', selected: true })).toBeVisible();
   await expect(page.locator('[data-passage]').first()).toContainText('The rent is 800 pounds');
 });
+
+test('a question about "this document" is answered from the one on view', async ({
+  application,
+  service,
+  folder,
+}) => {
+  const documents = {
+    'Flat.txt': 'The lease runs for two years.',
+    'Garage.txt': 'The lease runs for ten years.',
+  };
+  const page = await openProject({ application, service, folder }, documents);
+  await page.getByRole('treeitem', { name: 'Garage.txt' }).click();
+  const label = t('chat:viewerOpenedPanelLabel', { title: 'Garage.txt' });
+  await expect(page.getByRole('button', { name: label })).toBeVisible();
+  await ask(page, 'How long does the lease in this document run?');
+  const answer = page.getByRole('article').last();
+  await expect(answer).toContainText('ten years');
+  await expect(answer).not.toContainText('two years');
+});

@@ -17,6 +17,7 @@ import { type Dialogue, findUnclear, readDialogue } from './question/dialogue.ts
 import { findCommand, needsClient } from './question/find-command.ts';
 import { findLimit, type Limit } from './question/limits.ts';
 import { reminderOf } from './question/reminder.ts';
+import { withViewedDocument } from './question/viewed-document.ts';
 import { readWish } from './question/wish.ts';
 import { revisionEvents } from './revision-events.ts';
 import { runTexts } from './texts.ts';
@@ -40,7 +41,8 @@ async function* tell(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): Async
   }
 }
 
-async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): AsyncGenerator<Said> {
+async function* compose(needs: AnswerNeeds, asked: Turn, signal: AbortSignal): AsyncGenerator<Said> {
+  const turn = { ...asked, request: withViewedDocument(asked.request, asked.request.content) };
   const { request, canvasContext, earlier, isAttended } = turn;
   const context = yield* readContext(needs, turn, signal);
   const { question, replies } = readDialogue(earlier, request.content);
@@ -104,12 +106,12 @@ async function* compose(needs: AnswerNeeds, turn: Turn, signal: AbortSignal): As
       return yield { type: 'ask_user', ask_user: { options: unclear.options, accepts_text: true } };
     }
   }
-  const asked = { question, replies, context, candidates, texts };
+  const dialogue = { question, replies, context, candidates, texts };
   if (command?.isSecondChoice && turn.hasClient) {
-    if (yield* untilCited(documentEvents(needs, turn, { ...asked, onlySure: true }, signal))) return;
+    if (yield* untilCited(documentEvents(needs, turn, { ...dialogue, onlySure: true }, signal))) return;
     if (yield* carryOut(command)) return;
   }
-  yield* documentEvents(needs, turn, asked, signal);
+  yield* documentEvents(needs, turn, dialogue, signal);
 }
 
 /** Files and new drafts are asked for in much the same words. */

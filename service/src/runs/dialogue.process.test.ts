@@ -41,6 +41,16 @@ test('a question that could mean several documents is asked back, and the reply 
   expect((await ask('정수기 렌탈 계약서.txt')).content).toContain('렌탈료는 3만 원이다');
 });
 
+test('a question about "this document" is about the one on view, and another one is not', async () => {
+  const askBeside = async (content: string) => {
+    const question = { content, client_tools: {}, viewed_document: documentIds[1] };
+    const { message } = await askWithTools(client, conversation, question, () => undefined);
+    return [...new Set(message.search_results?.map(({ document_id }) => document_id))];
+  };
+  expect(await askBeside('이 계약서의 계약 기간은?')).toEqual([documentIds[1]]);
+  expect(await askBeside('월세가 얼마야?')).toEqual([documentIds[0]]);
+});
+
 test('a question that says nothing is asked back only where nothing was said before', async () => {
   expect((await ask('알려 줘')).ask_user).toMatchObject({ accepts_text: true });
   expect((await ask('월세가 얼마야?')).content).toContain('80만 원');

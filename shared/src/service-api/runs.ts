@@ -12,6 +12,8 @@ export const RunRequest = z.object({
   /** Limits the search to these documents; empty means the whole project. */
   files: z.array(z.number().int()),
   images: z.array(z.string()),
+  /** The document before the user's eyes, which "this document" means. */
+  viewed_document: z.number().int().optional(),
   /** Additional instructions for the agent, for instance of a quick action. Not part of the question. */
   instructions: z.string().optional(),
   /** Whether the client supports canvases. Otherwise drafts are created as files. */

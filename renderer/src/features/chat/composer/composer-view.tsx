@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import type { ComposerKey, InputDocument } from '#renderer/features/composer/composer.ts';
 import { ChatInput } from '../input/chat-input.tsx';
 import { ModelSelect } from '../models/model-select.tsx';
+import { ViewedDocumentSwitch } from '../viewed-document/viewed-document-switch.tsx';
 import { AttachedImagesStrip } from './attached-images-strip.tsx';
 import { CanvasContextPreview } from './canvas-context-preview.tsx';
 import { CanvasModeSwitch } from './canvas-mode-switch.tsx';
@@ -50,7 +51,12 @@ export function ComposerView({
         onLeave={controller.stopEditing}
         onRetain={onRetain}
       >
-        {contextKey === 'chatWindow' && <CanvasModeSwitch contextKey={contextKey} />}
+        {contextKey === 'chatWindow' && (
+          <>
+            <ViewedDocumentSwitch />
+            <CanvasModeSwitch contextKey={contextKey} />
+          </>
+        )}
         <ModelSelect />
       </ChatInput>
     </ComposerFrame>

@@ -3,12 +3,17 @@ import '#renderer/shared/testing/clean-dom.ts';
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type AttachedImage, composers } from '#renderer/features/composer/composer.ts';
+import { filePanel, openPanel } from '#renderer/features/panels/panels.ts';
+import { md5ToDocumentAtom, pathToMd5Atom } from '#renderer/features/project/documents.ts';
 import { QueryProvider } from '#renderer/shared/account/query-client.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
+import type { ProjectDocument } from '#shared/ipc/namespaces/doc-sync.ts';
 import { chatSubmissionService } from '../run/asking/chat-submission-service.ts';
 import { editWaiting, stopEditing } from '../run/waiting/edit-waiting.ts';
 import type { WaitingQuestion } from '../run/waiting/waiting-questions.ts';
+import { sharedDocumentIdAtom } from '../viewed-document/viewed-document.ts';
+import { ViewedDocumentSwitch } from '../viewed-document/viewed-document-switch.tsx';
 import { CanvasModeSwitch } from './canvas-mode-switch.tsx';
 import { useChatComposerController } from './use-chat-composer-controller.ts';
 
@@ -67,4 +72,18 @@ test('a question that could not be sent keeps its attachments', async () => {
   expect(await act(() => result.current.handleSubmit('How much is the rent?'))).toBe(false);
   expect(attached()).toEqual(['first']);
   expect(pageStore.get(composer.canvasContextAtom)).toBe(selection);
+});
+
+test('a question says which document is on view, unless its user has switched that off', async () => {
+  await openTestPage('en');
+  const { set, get } = pageStore;
+  set(pathToMd5Atom, new Map([['Lease.pdf', 'a']]));
+  set(md5ToDocumentAtom, new Map([['a', { documentId: 7, status: 'COMPLETED' } as ProjectDocument]]));
+  render(<ViewedDocumentSwitch />);
+  expect([screen.queryByRole('button'), get(sharedDocumentIdAtom)]).toEqual([null, undefined]);
+  act(() => openPanel(filePanel('Lease.pdf')));
+  expect(get(sharedDocumentIdAtom)).toBe(7);
+  fireEvent.click(screen.getByRole('button', { name: 'Viewing panel: Lease.pdf', pressed: true }));
+  expect(get(sharedDocumentIdAtom)).toBeUndefined();
+  fireEvent.click(screen.getByRole('button', { pressed: false }));
 });

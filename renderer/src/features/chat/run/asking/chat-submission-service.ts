@@ -16,6 +16,7 @@ import { areaLog } from '#shared/log/area-log.ts';
 import { cancelTask, knownMessages } from '../../conversations/conversation-api.ts';
 import { viewedModelAtom } from '../../models/model-choice.ts';
 import { selectedQuickActionAtom } from '../../quick-actions/quick-action.ts';
+import { sharedDocumentIdAtom } from '../../viewed-document/viewed-document.ts';
 import {
   clearRun,
   getRun,
@@ -41,7 +42,7 @@ import { taggedDocuments } from './tagged-documents.ts';
 
 const log = areaLog('CHAT');
 
-type OwnPart = Omit<Question, 'question_id' | 'language' | 'model' | 'shows_canvases'>;
+type OwnPart = Omit<Question, 'question_id' | 'language' | 'model' | 'shows_canvases' | 'viewed_document'>;
 
 /** The typed form of a question. Only questions with one can wait. */
 interface Typed {
@@ -107,11 +108,13 @@ class ChatSubmissionService {
     const runId = pageStore.get(viewedRunIdAtom);
     if (!typed && this.isBusy(runId)) return refuse(i18next.t('chat:responseInProgress'));
     const model = pageStore.get(viewedModelAtom);
+    const viewed = pageStore.get(sharedDocumentIdAtom);
     const id = typed?.editedId ?? crypto.randomUUID();
     const question: Question = {
       question_id: id,
       ...ownPart,
       ...(model && { model }),
+      ...(viewed !== undefined && { viewed_document: viewed }),
       shows_canvases: openCanvases() !== null,
       language: normalizeLanguage(i18next.language),
     };
