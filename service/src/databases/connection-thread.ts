@@ -38,7 +38,12 @@ await answer(async () => {
   return { rows: [] };
 });
 parentPort?.on('message', async (statement: Statement | 'end') => {
-  if (statement !== 'end') return answer(() => client.query(statement).then(({ rows }) => ({ rows })));
-  await client.end();
-  process.exit();
+  if (statement === 'end') {
+    await client.end();
+    process.exit();
+  }
+  const { sql, values } = statement;
+  // So the server takes no second statement behind the first, with or without values.
+  const query = { text: sql, values: [...values], queryMode: 'extended' };
+  await answer(async () => ({ rows: (await client.query(query)).rows }));
 });

@@ -29,10 +29,10 @@ export interface Connection {
   ssl: false | { rejectUnauthorized: boolean };
 }
 
+/** What a database is asked. */
 export interface Statement {
-  text: string;
-  values: unknown[];
-  queryMode: 'extended';
+  sql: string;
+  values: readonly unknown[];
 }
 
 /** Rows by the names of their columns. */
@@ -99,10 +99,9 @@ export class DatabaseSession implements AsyncDisposable {
   }
 
   /** One statement. Rejects with a `DatabaseRefusal`. */
-  async query<Columns extends Row>(text: string, values: readonly unknown[] = []): Promise<Columns[]> {
+  async query<Columns extends Row>(sql: string, values: readonly unknown[] = []): Promise<Columns[]> {
     const answer = this.#answer(this.#timeoutMs + GRACE_MS);
-    // So the server takes no second statement behind the first, with or without values.
-    this.#thread.postMessage({ text, values: [...values], queryMode: 'extended' } satisfies Statement);
+    this.#thread.postMessage({ sql, values } satisfies Statement);
     return (await answer) as Columns[];
   }
 
@@ -111,12 +110,12 @@ export class DatabaseSession implements AsyncDisposable {
    * rejects only when the connection is lost.
    */
   async tryQuery<Columns extends Row>(
-    text: string,
+    sql: string,
     values: readonly unknown[],
   ): Promise<Columns[] | undefined> {
     await this.query('savepoint attempt');
     await this.#limitTo(Math.ceil(this.#timeoutMs * ATTEMPT));
-    const rows = await this.query<Columns>(text, values).catch(() => undefined);
+    const rows = await this.query<Columns>(sql, values).catch(() => undefined);
     // Undoes the shorter limit, too.
     await this.query('rollback to savepoint attempt');
     return rows;

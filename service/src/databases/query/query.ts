@@ -1,3 +1,4 @@
+import type { Statement } from '../database-session.ts';
 import type { Comparison } from '../request/comparisons.ts';
 import type { AskedPeriod, Period } from '../request/periods.ts';
 import type { Field } from '../structure/fields.ts';
@@ -53,10 +54,4 @@ export interface Result {
   /** Some of the rows, with the cells of the query's fields; or of the groups, with name, value and number of rows. */
   rows: (string | null)[][];
   statements: Statement[];
-}
-
-/** What the database was asked. */
-export interface Statement {
-  sql: string;
-  values: readonly unknown[];
 }

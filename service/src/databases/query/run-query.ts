@@ -1,8 +1,8 @@
-import type { DatabaseSession } from '../database-session.ts';
+import type { DatabaseSession, Statement } from '../database-session.ts';
 import type { Period } from '../request/periods.ts';
 import type { Field } from '../structure/fields.ts';
 import { Composer } from './compose.ts';
-import type { Condition, Grouping, Query, Result, Statement } from './query.ts';
+import type { Condition, Grouping, Query, Result } from './query.ts';
 
 /** So many rows are kept to be looked at, and so many characters of each text. */
 const MAX_ROWS = 200;
