@@ -106,6 +106,8 @@ test('a page reaches other sites only once the user has allowed them', async () 
     guest.executeJavaScript(`fetch('${address}').then((answer) => answer.text(), () => 'refused')`);
 
   expect(await ask('/index.html')).toBe('Hello');
+  const mayLocate = `navigator.permissions.query({ name: 'geolocation' }).then(({ state }) => state)`;
+  expect(await guest.executeJavaScript(mayLocate)).toBe('denied');
   expect([await ask(`http://${site}/?secret`), await ask(`http://${site}/`)]).toEqual(['refused', 'refused']);
   expect(asked.mock.calls).toEqual([[OWNER, [site]]]);
   expect(sites.describe(OWNER)).toContain(site);

@@ -141,3 +141,18 @@ test('opening another reference or closing the document cancels the previous one
   await second;
   expect(toast.error).not.toHaveBeenCalled();
 });
+
+test('of two references that are clicked in a row, the last one shows, however long the first takes', async () => {
+  const { promise: looked, resolve } = Promise.withResolvers<void>();
+  const hasContent = async (_project: number, path: string) => {
+    if (path === 'a.pdf') await looked;
+    return { ok: true, data: true };
+  };
+  vi.stubGlobal('window', { torvan: { docSync: { hasContent } } });
+  const first = openReference(highlighter, refer({}, '1'));
+  void openReference(highlighter, refer({ document_id: 2 }, '2'));
+  await untilShown('2');
+  resolve();
+  await first;
+  expect(shown()?.citation?.number).toBe('2');
+});
