@@ -49,9 +49,8 @@ export async function afterSaving(goOn: () => void): Promise<void> {
     return;
   }
   const discard = () => {
-    const panels = [...pageStore.get(panelMapAtom).values()];
+    for (const panel of pageStore.get(panelMapAtom).values()) panelKindOf(panel)?.keeper?.release(panel);
     goOn();
-    for (const panel of panels) panelKindOf(panel)?.keeper?.release(panel);
   };
   askAboutUnsaved(QUESTION_ID, { retry: () => void afterSaving(goOn), goOn: discard });
 }

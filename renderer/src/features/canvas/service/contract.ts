@@ -104,7 +104,8 @@ export interface CanvasService {
   snapshotCanvasVersion(canvas: Canvas): Promise<boolean>;
   restoreVersion(restore: OwnCanvas & { version: number; expectedVersion: number }): Promise<void>;
   /**
-   * Ends the editor of a canvas and deletes its unsaved text. Without an id, ends the active one and keeps its text.
+   * Ends the editor of a canvas and deletes its unsaved text. Without an id, ends those that no panel shows and nobody
+   * writes, and keeps their texts.
    */
   clearCanvas(canvas?: Canvas): void;
 }

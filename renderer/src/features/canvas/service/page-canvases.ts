@@ -1,7 +1,7 @@
 import { asType, closePanel, panelMapAtom } from '#renderer/features/panels/panels.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
-import { activeCanvasIdAtom, showCanvasPanel } from '../canvases.ts';
+import { canvasPanelId, showCanvasPanel } from '../canvases.ts';
 import { type CanvasAddress, type CanvasApi, canvasApi } from './canvas-api.ts';
 import { CanvasSession } from './canvas-session.ts';
 import { canvasViewsAtom } from './canvas-views.ts';
@@ -123,9 +123,13 @@ export class PageCanvases implements CanvasService {
   }
 
   clearCanvas(canvas?: { canvasId: number }): void {
-    const canvasId = canvas?.canvasId ?? pageStore.get(activeCanvasIdAtom);
     // The user has agreed to lose unsaved text before a tab closes.
-    if (canvasId !== null) this.#end(canvasId, { isUnwanted: canvas !== undefined });
+    if (canvas) return this.#end(canvas.canvasId, { isUnwanted: true });
+    const panels = pageStore.get(panelMapAtom);
+    for (const { address, sync } of [...this.#sessions.values()]) {
+      const isInUse = panels.has(canvasPanelId(address.canvasId)) || sync.streamingContent !== null;
+      if (!isInUse) this.#end(address.canvasId);
+    }
   }
 
   #end(canvasId: number, reason?: { isUnwanted: boolean }): void {

@@ -16,10 +16,10 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 /** Leads to the home. With `resetProjectData` the page is as for a folder that has just been chosen. */
 export function resetWorkspace({ resetProjectData = true } = {}): void {
   clearPanels();
-  openCanvases()?.clearCanvas();
   pageStore.set(viewingChatIdAtom, null);
   showHome();
   if (!resetProjectData) return;
+  openCanvases()?.clearCanvas();
   pageStore.set(fileTreeAtom, null);
   setFileTreeLoadStatus('idle', { reason: 'workspace_reset', expectedFileTree: false });
   pageStore.set(totalFileCountAtom, null);

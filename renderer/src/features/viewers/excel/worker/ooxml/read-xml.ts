@@ -73,8 +73,6 @@ function readMarkup(xml: string, start: number, handler: XmlHandler): number | u
 }
 
 function readDeclaration(xml: string, start: number, { text }: XmlHandler): number | undefined {
-  // Nobody knows yet what it is.
-  if (xml.length < start + CDATA.length) return undefined;
   if (xml.startsWith('<!--', start)) return endAfter(xml, '-->', start + 4);
   if (!xml.startsWith(CDATA, start)) return endAfter(xml, '>', start);
   const end = endAfter(xml, ']]>', start);
