@@ -15,7 +15,9 @@ export function openAccounts() {
     people.create({ email, username: email, password_hash: null, language: 'en', is_email_verified: 1 })
       ?.id as number;
   return {
+    folder,
     database,
+    people,
     accounts: new DatabaseAccountStore(database, new PasswordCipher(folder)),
     mina: signUp('mina@b.example'),
     jun: signUp('jun@b.example'),

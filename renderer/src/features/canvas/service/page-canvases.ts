@@ -123,8 +123,11 @@ export class PageCanvases implements CanvasService {
   }
 
   clearCanvas(canvas?: { canvasId: number }): void {
-    // The user has agreed to lose unsaved text before a tab closes.
-    if (canvas) return this.#end(canvas.canvasId, { isUnwanted: true });
+    if (canvas) {
+      // The user has agreed to lose unsaved text before a tab closes.
+      this.#end(canvas.canvasId, { isUnwanted: true });
+      return;
+    }
     const panels = pageStore.get(panelMapAtom);
     for (const { address, sync } of [...this.#sessions.values()]) {
       const isInUse = panels.has(canvasPanelId(address.canvasId)) || sync.streamingContent !== null;
