@@ -5,6 +5,7 @@ import { Bookmark } from '../passage/bookmark.tsx';
 import { CitationNotFoundNotice } from '../passage/citation-not-found-notice.tsx';
 import type { CitationTarget } from '../passage/citation-target.ts';
 import { revealPassage } from '../passage/reveal-passage.ts';
+import { FindInText } from '../text/find-in-text.tsx';
 import { listenToWheelZoom } from '../zoom/wheel-zoom.ts';
 import { ZoomControls } from '../zoom/zoom-controls.tsx';
 import { followLink } from './follow-link.ts';
@@ -26,6 +27,7 @@ interface HtmlFrameProps {
 export function HtmlFrame({ html, title, citation, onShown }: HtmlFrameProps) {
   const { t } = useTranslation('viewers');
   const source = useMemo(() => makeInertDocument(html), [html]);
+  const viewerRef = useRef<HTMLDivElement>(null);
   const scrollerRef = useRef<HTMLDivElement>(null);
   const frameRef = useRef<HTMLIFrameElement>(null);
   const isFirstView = useRef(true);
@@ -81,10 +83,11 @@ export function HtmlFrame({ html, title, citation, onShown }: HtmlFrameProps) {
   }, [page, citation]);
 
   return (
-    <div className={styles.viewer}>
+    <div ref={viewerRef} className={styles.viewer}>
+      <FindInText viewerRef={viewerRef} content={page ?? null} />
       {passage?.isMissing && <CitationNotFoundNotice />}
       <div className={styles.body}>
-        <div ref={scrollerRef} className={styles.scroller}>
+        <div ref={scrollerRef} className={styles.scroller} tabIndex={-1} data-searched="">
           <div className={styles.paper}>
             <iframe
               ref={frameRef}

@@ -7,6 +7,9 @@ const POLICY =
 /** As on the other pages; a document's own marks look as it likes. */
 const PASSAGE = 'mark[data-passage] { color: inherit; background: #ffe08a; box-shadow: 0 0 0 2px #ffe08a; }';
 
+const FOUND =
+  '::highlight(found) { background: #3558cc3d; } ::highlight(found-current) { background: #3558cc85; }';
+
 /** For documents that bring no style: a column to read, on paper as wide as the pane. */
 const READABLE =
   'body { max-width: 680px; margin: 0 auto; padding: 24px 32px 48px; color: #1c1d20; font: 15px/1.6 system-ui, sans-serif; } table { border-collapse: collapse; } th, td { padding: 6px 24px 6px 0; border-bottom: 1px solid #1c1d2020; text-align: left; }';
@@ -32,7 +35,7 @@ export function makeInertDocument(source: string): string {
   if (!root.querySelector('style, [style]')) {
     head.prepend(Object.assign(document.createElement('style'), { textContent: READABLE }));
   }
-  head.append(Object.assign(document.createElement('style'), { textContent: PASSAGE }));
+  head.append(Object.assign(document.createElement('style'), { textContent: `${PASSAGE} ${FOUND}` }));
   const policy = document.createElement('meta');
   policy.httpEquiv = 'Content-Security-Policy';
   policy.content = POLICY;

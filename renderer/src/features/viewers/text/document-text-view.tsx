@@ -57,7 +57,7 @@ export function DocumentTextView({
       <Bookmark number={citation.number} className={styles.bookmark} />
     ) : null;
   return (
-    <div ref={scrollerRef} className={styles.scroller} tabIndex={-1}>
+    <div ref={scrollerRef} className={styles.scroller} tabIndex={-1} data-searched="">
       {format === 'markdown' && content.length <= MAX_MARKDOWN_LENGTH ? (
         <MarkdownRenderer
           text={content}

@@ -1,13 +1,14 @@
 import { type RefObject, useEffect, useState } from 'react';
+import { isCommandKey } from '#renderer/shared/keyboard/keys.ts';
 import { FindBar, type Matches } from '../find/find-bar.tsx';
 import { listenToFindKeys } from '../find-keys.ts';
 import { TextSearch } from './text-search.ts';
 
 interface FindInTextProps {
-  /** Hears the keys; what it holds last is the text. */
+  /** Hears the keys, and holds the scrolling element, which is marked by an attribute. */
   viewerRef: RefObject<HTMLElement | null>;
-  /** A search that is open goes on in a text that has changed. */
-  content: string | null;
+  /** The text, or the document in a frame that shows it. An open search goes on when it has changed. */
+  content: string | Document | null;
 }
 
 /** A bar above a text, by the usual keys. */
@@ -20,17 +21,32 @@ export function FindInText({ viewerRef, content }: FindInTextProps) {
     const viewer = viewerRef.current;
     return viewer ? listenToFindKeys(viewer, () => setIsFinding(true)) : undefined;
   }, [viewerRef]);
+  useEffect(() => {
+    if (content === null || typeof content === 'string') return;
+    // Keys that are pressed in a frame stay there.
+    const listen = (event: KeyboardEvent) => {
+      if (!isCommandKey(event, 'KeyF')) return;
+      event.preventDefault();
+      setIsFinding(true);
+    };
+    content.addEventListener('keydown', listen);
+    return () => content.removeEventListener('keydown', listen);
+  }, [content]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another content has other places.
   useEffect(() => {
-    const text = viewerRef.current?.lastElementChild;
-    setSearch(text instanceof HTMLElement && isFinding ? new TextSearch(text, setMatches) : null);
+    const scroller = scrollerIn(viewerRef.current);
+    const text = typeof content === 'string' ? undefined : content?.body;
+    setSearch(scroller && isFinding ? new TextSearch(scroller, setMatches, text) : null);
   }, [viewerRef, isFinding, content]);
 
   const close = () => {
     setIsFinding(false);
-    const text = viewerRef.current?.lastElementChild;
     // The keys scroll it, as before the search.
-    if (text instanceof HTMLElement) text.focus({ preventScroll: true, focusVisible: false });
+    scrollerIn(viewerRef.current)?.focus({ preventScroll: true, focusVisible: false });
   };
   return search && <FindBar view={search} matches={matches} onClose={close} />;
+}
+
+function scrollerIn(viewer: HTMLElement | null): HTMLElement | null {
+  return viewer?.querySelector<HTMLElement>('[data-searched]') ?? null;
 }

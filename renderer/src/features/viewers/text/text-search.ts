@@ -14,9 +14,13 @@ interface Piece {
   start: number;
 }
 
-/** Searches what stands in a scrolling element, and marks it without changing its elements. */
+/**
+ * Searches what stands in a scrolling element, or in a frame within it, and marks it without changing its elements.
+ */
 export class TextSearch implements Searchable {
   readonly #scroller: HTMLElement;
+  readonly #text: HTMLElement;
+  readonly #window: Window & typeof globalThis;
   readonly #onMatches: (matches: Matches) => void;
   #pieces: Piece[] = [];
   #places: number[] = [];
@@ -24,8 +28,10 @@ export class TextSearch implements Searchable {
   #current = 0;
   #marked: AbstractRange[] = [];
 
-  constructor(scroller: HTMLElement, onMatches: (matches: Matches) => void) {
+  constructor(scroller: HTMLElement, onMatches: (matches: Matches) => void, text = scroller) {
     this.#scroller = scroller;
+    this.#text = text;
+    this.#window = text.ownerDocument.defaultView ?? window;
     this.#onMatches = onMatches;
   }
 
@@ -41,7 +47,7 @@ export class TextSearch implements Searchable {
   }
 
   #search(query: string): void {
-    const { pieces, text } = readText(this.#scroller);
+    const { pieces, text } = readText(this.#text);
     const wanted = query.toLowerCase();
     this.#pieces = pieces;
     this.#length = wanted.length;
@@ -53,30 +59,43 @@ export class TextSearch implements Searchable {
   }
 
   #mark(): void {
-    for (const name of [FOUND, CURRENT]) for (const range of this.#marked) highlight(name).delete(range);
+    for (const name of [FOUND, CURRENT])
+      for (const range of this.#marked) this.#highlight(name).delete(range);
     const first = Math.max(0, this.#current - MARKED);
     this.#marked = this.#places.slice(first, this.#current + MARKED).map((place) => this.#rangeAt(place));
-    for (const range of this.#marked) highlight(FOUND).add(range);
+    for (const range of this.#marked) this.#highlight(FOUND).add(range);
     const current = this.#marked[this.#current - first];
-    if (current) highlight(CURRENT).add(current);
+    if (current) this.#highlight(CURRENT).add(current);
   }
 
   #reveal(): void {
-    const place = this.#places[this.#current];
-    if (place === undefined) return;
-    const range = this.#rangeAt(place);
+    const found = this.#places[this.#current];
+    if (found === undefined) return;
+    const range = this.#rangeAt(found);
     const view = this.#scroller.getBoundingClientRect();
-    const { top, bottom } = range.getBoundingClientRect();
+    const frameTop = this.#window.frameElement?.getBoundingClientRect().top ?? 0;
+    const place = range.getBoundingClientRect();
+    const [top, bottom] = [frameTop + place.top, frameTop + place.bottom];
     if (top >= view.top && bottom <= view.bottom) return;
     this.#scroller.scrollTop += top - view.top - view.height * PLACE_IN_PANE;
   }
 
   #rangeAt(place: number): Range {
-    const range = new Range();
+    const range = this.#text.ownerDocument.createRange();
     range.setStart(...this.#positionOf(place));
     const [node, offset] = this.#positionOf(place + this.#length - 1);
     range.setEnd(node, offset + 1);
     return range;
+  }
+
+  #highlight(name: string): Highlight {
+    const { highlights } = this.#window.CSS;
+    const known = highlights.get(name);
+    if (known) return known;
+    const made = new this.#window.Highlight();
+    if (name === CURRENT) made.priority = 1;
+    highlights.set(name, made);
+    return made;
   }
 
   #positionOf(place: number): [node: Text, offset: number] {
@@ -97,7 +116,7 @@ function readText(root: HTMLElement): { pieces: Piece[]; text: string } {
   const texts: string[] = [];
   let length = 0;
   let block: Element | null | undefined;
-  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   while (walker.nextNode()) {
     const node = walker.currentNode as Text;
     const ownBlock = node.parentElement?.closest(BLOCKS);
@@ -113,13 +132,4 @@ function readText(root: HTMLElement): { pieces: Piece[]; text: string } {
     length += node.data.length;
   }
   return { pieces, text: texts.join('') };
-}
-
-function highlight(name: string): Highlight {
-  const known = CSS.highlights.get(name);
-  if (known) return known;
-  const made = new Highlight();
-  if (name === CURRENT) made.priority = 1;
-  CSS.highlights.set(name, made);
-  return made;
 }
