@@ -45,6 +45,7 @@ export type Answer = { rows: Row[] } | { failure: { code?: string; message: stri
 const GRACE_MS = 1000;
 /** What can be done without gets so much of the time. */
 const ATTEMPT = 0.3;
+const WATCHED_EVERY_MS = 500;
 /** A server that takes no connection in this time is not there. */
 const CONNECT_MS = 5000;
 
@@ -91,6 +92,7 @@ export class DatabaseSession implements AsyncDisposable {
         [`${timeoutMs}`, `${6 * timeoutMs}`],
       );
       await session.#limitTo(timeoutMs);
+      await session.#endWithClient();
       return session;
     } catch (error) {
       void stop();
@@ -119,6 +121,15 @@ export class DatabaseSession implements AsyncDisposable {
     // Undoes the shorter limit, too.
     await this.query('rollback to savepoint attempt');
     return rows;
+  }
+
+  /** Has the server end a query soon whose client has gone. Older servers and those on Windows go on until its limit. */
+  async #endWithClient(): Promise<void> {
+    await this.query('savepoint watched');
+    const sql = `
+      select set_config(name, '${WATCHED_EVERY_MS}', true) from pg_settings
+      where name = 'client_connection_check_interval'`;
+    await this.query(sql).catch(() => this.query('rollback to savepoint watched'));
   }
 
   #limitTo(ms: number): Promise<unknown> {

@@ -125,6 +125,26 @@ describe.skipIf(!programs)('on PostgreSQL', () => {
     expect(await session.query(limit)).toEqual([{ ms: '1s' }]);
   });
 
+  test('a query ends on the server soon after nobody waits for it', async () => {
+    const isRunning = () =>
+      postgres
+        .run(`do $$ begin
+          if exists (select from pg_stat_activity where query = 'select pg_sleep(50)') then raise 'it runs'; end if;
+        end $$`)
+        .then(
+          () => false,
+          () => true,
+        );
+    const stopping = new AbortController();
+    const server = OfferedServer.parse({ ...postgres.server, timeoutMs: 60_000 });
+    const session = await DatabaseSession.open(server, login, 'bakery', stopping.signal);
+    const stopped = expect(session.query('select pg_sleep(50)')).rejects.toThrow();
+    await expect.poll(isRunning).toBe(true);
+    stopping.abort();
+    await stopped;
+    await expect.poll(isRunning, { timeout: 10_000 }).toBe(false);
+  }, 20_000);
+
   test('a database that does not tell its structure is left alone for a while', async () => {
     await postgres.run('create database ledger');
     await postgres.run(
