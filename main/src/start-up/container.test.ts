@@ -9,9 +9,6 @@ import { silentErrorReporter } from '../features/diagnostics/console/error-repor
 import { createServiceContainer } from './container.ts';
 import { createEarlyServices } from './early-services.ts';
 
-/** Declared for features that are still to come. */
-const unanswered = ['code', 'computerUse', 'embeddedBrowser'];
-
 test('every method that pages can call has a handler', async () => {
   const userData = mkdtempSync(path.join(tmpdir(), 'container-'));
   vi.spyOn(app, 'getPath').mockReturnValue(userData);
@@ -19,8 +16,7 @@ test('every method that pages can call has a handler', async () => {
   const early = createEarlyServices(programFiles, productionSettings, silentErrorReporter);
   const { features } = createServiceContainer(early, productionSettings);
   const answered = features.handlers.map(({ contract }) => contract.name);
-  const expected = Object.keys(ipcContractRegistry).filter((name) => !unanswered.includes(name));
-  expect(answered).toEqual(expect.arrayContaining(expected));
+  expect(answered).toEqual(expect.arrayContaining(Object.keys(ipcContractRegistry)));
   await features.dispose();
   // SQLite removes its journal when the last connection closes.
   expect(readdirSync(userData)).toContain('local.db');
