@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { globSync, readFileSync } from 'node:fs';
+import { existsSync, globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { gunzipSync } from 'node:zlib';
@@ -93,6 +93,8 @@ test('the log tells what happened, gives no secret away and reaches the service 
     await window.torvan.config.get('language');
   });
   await application.quit();
+  // SQLite removes its journal when the application has closed the file.
+  expect(existsSync(join(application.userData, 'local.db-wal'))).toBe(false);
   expect(storedEvents(application.userData)).toContain('renderer console_error the last word');
   const ownPlace = pageSecret ? [join(application.userData, 'chromium-shell/page-key')] : [];
   expect(await filesHolding(application.userData, secrets)).toEqual(ownPlace);
