@@ -149,12 +149,12 @@ export class WebContents extends EventEmitter {
     this.#whenOpen(async ({ messages }) => messages.send(channel, encodedArgs));
   }
 
-  /** Resolves when the page has received it. */
   /** Without effect where the page has none. */
   async showMenuBar(entries: MenuBarEntry[]): Promise<void> {
     await this.#open?.messages.showMenuBar(entries);
   }
 
+  /** Resolves when the page has received it. */
   async tellWebView(view: number, news: WebViewNews): Promise<void> {
     await this.#open?.messages.tellWebView(view, news);
   }
