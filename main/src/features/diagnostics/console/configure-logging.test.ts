@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app } from 'electron';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -29,6 +29,20 @@ test('console lines go to the log file without secrets', async () => {
   expect(lines[0]).toMatch(/\[warn\] \[AUTH\] 이동 { url: 'https:\/\/x\/\?token=\[redacted\]/);
   expect(lines[1]).toMatch(/\[log\] 3 files$/);
   expect(lines[2]).toMatch(/\[warning\] \[PAGE\] \[SYNC\] GET \/f\?token=\[redacted\]$/);
+});
+
+test('a log that has grown large makes room for a new one, and only the last of them is kept', async () => {
+  const directory = createTempDirectory();
+  vi.spyOn(app, 'getPath').mockReturnValue(directory);
+  await configureLogging(productionSettings);
+  const read = (name: string) => readFileSync(join(directory, name), 'utf8');
+  for (const large of ['a', 'b']) {
+    writeFileSync(join(directory, 'main.log'), large.repeat(6 * 1024 * 1024));
+    console.log('the next line');
+    expect(read('main.log')).toMatch(/^\[.*the next line\n$/);
+    expect(read('main.old.log')[0]).toBe(large);
+  }
+  expect(readdirSync(directory).sort()).toEqual(['main.log', 'main.old.log']);
 });
 
 test('initialisation errors are logged, not thrown', async () => {
