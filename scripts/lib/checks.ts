@@ -6,7 +6,13 @@ export function runChecks(): Promise<boolean[]> {
     ...['.', 'renderer', 'e2e', 'chromium-shell'].map((folder) =>
       runStep(`types of ${folder === '.' ? 'the main process and services' : folder}`, ['tsc', '-p', folder]),
     ),
-    runStep('lint and format', ['biome', 'ci', `--colors=${process.stdout.isTTY ? 'force' : 'off'}`, '.']),
+    runStep('lint and format', [
+      'biome',
+      'ci',
+      '--error-on-warnings',
+      `--colors=${process.stdout.isTTY ? 'force' : 'off'}`,
+      '.',
+    ]),
     runStep('architecture', ['vitest', 'run', 'scripts/architecture.test.ts']),
   ]);
 }

@@ -32,7 +32,6 @@ export function FindInText({ viewerRef, content }: FindInTextProps) {
     content.addEventListener('keydown', listen);
     return () => content.removeEventListener('keydown', listen);
   }, [content]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another content has other places.
   useEffect(() => {
     const scroller = scrollerIn(viewerRef.current);
     const text = typeof content === 'string' ? undefined : content?.body;
