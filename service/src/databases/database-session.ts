@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { isIPv4 } from 'node:net';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { OfferedServer } from '../settings/database-settings.ts';
@@ -159,7 +160,12 @@ export class DatabaseSession implements AsyncDisposable {
 }
 
 function tlsOf({ tls, host }: OfferedServer): Connection['ssl'] {
-  const isLocal = host === 'localhost' || host === '::1' || host.startsWith('127.') || host.startsWith('/');
+  // A name such as "127.example.com" leads elsewhere.
+  const isLocal =
+    host === 'localhost' ||
+    host === '::1' ||
+    (isIPv4(host) && host.startsWith('127.')) ||
+    host.startsWith('/');
   const kind = tls ?? (isLocal ? 'off' : 'verified');
   return kind !== 'off' && { rejectUnauthorized: kind === 'verified' };
 }
