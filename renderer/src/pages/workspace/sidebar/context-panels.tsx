@@ -1,3 +1,4 @@
+import { type LucideIcon, MessageSquare, Search } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { useEffect } from 'react';
 import { ChatHistoryPanel } from '#renderer/features/chat/history/chat-history-panel.tsx';
@@ -7,24 +8,27 @@ import { useMouseEventsBlock } from '#renderer/features/panels/use-mouse-events-
 import { ErrorBoundary } from '#renderer/shared/components/feedback/error-boundary.tsx';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
-export type ContextPanelType = 'search' | 'chat';
+interface ContextPanel {
+  icon: LucideIcon;
+  Content: ComponentType<{ onClose: () => void }>;
+}
 
-/** What slides out beside the sidebar: one line each. The navigation offers those that are here. */
-export const contextPanels: Partial<Record<ContextPanelType, ComponentType<{ onClose: () => void }>>> = {
-  chat: ChatHistoryPanel,
-  search: FileSearchPanel,
-};
+/** What slides out beside the sidebar: one line each, in the order in which the navigation offers them. */
+export const contextPanels = {
+  search: { icon: Search, Content: FileSearchPanel },
+  chat: { icon: MessageSquare, Content: ChatHistoryPanel },
+} satisfies Record<string, ContextPanel>;
+
+export type ContextPanelType = keyof typeof contextPanels;
 
 export function SidebarContextPanel({ type }: { type: ContextPanelType }) {
   const { block } = useMouseEventsBlock(`sidebar-context-panel:${type}`);
   // biome-ignore lint/correctness/useExhaustiveDependencies: for as long as the panel is there.
   useEffect(block, []);
-  const Panel = contextPanels[type];
+  const { Content } = contextPanels[type];
   return (
-    Panel && (
-      <ErrorBoundary name={`context-panel-${type}`}>
-        <Panel onClose={() => pageStore.set(contextPanelAtom, null)} />
-      </ErrorBoundary>
-    )
+    <ErrorBoundary name={`context-panel-${type}`}>
+      <Content onClose={() => pageStore.set(contextPanelAtom, null)} />
+    </ErrorBoundary>
   );
 }

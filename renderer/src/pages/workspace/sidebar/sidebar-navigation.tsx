@@ -1,5 +1,5 @@
 import { useAtom, useAtomValue } from 'jotai';
-import { Calendar, House, MessageSquare, Search } from 'lucide-react';
+import { Calendar, House } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { contextPanelAtom, rightSidebarStateAtom } from '#renderer/features/layout/layout.ts';
 import { activePanelAtom, hasNoPanelsAtom } from '#renderer/features/panels/panels.ts';
@@ -9,7 +9,7 @@ import { type ContextPanelType, contextPanels } from './context-panels.tsx';
 import styles from './sidebar.module.css';
 import { SidebarNavItem } from './sidebar-nav-item.tsx';
 
-/** Marks what its user sees. What has not been built in has no entry. */
+/** Marks what its user sees. */
 export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
   const { t } = useTranslation();
   const [contextPanel, setContextPanel] = useAtom(contextPanelAtom);
@@ -18,16 +18,6 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
   const isScheduled = useAtomValue(activePanelAtom)?.type === 'scheduled-jobs';
   const unseenRuns = useAtomValue(scheduledJobsUnseenCountAtom) ?? 0;
 
-  const contextItem = (type: ContextPanelType, icon: typeof Search) =>
-    contextPanels[type] && (
-      <SidebarNavItem
-        name={t(`navigation.${type}`)}
-        icon={icon}
-        isSelected={contextPanel === type}
-        dataUi={`workspace-sidebar.nav-${type}`}
-        onClick={() => setContextPanel(contextPanel === type ? null : type)}
-      />
-    );
   const goHome = () => {
     setContextPanel(null);
     onGoHome();
@@ -45,8 +35,16 @@ export function SidebarNavigation({ onGoHome }: { onGoHome: () => void }) {
         dataUi="workspace-sidebar.nav-home"
         onClick={goHome}
       />
-      {contextItem('search', Search)}
-      {contextItem('chat', MessageSquare)}
+      {(Object.keys(contextPanels) as ContextPanelType[]).map((type) => (
+        <SidebarNavItem
+          key={type}
+          name={t(`navigation.${type}`)}
+          icon={contextPanels[type].icon}
+          isSelected={contextPanel === type}
+          dataUi={`workspace-sidebar.nav-${type}`}
+          onClick={() => setContextPanel(contextPanel === type ? null : type)}
+        />
+      ))}
       <SidebarNavItem
         name={t('navigation.scheduled')}
         icon={Calendar}
