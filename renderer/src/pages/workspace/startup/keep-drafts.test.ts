@@ -2,6 +2,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { emptyAnswer } from '#renderer/features/chat/run/answer.ts';
 import { newChatId, requestRun, setRun } from '#renderer/features/chat/run/chat-runs.ts';
+import { waitingStored } from '#renderer/features/chat/run/waiting/keep-waiting.ts';
 import {
   type WaitingQuestion,
   waitingQuestionsAtom,
@@ -12,6 +13,8 @@ import { projectIdAtom } from '#renderer/features/project/project.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 import { publishTestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { keepDrafts, storeDrafts } from './keep-drafts.ts';
+
+vi.mock(import('#renderer/features/chat/run/waiting/keep-waiting.ts'), { spy: true });
 
 /** Stands in for the browser's database. */
 const disk = vi.hoisted(() => new Map<unknown, string>());
@@ -81,6 +84,22 @@ test('nothing is left of a question that was sent, whenever the application is k
   // Nobody says that the page ends.
   await restored();
   expect([disk.size, localStorage.length]).toEqual([0, 0]);
+  endPage();
+});
+
+test('a question that has to wait is a draft until it is stored among those that wait', async () => {
+  const endPage = keepDrafts();
+  await restored();
+  home.setDocument(typed);
+  await storeDrafts();
+  const { promise: stored, resolve } = Promise.withResolvers<void>();
+  vi.mocked(waitingStored).mockReturnValueOnce(stored);
+  home.reset();
+  await restored();
+  expect(disk.size).toBe(1);
+  resolve();
+  await restored();
+  expect(disk.size).toBe(0);
   endPage();
 });
 
