@@ -1,7 +1,17 @@
 import { questionWords } from './question-words.ts';
 
+/** "이중" alone is "double". */
+const amongThose =
+  /(?<!\p{L})(?:(?:그 ?|이 )(?:중|가운데)|이중(?=에))(?:에서|에)?(?!\p{L})|\b(?:of|among) (?:those|these|them)\b/iu;
+
+/** Whether it asks about what the answer before it has listed. */
+export function asksAmongThose(question: string): boolean {
+  return amongThose.test(question);
+}
+
 /** How a question leans on the one before it: by pointing at it, by going on, or by naming nothing but a subject. */
 const leaning = [
+  amongThose,
   /^(그럼|그러면|그래서|그리고|그런데|근데)(?= |$)|^(그거|그건|그게|거기|그날|그때|그 |이거|이건|여기)/,
   /^\S+( \S+)?[은는]요?\?*$/,
   /\b(it|its|they|their|them|there|that|those|these|he|she|his|her|him|one)\b/i,

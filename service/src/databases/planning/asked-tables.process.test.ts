@@ -119,6 +119,16 @@ test.each([
   expect(await ask(question, ...earlier)).toMatchObject({ value });
 });
 
+test.each([
+  ['그중 제일 높은 지역은?', '2026년 지역별 주문 금액은?', 'Hull'],
+  ['그중에서 가장 낮은 곳은 어디야?', '2026년 지역별 주문 금액은?', 'Leeds'],
+  ['이 중에서 가장 높은 곳은?', '지역별 주문 금액 보여줘', 'Hull'],
+  ['그 중 제일 적은 지역은?', '지역별 주문은 몇 건이야?', 'Hull'],
+  ['Which of those is the lowest?', 'What is the order amount by region in 2026?', 'Leeds'],
+])('%s asks about what was told before', async (question, earlier, first) => {
+  expect((await ask(question, earlier))?.rows[0]?.[0]).toBe(first);
+});
+
 test('groups are told apart by what they are, not by their names', async () => {
   const result = await ask('What is the order amount by customer?');
   expect(result?.rows.map(([name, value]) => `${name} ${value}`)).toEqual([

@@ -1,3 +1,4 @@
+import { asksAmongThose } from '../../answers/language/follow-up.ts';
 import { type AskedOperation, askedOperation } from '../../answers/tables/operations.ts';
 import { type Comparison, takeComparison } from './comparisons.ts';
 import { type AskedPeriod, readPeriod } from './periods.ts';
@@ -80,7 +81,8 @@ export function readRequests(question: string, earlierQuestions: readonly string
   const whole = wholeQuestion(question, earlierQuestions);
   const together = whole && whole.length <= MAX_LENGTH ? readRequest(whole) : undefined;
   const requests = [together && { ...together, latest: question }, own];
-  const isOwn = own && (own.operation || own.isList || own.isLatest || own.isSales);
+  const asksItself = own && (own.operation || own.isList || own.isLatest || own.isSales);
+  const isOwn = asksItself && !(together && asksAmongThose(question));
   return (isOwn ? requests.reverse() : requests).filter((one) => one !== undefined);
 }
 
