@@ -1,37 +1,51 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { expect, test } from 'vitest';
+import type { Readable } from 'node:stream';
+import { expect, onTestFinished, test } from 'vitest';
 import { projectRoot } from './lib/project.ts';
 
-test.skipIf(process.platform === 'win32')(
-  'what a command started ends with npm, and leaves no programs where other users could replace them',
-  async () => {
-    const folder = mkdtempSync(join(tmpdir(), 'torvan-run-'));
-    const npm = spawn('npm', ['run', 'service', '--', '--data', folder, '--port', '0'], {
-      cwd: projectRoot,
-      env: { ...process.env, TMPDIR: folder, NODE_COMPILE_CACHE: undefined },
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    let address = '';
-    for await (const line of createInterface(npm.stdout)) {
-      address = /http:\S+:\d+/.exec(line)?.[0] ?? '';
-      if (address) break;
-    }
-    const answers = () =>
-      fetch(address).then(
-        () => true,
-        () => false,
-      );
-    expect(await answers()).toBe(true);
-    npm.kill();
-    await once(npm, 'exit');
-    await expect.poll(async () => await answers()).toBe(false);
-    expect(existsSync(join(folder, 'node-compile-cache'))).toBe(false);
-    rmSync(folder, { recursive: true });
-  },
-  20_000,
-);
+const onOtherThanWindows = test.skipIf(process.platform === 'win32');
+
+/** Starts the local service with a folder for all that it writes; answers once it can be reached. */
+async function startService(program: string, ...args: string[]) {
+  const folder = mkdtempSync(join(tmpdir(), 'torvan-run-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
+  const starter: ChildProcess = spawn(program, [...args, '--data', folder, '--port', '0'], {
+    cwd: projectRoot,
+    env: { ...process.env, TMPDIR: folder, NODE_COMPILE_CACHE: undefined },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  let address = '';
+  for await (const line of createInterface(starter.stdout as Readable)) {
+    address = /http:\S+:\d+/.exec(line)?.[0] ?? '';
+    if (address) break;
+  }
+  const answers = () =>
+    fetch(address).then(
+      () => true,
+      () => false,
+    );
+  expect(await answers()).toBe(true);
+  const end = async () => {
+    starter.kill();
+    await once(starter, 'exit');
+    await expect.poll(answers).toBe(false);
+  };
+  return { folder, end };
+}
+
+onOtherThanWindows('what a command started ends with npm', async () => {
+  const { end } = await startService('npm', 'run', 'service', '--');
+  await end();
+});
+
+// Without npm, which may keep its own there.
+onOtherThanWindows('no compiled programs lie where other users could replace them', async () => {
+  const { folder, end } = await startService(process.execPath, 'scripts/run.mjs', 'service');
+  await end();
+  expect(existsSync(join(folder, 'node-compile-cache'))).toBe(false);
+});
