@@ -5,21 +5,26 @@ import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { isHeadless } from '../browser/running-browser.ts';
 
+/** What opens a link may run on as long as its window does, and then it has opened it. */
+const FAILS_WITHIN_MS = 3_000;
+
 /** Opens links, files and folders with the desktop's programs, if there is a desktop. */
 export const shell = {
   async openExternal(url: string): Promise<void> {
-    open(new URL(url).href);
+    await open(new URL(url).href);
   },
 
   /** Answers an error message, or an empty text on success. */
   async openPath(filePath: string): Promise<string> {
     if (!(await stat(filePath).catch(() => null))) return 'Failed to open path';
-    open(filePath);
-    return '';
+    return open(filePath).then(
+      () => '',
+      (error: Error) => error.message,
+    );
   },
 
   showItemInFolder(filePath: string): void {
-    open(path.dirname(filePath));
+    open(path.dirname(filePath)).catch((error: Error) => console.log(error.message));
   },
 
   /** Uses the desktop's own trash, from which file managers can restore files. */
@@ -30,9 +35,15 @@ export const shell = {
   },
 };
 
-function open(target: string): void {
+/** Rejects if no program of the desktop opens it. */
+async function open(target: string): Promise<void> {
   if (isHeadless()) return;
   const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
-  opener.once('error', () => console.log(`Nothing here opens ${target}`));
   opener.unref();
+  const { promise, resolve, reject } = Promise.withResolvers<void>();
+  const fail = () => reject(new Error(`Nothing here opens ${target}`));
+  const timer = setTimeout(resolve, FAILS_WITHIN_MS);
+  opener.once('error', fail);
+  opener.once('exit', (exitCode) => (exitCode === 0 ? resolve() : fail()));
+  await promise.finally(() => clearTimeout(timer));
 }

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
-import { BrowserWindow, dialog, Menu, type MenuItemConstructorOptions } from 'electron';
+import { BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shell } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { WindowType } from '../windows/window-configs.ts';
 import { ApplicationMenuService } from './application-menu.ts';
@@ -25,7 +25,7 @@ function menuService() {
     i18nService: { language: 'ko', translate: (key) => key },
     windowManager: { createWindow, getAllWindows: (type = 'workspace') => windows[type] ?? [] },
     folderSelectDialog: { show },
-    settings: { docsBaseUrl: '', learnMoreMenuEnabled: false },
+    settings: { docsBaseUrl: '', learnMoreMenuEnabled: true },
     admission,
     closeGuard: { reload },
     agentFolders: { isFor: () => isAgentOnView, pick: async () => '/projects/shop' },
@@ -109,6 +109,14 @@ test('a folder chosen in another type of window opens in a new workspace', async
   await setImmediate();
   expect(createWindow.mock.calls).toEqual([['workspace', { searchParams: { projectPath: '/docs' } }]]);
   expect(sent).toEqual([]);
+});
+
+test('whoever asks for the documentation is told if it can’t be opened', async () => {
+  await menuService().generate();
+  vi.spyOn(shell, 'openExternal').mockRejectedValue(new Error('no browser'));
+  const tell = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({ response: 0, checkboxChecked: false });
+  click('menu:learnMore');
+  await expect.poll(() => tell.mock.calls).toMatchObject([[{ message: 'viewers:noProgramForLink' }]]);
 });
 
 test('reloading lets the page save first', async () => {

@@ -173,6 +173,10 @@ export class ApplicationMenuService {
       await shell.openExternal(introductionAddress(settings, i18nService.language));
     } catch (error) {
       log.error('문서 열기 실패', error);
+      await dialog.showMessageBox({
+        type: 'warning',
+        message: i18nService.translate('viewers:noProgramForLink'),
+      });
     }
   }
 }

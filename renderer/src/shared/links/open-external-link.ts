@@ -13,5 +13,5 @@ export async function openExternalLink(url: string): Promise<void> {
   const result = await window.torvan.app.openExternal(url).catch((error) => ({ ok: false, error }) as const);
   if (result.ok) return;
   log.warn('외부 링크 열기 실패', result.error);
-  toast.error(i18next.t('viewers:linkOpenFailed'));
+  toast.error(i18next.t('viewers:noProgramForLink'));
 }
