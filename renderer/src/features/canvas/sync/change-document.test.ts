@@ -13,6 +13,8 @@ import { redo, undo, undoRedoNoScroll, undoSteps } from './undo.ts';
 
 const SEEDS = Number(process.env.CANVAS_SEEDS ?? 100);
 
+const cell = '<table><tr><td>a</td></tr></table>';
+
 let editor: Editor;
 afterEach(() => editor.destroy());
 
@@ -37,11 +39,17 @@ test('new ids after a save change neither the caret nor the undo steps', () => {
   expect(withStampedIds(editor.state.doc, html, stampedHtml.replace('one', 'new'))).toBe(null);
 });
 
-test('a draft that grows leaves the caret at its beginning until somebody puts it elsewhere', () => {
-  open('<h1>Plan</h1>');
-  showDocument(editor, readDocument(editor.schema, '<h1>Plan</h1><table><tr><td>a</td></tr></table>'));
-  expect(editor.state.selection.from).toBe(1);
-});
+test.each([
+  ['<h1>Plan</h1>', `<h1>Plan</h1>${cell}`, 1],
+  ['', `${cell}<p>End</p>`, 10],
+])(
+  'a draft that grows from %s to %s has the caret at its beginning, outside tables',
+  (before, after, caret) => {
+    open(before);
+    showDocument(editor, readDocument(editor.schema, after));
+    expect(editor.state.selection.from).toBe(caret);
+  },
+);
 
 test.each([
   ['a word before the caret', '<p data-nid="1">a bc</p>', '<p data-nid="1">a new bc</p>', 'c'],
