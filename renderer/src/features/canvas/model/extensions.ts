@@ -7,7 +7,12 @@ import { canvasSearch } from '../find/search-plugin.ts';
 import { tableRoom } from '../page/table-room.ts';
 import { writingSpace } from '../page/writing-space.ts';
 import { incomingPictures } from '../pictures/incoming-pictures.ts';
-import { besideTableShortcut, canvasTabShortcut, tableSelectAllShortcut } from './keyboard.ts';
+import {
+  besideTableShortcut,
+  canvasTabShortcut,
+  leaveTextShortcut,
+  tableSelectAllShortcut,
+} from './keyboard.ts';
 import { canvasNidAttributes } from './node-ids.ts';
 import { pastedContent } from './pasted-content.ts';
 import { tableClipboardStyle } from './table-clipboard.ts';
@@ -44,6 +49,7 @@ export const canvasExtensions: Extensions = [
   tableSelectAllShortcut,
   besideTableShortcut,
   canvasTabShortcut,
+  leaveTextShortcut,
 ];
 
 /** For reading documents without an editor. */

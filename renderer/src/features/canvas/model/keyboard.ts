@@ -1,5 +1,5 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { Selection, TextSelection } from '@tiptap/pm/state';
+import { Plugin, Selection, TextSelection } from '@tiptap/pm/state';
 import { CellSelection, cellAround, TableMap } from '@tiptap/pm/tables';
 
 /** Pressed several times, the shortcut selects first the cell, then its table, then the document. */
@@ -70,6 +70,42 @@ export const canvasTabShortcut = Extension.create({
     },
   }),
 });
+
+/**
+ * Tab indents text, so it leads to the controls around the text only after Escape. Until then the text keeps the focus:
+ * people press Escape for other reasons, too, and go on writing.
+ */
+export const leaveTextShortcut = Extension.create({
+  name: 'leaveTextShortcut',
+  addProseMirrorPlugins() {
+    let mayLeave = false;
+    return [
+      new Plugin({
+        props: {
+          handleDOMEvents: {
+            keydown({ dom }, { key, isComposing }) {
+              if (key === 'Shift') return false;
+              const leaves = mayLeave && key === 'Tab';
+              mayLeave = key === 'Escape' && !isComposing;
+              if (leaves) startFrom(dom);
+              return leaves;
+            },
+            mousedown() {
+              mayLeave = false;
+              return false;
+            },
+          },
+        },
+      }),
+    ];
+  },
+});
+
+/** Tab starts from what was clicked or focused last, such as a word of the text. Focusing the text makes it that. */
+function startFrom(text: HTMLElement): void {
+  text.blur();
+  text.focus({ preventScroll: true });
+}
 
 /** Only the innermost item counts, since lists and task lists can contain each other. */
 function isInside(editor: Editor, name: string): boolean {

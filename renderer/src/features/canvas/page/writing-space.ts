@@ -5,7 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 /** The distance between the caret and the lower edge of the view, where a panel may cover the text. */
 const ROOM_BELOW_CARET = { top: 0, right: 0, bottom: 160, left: 0 };
 
-/** Keeps room below the caret, moves it to the end of the text on a click below that, and leaves the text on Escape. */
+/** Keeps room below the caret, and moves it to the end of the text on a click below that. */
 export const writingSpace = Extension.create({
   name: 'writingSpace',
   addProseMirrorPlugins: () => [
@@ -21,16 +21,6 @@ export const writingSpace = Extension.create({
       },
     }),
   ],
-  addKeyboardShortcuts: () => ({
-    // Tab indents text, so Escape leaves the text first. After that, Tab moves to the controls around it.
-    Escape({ editor: { view } }) {
-      view.dom.blur();
-      // Tab starts from the element that was clicked or focused last. Focusing the text again makes it that element.
-      view.dom.focus({ preventScroll: true });
-      view.dom.blur();
-      return true;
-    },
-  }),
 });
 
 function isBelowText({ dom }: EditorView, y: number): boolean {

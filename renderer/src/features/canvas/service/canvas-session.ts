@@ -95,6 +95,7 @@ export class CanvasSession {
         attributes: () => ({
           spellcheck: 'false',
           'aria-label': this.title || i18next.t('common:canvas.sectionTitle'),
+          'aria-description': i18next.t('common:canvas.howToLeave'),
         }),
         handleDOMEvents: {
           compositionend: () => {
