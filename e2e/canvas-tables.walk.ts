@@ -202,7 +202,8 @@ test('cells are merged, lined and coloured from their menu, which belongs to the
 test('the bars stay in view, and say why there can be no further column', async ({ page }) => {
   const row = `<tr>${'<td>a</td>'.repeat(26)}</tr>`;
   await developmentPages.open(page, { language: 'en', tables: `<table>${row.repeat(60)}</table>` });
-  await page.locator('td').first().click();
+  // The first may be selected already, and its menu button covers so narrow a cell.
+  await page.locator('td').nth(1).click();
   const add = button(page, t('common:canvas.table.addColumnDisabled'));
   await expect(add).toBeDisabled();
   await page.mouse.wheel(0, 900);
