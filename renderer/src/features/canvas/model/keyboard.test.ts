@@ -31,19 +31,24 @@ test.each([
   },
 );
 
-test.each(['<p>a</p>', table])('Tab stays in %s unless Escape was pressed before', (html) => {
-  const element = document.body.appendChild(document.createElement('div'));
-  const editor = new Editor({ element, extensions: canvasExtensions, content: html });
-  onTestFinished(() => {
-    editor.destroy();
-    element.remove();
-  });
-  editor.commands.focus('start');
-  /** Whether the browser may go on to what is beside the text. */
-  const press = (key: string) =>
-    editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-  expect(press('Tab')).toBe(false);
-  press('Escape');
-  press('Shift');
-  expect(press('Tab')).toBe(true);
-});
+const tasks = '<ul data-type="taskList"><li data-type="taskItem"><div><p>a</p></div></li></ul>';
+
+test.each(['<p>a</p>', table, '<ul><li><p>a</p></li></ul>', tasks, '<pre><code>a</code></pre>'])(
+  'Tab stays in %s unless Escape was pressed before',
+  (html) => {
+    const element = document.body.appendChild(document.createElement('div'));
+    const editor = new Editor({ element, extensions: canvasExtensions, content: html });
+    onTestFinished(() => {
+      editor.destroy();
+      element.remove();
+    });
+    editor.commands.focus('start');
+    /** Whether the browser may go on to what is beside the text. */
+    const press = (key: string) =>
+      editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+    expect(press('Tab')).toBe(false);
+    press('Escape');
+    press('Shift');
+    expect(press('Tab')).toBe(true);
+  },
+);

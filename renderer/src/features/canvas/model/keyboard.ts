@@ -51,21 +51,23 @@ function enterTable({ state, view }: Editor, direction: -1 | 1): boolean {
   return true;
 }
 
-/** Keeps Tab from moving the focus out of the text where no other extension handles the key. */
+/**
+ * Keeps Tab in the text also where it can't indent anything, such as in the first item of a list: what people type next
+ * would be lost elsewhere.
+ */
 export const canvasTabShortcut = Extension.create({
   name: 'canvasTabShortcut',
   // Asked after all other extensions.
   priority: 1,
   addKeyboardShortcuts: () => ({
     Tab({ editor }) {
-      if (isInside(editor, 'codeBlock') || isInside(editor, 'taskItem')) return false;
-      if (isInside(editor, 'listItem')) return editor.commands.sinkListItem('listItem');
-      if (isAtParagraphStart(editor)) editor.commands.insertContent({ type: 'text', text: '    ' });
+      if (isInListText(editor)) editor.commands.sinkListItem('listItem');
+      else if (!isInside(editor, 'taskItem') && isAtParagraphStart(editor))
+        editor.commands.insertContent({ type: 'text', text: '    ' });
       return true;
     },
     'Shift-Tab'({ editor }) {
-      if (isInside(editor, 'codeBlock') || isInside(editor, 'taskItem')) return false;
-      if (isInside(editor, 'listItem')) return editor.commands.liftListItem('listItem');
+      if (isInListText(editor)) editor.commands.liftListItem('listItem');
       return true;
     },
   }),
@@ -106,6 +108,8 @@ function startFrom(text: HTMLElement): void {
   text.blur();
   text.focus({ preventScroll: true });
 }
+
+const isInListText = (editor: Editor) => isInside(editor, 'listItem') && !isInside(editor, 'codeBlock');
 
 /** Only the innermost item counts, since lists and task lists can contain each other. */
 function isInside(editor: Editor, name: string): boolean {
