@@ -1,11 +1,15 @@
 import { atom } from 'jotai';
 import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { isStrictlyInside } from '#renderer/shared/paths.ts';
 import { keepLocally, readLocally } from '#renderer/shared/storage/keep-locally.ts';
 import type { ScopeGroupState } from '#shared/ipc/namespaces/doc-sync.ts';
 import type { ScopeGroupRecord } from '#shared/ipc/namespaces/scope-group.ts';
 import { totalFileCountAtom } from './documents.ts';
 import { currentIntegratedProjectAtom, projectIdAtom } from './project.ts';
+
+/** The path that stands for the whole project. */
+export const WHOLE_PROJECT = '.';
 
 /** Earlier versions had one switch for all folders, and all accounts of the computer. */
 const FORMER_KEY = 'scopeGroup.isEnabled';
@@ -42,6 +46,15 @@ const modeSwitchAtom = atom((get) => {
 export const scopeGroupModeEnabledAtom = atom(
   (get) => get(scopeGroupModeAvailableAtom) && get(modeSwitchAtom),
 );
+
+/** Tells whether a file is none of the covered ones wherever it may be: the tree of a group has only its own. */
+export const isOutsideScopeAtom = atom((get) => {
+  const isGroupMode = get(scopeGroupModeEnabledAtom);
+  const folders = get(activeScopeGroupAtom)?.selectedTargets.folders ?? [];
+  const isCovered = (path: string) =>
+    folders.some((folder) => folder === WHOLE_PROJECT || isStrictlyInside(path, folder));
+  return (path: string) => isGroupMode && !isCovered(path);
+});
 
 /** A group without documents says nothing of the folder. */
 export const isEmptyFolderAtom = atom(

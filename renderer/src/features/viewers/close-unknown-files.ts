@@ -5,6 +5,7 @@ import {
   pathToMd5Atom,
   syncablePathsAtom,
 } from '#renderer/features/project/documents.ts';
+import { isOutsideScopeAtom } from '#renderer/features/project/scope-groups.ts';
 import { joinStops } from '#renderer/shared/join-stops.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
 
@@ -24,7 +25,7 @@ export function closeUnknownFiles(): () => void {
 
 /** Whether the open folder has no such file, as far as it has been read. */
 export function isUnknownFile(path: string): boolean {
-  if (pageStore.get(fileTreeAtom) === null) return false;
+  if (pageStore.get(fileTreeAtom) === null || pageStore.get(isOutsideScopeAtom)(path)) return false;
   if (pageStore.get(syncablePathsAtom).has(path) || pageStore.get(pathToMd5Atom)?.has(path)) return false;
   return !pageStore.get(invalidFilesAtom)?.some(({ filePath }) => filePath === path);
 }

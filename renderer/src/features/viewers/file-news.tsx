@@ -9,6 +9,7 @@ import {
 } from '#renderer/features/project/documents.ts';
 import { folderProblems } from '#renderer/features/project/folder-problem.ts';
 import { folderStateAtom, projectIdAtom } from '#renderer/features/project/project.ts';
+import { isOutsideScopeAtom } from '#renderer/features/project/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { Failure } from '#renderer/shared/components/feedback/failure.tsx';
 import { Pending } from '#renderer/shared/components/feedback/pending.tsx';
@@ -37,6 +38,7 @@ export function FileNews({ filePath, document }: FileNewsProps) {
   const projectId = useAtomValue(projectIdAtom);
   const folderState = useAtomValue(folderStateAtom);
   const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
+  const isOutsideScope = useAtomValue(isOutsideScopeAtom)(filePath);
   const isServiceAway = useAtomValue(isServiceAwayAtom);
   const isOnItsWay = useAtomValue(syncablePathsAtom).has(filePath);
   const invalid = useAtomValue(invalidFilesAtom)?.find((file) => file.filePath === filePath);
@@ -75,7 +77,9 @@ export function FileNews({ filePath, document }: FileNewsProps) {
   if (folderState !== 'readable' && !status) {
     return <p className={styles.news}>{t(folderProblems[folderState].title)}</p>;
   }
-  if (isFolderKnown && !isOnItsWay && !status) return <p className={styles.news}>{t('fileNotInFolder')}</p>;
+  if (isFolderKnown && !isOnItsWay && !status) {
+    return <p className={styles.news}>{t(isOutsideScope ? 'fileOutsideGroup' : 'fileNotInFolder')}</p>;
+  }
   if (isServiceAway) {
     return (
       <div className={styles.news}>

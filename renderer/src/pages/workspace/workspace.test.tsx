@@ -20,11 +20,13 @@ import {
 import { mouseEventsEnabledAtom } from '#renderer/features/panels/use-mouse-events-block.ts';
 import { pathToMd5Atom, syncablePathsAtom } from '#renderer/features/project/documents.ts';
 import { analysisErrorAtom, projectIdAtom, projectPathAtom } from '#renderer/features/project/project.ts';
+import { activeScopeGroupAtom, setScopeGroupModeEnabled } from '#renderer/features/project/scope-groups.ts';
 import { filePanelKind } from '#renderer/features/viewers/file-panel.tsx';
 import { Toaster } from '#renderer/shared/components/feedback/toaster.tsx';
 import { buildSettings } from '#renderer/shared/config/build-settings.ts';
 import { installDismissableLayerListeners } from '#renderer/shared/layers/layer-listeners.ts';
 import { pageStore } from '#renderer/shared/page-store.ts';
+import { joinPath } from '#renderer/shared/paths.ts';
 import { openTestPage } from '#renderer/shared/testing/open-test-page.ts';
 import type { TestBridge } from '#renderer/shared/testing/test-bridge.ts';
 import { WorkspaceRoot } from './frame/workspace-root.tsx';
@@ -203,6 +205,29 @@ test('documents stay open while their folder is being read; those whose files ha
   bridge.emit('docSync', 'hashUpdate', { ...own, updates: { 'first.md': 'x1' } });
   await waitFor(() => expect(pageStore.get(pathToMd5Atom)?.size).toBe(1));
   expect(tabs()[0]).toBe('late.md,new.md');
+});
+
+test('documents outside the active group stay open, also after a restart', async () => {
+  const { listGroups, getActiveGroupId } = window.torvan.scopeGroup;
+  const group = { id: 3, projectId: '/papers'.length, name: 'Plans', selectedDocumentCount: 1 };
+  const data = [{ ...group, selectedTargets: { folders: ['plans'] }, createdAt: 0, updatedAt: 0 }];
+  vi.mocked(listGroups).mockResolvedValue({ ok: true, data });
+  vi.mocked(getActiveGroupId).mockResolvedValue({ ok: true, data: 3 });
+  const { unmount } = await showWorkspace('/papers');
+  setScopeGroupModeEnabled(true);
+  onTestFinished(() => setScopeGroupModeEnabled(false));
+  const [gone, kept] = ['gone.md', 'a.md'].map((name) => joinPath('plans', name)) as [string, string];
+  open(gone, kept, 'b.md');
+  restart(unmount);
+  await showWorkspace('/papers');
+  await waitFor(() => expect(tabs()[0]).toBe(`${gone},${kept},b.md`));
+  await waitFor(() => expect(pageStore.get(activeScopeGroupAtom)).not.toBeNull());
+
+  const tree = { projectPath: '/papers', meta: { traceId: 't', sentAt: 0 }, unsupportedPaths: [] };
+  const entries = [{ path: kept, isFolder: false }];
+  bridge.emit('docSync', 'updateFileTree', { ...tree, reconcileBlocked: false, retainedHashes: {}, entries });
+  await waitFor(() => expect(tabs()[0]).toBe(`${kept},b.md`));
+  expect(await screen.findByText(i18next.t('viewers:fileOutsideGroup'))).toBeTruthy();
 });
 
 test('an open document goes on under the new name of its file, and not as another one of equal content', async () => {

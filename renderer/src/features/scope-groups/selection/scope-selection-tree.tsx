@@ -4,15 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { flattenFileTree, folderPathsOf } from '#renderer/features/document-sync/tree/flatten.ts';
 import { TreeRows, type TreeRowsHandle } from '#renderer/features/document-sync/tree/tree-rows.tsx';
 import { useTreeKeys } from '#renderer/features/document-sync/tree/use-tree-keys.ts';
+import { WHOLE_PROJECT } from '#renderer/features/project/scope-groups.ts';
 import { Button } from '#renderer/shared/components/controls/button.tsx';
 import { ScopeSelectionFileRow, ScopeSelectionFolderRow } from './scope-selection-rows.tsx';
 import styles from './scope-selection-tree.module.css';
-import {
-  foldersAroundSelected,
-  isCoveredBySelectedAncestor,
-  toggleFolderSelection,
-  WHOLE_PROJECT,
-} from './scope-tree.ts';
+import { foldersAroundSelected, isCoveredBySelectedAncestor, toggleFolderSelection } from './scope-tree.ts';
 import type { ScopeTree } from './use-scope-tree.ts';
 
 interface ScopeSelectionTreeProps extends ScopeTree {

@@ -1,8 +1,6 @@
 import type { FileTreeNode, FolderNode } from '#renderer/features/project/documents.ts';
+import { WHOLE_PROJECT } from '#renderer/features/project/scope-groups.ts';
 import { parentPath } from '#renderer/shared/paths.ts';
-
-/** The path that stands for the whole project. */
-export const WHOLE_PROJECT = '.';
 
 interface ScopeTreeOptions {
   fileTree: readonly FileTreeNode[];
