@@ -133,12 +133,12 @@ scene('questions that wait', async ({ open, take, t, language, service }) => {
   await take(page, 'waiting-for-slot');
   await page.keyboard.press('Escape');
 
-  // The next scene finds the service idle.
-  await client.delete('/dev/trouble');
   await page
     .getByRole('button', { name: t('chat:steering.cancel') })
     .first()
     .click();
+  // The answers that were held up end, so that the next scene finds the service idle.
+  await client.delete('/dev/trouble');
 });
 
 const waitingTexts = {

@@ -53,20 +53,24 @@ export type Trouble = z.input<typeof Trouble>;
 /** What tests have asked to go wrong, in the order in which it will. */
 export class TroubleList {
   #pending: z.output<typeof Trouble>[] = [];
+  #cleared = Promise.withResolvers<void>();
 
   add(trouble: z.output<typeof Trouble>): void {
     this.#pending.push(trouble);
   }
 
+  /** What is being held up goes on, too. */
   clear(): void {
     this.#pending = [];
+    this.#cleared.resolve();
+    this.#cleared = Promise.withResolvers();
   }
 
   /** To be awaited by each run before it answers; rejects when the run is to fail. */
   async meetRun(conversationId: number, signal: AbortSignal): Promise<void> {
     const trouble = this.#take('POST', `/core/conversations/${conversationId}/runs`, true);
     if (!trouble) return;
-    await delay(trouble.delay_ms, undefined, { signal });
+    await Promise.race([delay(trouble.delay_ms, undefined, { signal }), this.#cleared.promise]);
     if (trouble.effect?.kind === 'run' && trouble.effect.fails) throw new Error('Trouble on request');
   }
 
