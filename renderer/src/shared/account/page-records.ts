@@ -1,4 +1,5 @@
 import { type createStore, get, keys, promisifyRequest } from 'idb-keyval';
+import { TimeSlices } from '#shared/async/time-slices.ts';
 import { withinTimeLimit } from '#shared/async/within-time-limit.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 
@@ -61,6 +62,8 @@ export class StoredRecordKeeper<Value> implements RecordKeeper<Value> {
     const write = async () => {
       // Large ones come faster than they are stored.
       if (this.#latest !== value) return;
+      // Whoever made the value has been at work already, and keys may be waiting.
+      await new TimeSlices().next();
       const sealed = value === null ? null : await seal(toText(value));
       await this.#lock;
       await store('readwrite', (records) => {
@@ -106,10 +109,30 @@ export class StoredRecordKeeper<Value> implements RecordKeeper<Value> {
   }
 }
 
+/** Handing over a long text in one piece would hold up the keys that are pressed meanwhile. */
+const PIECES = /.{1,50000}/gsu;
+/** Sealed texts have none of it. */
+const SEPARATOR = '\n';
+
 async function seal(text: string): Promise<string> {
-  const sealed = await window.torvan.auth.sealText(text);
-  if (!sealed.ok) throw new Error(sealed.error);
-  return sealed.data;
+  const pieces: string[] = [];
+  for (const [piece] of text.matchAll(PIECES)) {
+    const sealed = await window.torvan.auth.sealText(piece);
+    if (!sealed.ok) throw new Error(sealed.error);
+    pieces.push(sealed.data);
+  }
+  return pieces.join(SEPARATOR);
+}
+
+/** Null if it is not for the signed-in account, or can't be read now. */
+async function unseal(sealed: string): Promise<string | null> {
+  const pieces: string[] = [];
+  for (const piece of sealed.split(SEPARATOR)) {
+    const text = await window.torvan.auth.unsealText(piece);
+    if (!text.ok || text.data === null) return null;
+    pieces.push(text.data);
+  }
+  return pieces.join('');
 }
 
 /** Null if there is none for the signed-in account, or none that can be read now. */
@@ -117,8 +140,8 @@ async function read<Value>({ store, fromText }: RecordKind<Value>, key: string):
   try {
     const sealed = await get<string>(key, store);
     if (!sealed) return null;
-    const text = await window.torvan.auth.unsealText(sealed);
-    return text.ok && text.data !== null ? fromText(text.data) : null;
+    const text = await unseal(sealed);
+    return text === null ? null : fromText(text);
   } catch (error) {
     log.warn('보관된 내용을 읽지 못함', error);
     return null;

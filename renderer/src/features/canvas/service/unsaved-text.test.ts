@@ -63,6 +63,16 @@ test('unsaved text is encrypted, and recovered after its page has closed', async
   expect(disk.size).toBe(0);
 });
 
+test('a long text is encrypted piece by piece, and no character is torn apart', async () => {
+  const former = new StoredTextKeeper(7);
+  const text = `a${'🐳'.repeat(60_000)}\n${'b'.repeat(60_000)}`;
+  await former.write(textOf(text));
+  const lengths = vi.mocked(window.torvan.auth.sealText).mock.calls.map(([piece]) => piece.length);
+  expect(Math.max(...lengths)).toBeLessThanOrEqual(100_000);
+  await former.release();
+  expect((await recoveredBy(new StoredTextKeeper(7))) === text).toBe(true);
+});
+
 test('texts of several pages are recovered, and stay until one text that contains them is stored', async () => {
   const former = [new StoredTextKeeper(7), new StoredTextKeeper(7)];
   for (const [index, keeper] of former.entries()) await keeper.write(textOf(`Text ${index}`));
