@@ -31,6 +31,7 @@ export function startCanvases(): () => void {
     const stop = joinStops([
       () => clearInterval(timer),
       snapshotWhenLeft(open),
+      open.followOtherWindows(),
       onServiceBack(() => open.loadAll()),
     ]);
     signal.addEventListener('abort', stop);

@@ -3,7 +3,7 @@ import { pageStore } from '#renderer/shared/page-store.ts';
 import type { RunEvent } from '#shared/service-api/runs.ts';
 import { canvasPanelId, showCanvasPanel } from '../canvases.ts';
 import { type CanvasAddress, type CanvasApi, canvasApi } from './canvas-api.ts';
-import { CanvasSession } from './canvas-session.ts';
+import { type CanvasRevision, CanvasSession } from './canvas-session.ts';
 import { canvasViewsAtom } from './canvas-views.ts';
 import type {
   CanonicalSave,
@@ -18,6 +18,7 @@ export class PageCanvases implements CanvasService {
   readonly #api: CanvasApi;
   readonly #keepText: (canvasId: number) => UnsavedTextKeeper;
   readonly #sessions = new Map<number, CanvasSession>();
+  #otherWindows: BroadcastChannel | undefined;
 
   constructor(
     api: CanvasApi = canvasApi,
@@ -98,7 +99,22 @@ export class PageCanvases implements CanvasService {
     await Promise.all([...this.#sessions.values()].map((session) => session.discardUnsavedText()));
   }
 
-  /** Windows don't tell each other about changes, so each one loads its canvases when the user comes back to it. */
+  /** Windows of this computer tell each other about new revisions, until the returned function is called. */
+  followOtherWindows(): () => void {
+    const channel = new BroadcastChannel('canvas-revisions');
+    channel.onmessage = ({ data }: MessageEvent<CanvasRevision>) => {
+      const session = this.#sessions.get(data.canvasId);
+      // Whoever is typing gets the news with the answer to the next save.
+      if (session?.lacks(data.revision) && !session.isDirty) void session.call({ to: 'load' });
+    };
+    this.#otherWindows = channel;
+    return () => {
+      this.#otherWindows = undefined;
+      channel.close();
+    };
+  }
+
+  /** Nobody tells about changes on other computers, so the canvases are loaded when the user comes back. */
   loadAll(): void {
     for (const session of this.#sessions.values()) void session.call({ to: 'load' });
   }
@@ -202,6 +218,7 @@ export class PageCanvases implements CanvasService {
       api: this.#api,
       unsavedText: this.#keepText(canvasId),
       onChange: (changed) => this.#publish(changed),
+      onNewRevision: (canvas) => this.#otherWindows?.postMessage(canvas),
     });
     this.#sessions.set(canvasId, session);
     this.#publish(session);
