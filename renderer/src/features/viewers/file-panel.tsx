@@ -1,5 +1,5 @@
 import { useAtomValue } from 'jotai';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { z } from 'zod';
 import { describeFailure } from '#renderer/features/document-sync/file/describe-state.ts';
@@ -12,7 +12,8 @@ import {
   pathToMd5Atom,
   syncablePathsAtom,
 } from '#renderer/features/project/documents.ts';
-import { scopeGroupModeEnabledAtom } from '#renderer/features/project/scope-groups.ts';
+import { projectIdAtom } from '#renderer/features/project/project.ts';
+import { isOutsideScopeAtom, scopeGroupModeEnabledAtom } from '#renderer/features/project/scope-groups.ts';
 import { fileGroupOf } from '#renderer/shared/components/icons/file-group.ts';
 import { FileTypeIcon } from '#renderer/shared/components/icons/file-type-icon.tsx';
 import { baseName } from '#renderer/shared/paths.ts';
@@ -53,6 +54,7 @@ function FilePanel({ panel, pane, mouseEventsEnabled }: PanelContentProps<'file'
   const [lineEnd, setLineEnd] = useState<HTMLElement | null>(null);
   const { t } = useTranslation('viewers');
   const { documentId, status, remark } = md5ToDocument?.get(pathToMd5?.get(panel.filePath) ?? '') ?? {};
+  useContentOutsideGroup(panel.filePath, pathToMd5);
   const { citation } = panel;
   // What somebody reads stays open when its file is renamed or deleted.
   const isGone = useIsGone(panel.filePath) && documentId !== undefined;
@@ -78,4 +80,16 @@ function useIsGone(filePath: string): boolean {
   const isGroup = useAtomValue(scopeGroupModeEnabledAtom);
   const paths = useAtomValue(syncablePathsAtom);
   return isFolderKnown && !isGroup && !paths.has(filePath);
+}
+
+/** The news of a group leave out other files, so the content of an open one is asked for. */
+function useContentOutsideGroup(filePath: string, pathToMd5: ReadonlyMap<string, string> | null): void {
+  const projectId = useAtomValue(projectIdAtom);
+  const isFolderKnown = useAtomValue(fileTreeLoadStatusAtom) === 'ready';
+  const isOutside = useAtomValue(isOutsideScopeAtom)(filePath);
+  const isUnknown = isFolderKnown && isOutside && !pathToMd5?.has(filePath);
+  useEffect(() => {
+    // No file has this hash, so the answer comes with the right one among the news.
+    if (isUnknown && projectId !== null) void window.torvan.docSync.hasContent(projectId, filePath, '');
+  }, [isUnknown, projectId, filePath]);
 }

@@ -228,6 +228,9 @@ test('documents outside the active group stay open, also after a restart', async
   bridge.emit('docSync', 'updateFileTree', { ...tree, reconcileBlocked: false, retainedHashes: {}, entries });
   await waitFor(() => expect(tabs()[0]).toBe(`${kept},b.md`));
   expect(await screen.findByText(i18next.t('viewers:fileOutsideGroup'))).toBeTruthy();
+  // The main process answers with the hash, and so the document can be shown.
+  const asked = vi.mocked(window.torvan.docSync.hasContent).mock;
+  await waitFor(() => expect(asked.calls).toEqual([['/papers'.length, 'b.md', '']]));
 });
 
 test('an open document goes on under the new name of its file, and not as another one of equal content', async () => {
