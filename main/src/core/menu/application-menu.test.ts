@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
-import { BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shell } from 'electron';
+import { app, BrowserWindow, dialog, Menu, type MenuItemConstructorOptions, shell } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { WindowType } from '../windows/window-configs.ts';
 import { ApplicationMenuService } from './application-menu.ts';
@@ -111,12 +111,18 @@ test('a folder chosen in another type of window opens in a new workspace', async
   expect(sent).toEqual([]);
 });
 
-test('whoever asks for the documentation is told if it can’t be opened', async () => {
+test('whoever asks for the documentation or the logs is told if they can’t be opened', async () => {
   await menuService().generate();
   vi.spyOn(shell, 'openExternal').mockRejectedValue(new Error('no browser'));
+  vi.spyOn(shell, 'openPath').mockResolvedValue('no file manager');
+  vi.spyOn(app, 'getPath').mockReturnValue('/logs');
   const tell = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({ response: 0, checkboxChecked: false });
   click('menu:learnMore');
-  await expect.poll(() => tell.mock.calls).toMatchObject([[{ message: 'viewers:noProgramForLink' }]]);
+  await expect.poll(() => tell.mock.lastCall).toMatchObject([{ message: 'viewers:noProgramForLink' }]);
+  click('menu:openLogFolder');
+  await expect
+    .poll(() => tell.mock.lastCall)
+    .toMatchObject([{ message: 'menu:openLogFolderFailed', detail: '/logs' }]);
 });
 
 test('reloading lets the page save first', async () => {

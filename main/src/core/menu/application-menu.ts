@@ -8,6 +8,7 @@ import {
   shell,
   type WebContents,
 } from 'electron';
+import type { TranslationKey } from '#shared/i18n/keys.ts';
 import type { LanguageCode } from '#shared/i18n/language.ts';
 import { areaLog } from '#shared/log/area-log.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
@@ -73,7 +74,7 @@ export class ApplicationMenuService {
       reloadPage: () => this.#reloadPage(),
       toggleDarkMode: () => void toggleDarkMode(),
       changeLanguage: (language) => this.changeLanguage(language),
-      openLogFolder: () => void openLogFolder(),
+      openLogFolder: () => void this.#openLogFolder(),
       ...(settings.learnMoreMenuEnabled && { openDocumentation: () => void this.#openDocumentation() }),
     });
     Menu.setApplicationMenu(Menu.buildFromTemplate(template));
@@ -167,17 +168,30 @@ export class ApplicationMenuService {
     }
   }
 
+  async #openLogFolder(): Promise<void> {
+    const folder = app.getPath('logs');
+    const failure = await shell.openPath(folder).catch((error: unknown) => error);
+    if (!failure) {
+      log.info('로그 폴더 열기:', folder);
+      return;
+    }
+    log.error('로그 폴더 열기 실패:', failure);
+    await this.#tellFailure('menu:openLogFolderFailed', folder);
+  }
+
   async #openDocumentation(): Promise<void> {
     const { i18nService, settings } = this.#options;
     try {
       await shell.openExternal(introductionAddress(settings, i18nService.language));
     } catch (error) {
       log.error('문서 열기 실패', error);
-      await dialog.showMessageBox({
-        type: 'warning',
-        message: i18nService.translate('viewers:noProgramForLink'),
-      });
+      await this.#tellFailure('viewers:noProgramForLink');
     }
+  }
+
+  async #tellFailure(text: TranslationKey, detail?: string): Promise<void> {
+    const message = this.#options.i18nService.translate(text);
+    await dialog.showMessageBox({ type: 'warning', message, detail });
   }
 }
 
@@ -189,16 +203,5 @@ async function toggleDarkMode(): Promise<void> {
     );
   } catch (error) {
     log.error('다크 모드 전환 실패', error);
-  }
-}
-
-async function openLogFolder(): Promise<void> {
-  try {
-    const logsPath = app.getPath('logs');
-    const failure = await shell.openPath(logsPath);
-    if (failure) log.error('로그 폴더 열기 실패:', failure);
-    else log.info('로그 폴더 열기:', logsPath);
-  } catch (error) {
-    log.error('로그 폴더 열기 중 예외 발생', error);
   }
 }
