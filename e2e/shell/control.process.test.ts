@@ -26,8 +26,8 @@ afterAll(async () => {
 });
 
 test('dialogs take the answers laid out for them, and are cancelled without', async () => {
-  await shell.answerNextDialog({ button: 'Yes' });
   await shell.answerNextDialog({ paths: ['/documents'] });
+  await shell.answerNextDialog({ button: 'Yes' });
   for (const item of ['Ask', 'Choose', 'Ask']) await shell.clickMenuItem('application', 'Test', item);
   await application.hear('answer', 1);
   expect(application.told.map(([, answer]) => answer)).toEqual([0, ['/documents'], 1]);

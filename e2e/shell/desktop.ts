@@ -4,7 +4,7 @@ import type { DialogAnswer, DialogQuestion } from '#chromium-shell/system/dialog
 
 export interface Desktop {
   dialogs: DialogQuestion[];
-  /** For the next dialogs; without one they are cancelled. */
+  /** Each for the next dialog that it suits; without one a dialog is cancelled. */
   dialogAnswers: DialogAnswer[];
   notifications: Set<Notification>;
   /** Links, files and folders. */
@@ -35,7 +35,8 @@ export function replaceDesktop(): Desktop {
 
   const answeredDialog = createDialog((question) => {
     desktop.dialogs.push(question);
-    return desktop.dialogAnswers.shift() ?? {};
+    const index = desktop.dialogAnswers.findIndex((answer) => suits(answer, question));
+    return index === -1 ? {} : (desktop.dialogAnswers.splice(index, 1)[0] ?? {});
   });
   Object.assign(dialog, answeredDialog);
 
@@ -81,4 +82,10 @@ export function replaceDesktop(): Desktop {
   app.setAsDefaultProtocolClient = () => true;
 
   return desktop;
+}
+
+/** A message that comes up by itself must not take the answer to the dialog that is about to be opened. */
+function suits({ button, paths }: DialogAnswer, { kind, buttons }: DialogQuestion): boolean {
+  if (paths) return kind === 'open' || kind === 'save';
+  return button === undefined || buttons.includes(button);
 }
