@@ -6,6 +6,7 @@ import type { Protocol } from 'devtools-protocol';
 import { DevToolsConnection, type DevToolsSession } from './devtools-connection.ts';
 import { headlessScreen } from './headless-screen.ts';
 import { Page } from './page.ts';
+import { passToBrowser } from './pass-to-browser.ts';
 
 /** A busy machine needs a while to write the pages' data. After this time the browser is killed. */
 const CLOSE_TIME_LIMIT_MS = 15_000;
@@ -167,9 +168,8 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     const hasTabs = this.#options.headless || browserContextId !== undefined;
     const { url, page } = this.#awaitPage(hasTabs);
     if (hasTabs) await this.devTools.send('Target.createTarget', { url, newWindow: true, browserContextId });
-    // Windows without tabs and address bar can only be opened by a second launch, which passes its arguments
-    // to the running browser.
-    else this.#spawn([`--app=${url}`], 'ignore').once('error', () => {});
+    // Windows without tabs and address bar can only be opened by a second launch.
+    else await this.#launchAgain([`--app=${url}`]);
     return page;
   }
 
@@ -249,9 +249,15 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     else void page.refuse();
   }
 
-  #spawn(args: readonly string[], stdio: 'ignore' | ('ignore' | 'pipe')[]): ChildProcess {
-    const { executable, profileFolder, headless } = this.#options;
-    const mode = [
+  async #launchAgain(args: readonly string[]): Promise<void> {
+    if (await passToBrowser(this.#options.profileFolder, [...this.#mode, ...args])) return;
+    if (!this.#isClosing) this.#spawn(args, 'ignore').once('error', () => {});
+  }
+
+  /** The switches of every launch. */
+  get #mode(): string[] {
+    const { profileFolder, headless } = this.#options;
+    return [
       `--user-data-dir=${profileFolder}`,
       // Hides the warning about unsupported switches.
       '--test-type',
@@ -261,7 +267,10 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
       // The sandbox of Chromium does not run as root.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
+  }
+
+  #spawn(args: readonly string[], stdio: 'ignore' | ('ignore' | 'pipe')[]): ChildProcess {
     // A process group of its own: Ctrl+C only reaches the application, which then closes the browser.
-    return spawn(executable, [...mode, ...args], { stdio, detached: true });
+    return spawn(this.#options.executable, [...this.#mode, ...args], { stdio, detached: true });
   }
 }
