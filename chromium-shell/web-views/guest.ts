@@ -167,16 +167,16 @@ export class WebViewGuest {
         break;
       case 'key':
         if (isCopying(command.params)) await this.#copy(session);
-        await session.send('Input.dispatchKeyEvent', command.params);
+        await untilReceived(session, session.send('Input.dispatchKeyEvent', command.params));
         break;
       case 'compose': {
         const { text } = command;
         const caret = { selectionStart: text.length, selectionEnd: text.length };
-        await session.send('Input.imeSetComposition', { text, ...caret });
+        await untilReceived(session, session.send('Input.imeSetComposition', { text, ...caret }));
         break;
       }
       case 'insert':
-        await session.send('Input.insertText', { text: command.text });
+        await untilReceived(session, session.send('Input.insertText', { text: command.text }));
     }
   }
 
@@ -192,7 +192,7 @@ export class WebViewGuest {
     }
     // In the page itself, the click would open the list in the headless window.
     if (this.#hasOpenedList && /mousePressed|mouseReleased/.test(params.type)) return;
-    await session.send('Input.dispatchMouseEvent', params);
+    await untilReceived(session, session.send('Input.dispatchMouseEvent', params));
     if (params.type === 'mouseMoved') void this.#followPointer(pointerTarget, params).catch(() => {});
   }
 
@@ -267,6 +267,20 @@ export class WebViewGuest {
     if (filePaths.length === 0) return;
     // The page may have been closed while the dialog was open.
     await session.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId }).catch(() => {});
+  }
+}
+
+/** Chromium never answers input to a document that another one replaces before it has handled it. */
+async function untilReceived(session: DevToolsSession, input: Promise<unknown>): Promise<void> {
+  const { promise: replaced, resolve } = Promise.withResolvers<void>();
+  const notice = ({ frame }: Protocol.Page.FrameNavigatedEvent) => {
+    if (frame.parentId === undefined) resolve();
+  };
+  session.on('Page.frameNavigated', notice);
+  try {
+    await Promise.race([input, replaced]);
+  } finally {
+    session.off('Page.frameNavigated', notice);
   }
 }
 
