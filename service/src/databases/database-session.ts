@@ -141,7 +141,8 @@ export class DatabaseSession implements AsyncDisposable {
     if (this.#ended.signal.aborted) return;
     const late = setTimeout(() => this.#thread.terminate(), this.#timeoutMs);
     this.#thread.postMessage('end');
-    await once(this.#thread, 'exit');
+    // Not the thread's own event: a server that sends nonsense in the end would take the answers from before with it.
+    await once(this.#ended.signal, 'abort');
     clearTimeout(late);
   }
 

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { readdir, readFile, rm } from 'node:fs/promises';
-import { type AddressInfo, createServer } from 'node:net';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openServer } from '../http/open-server.ts';
@@ -13,6 +13,7 @@ import {
   testSettings,
 } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
+import { DatabaseSession } from './database-session.ts';
 import { SAMPLE_LOGIN } from './sample-server/sample-login.ts';
 import { startTestDatabase, type TestDatabase } from './testing/start-test-database.ts';
 
@@ -103,6 +104,27 @@ test('a server that accepts and never answers is given up', async () => {
     await other.stop();
     silent.close();
   }
+});
+
+test('what a server has answered stays although it takes leave with nonsense', async () => {
+  const isFarewell = (data: Buffer) => data[0] === 'X'.charCodeAt(0);
+  const rowOfLessThanNoCells = Buffer.from([...Buffer.from('D'), 0, 0, 0, 6, 255, 255]);
+  await using server = createServer((socket) => {
+    const behind = connect(database.server.port, '127.0.0.1');
+    behind.on('data', (data) => socket.write(data)).on('error', () => {});
+    socket.on('data', (data) => {
+      if (isFarewell(data)) socket.write(rowOfLessThanNoCells);
+      else behind.write(data);
+    });
+    socket.on('error', () => {}).on('close', () => behind.destroy());
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const ask = async () => {
+    await using session = await DatabaseSession.open({ ...database.server, port }, database.login, 'shop');
+    return await session.query('select count(*)::text as parts from parts');
+  };
+  await expect(ask()).resolves.toEqual([{ parts: '0' }]);
 });
 
 test('accounts outlive a restart, and servers that are no longer offered are shown as stopped', async () => {
