@@ -21,6 +21,7 @@ withWebsites({
     '/': page('<title>Broken</title><button aria-expanded="false" onclick="for (;;);">Hang</button>'),
     '/endless': page('<title>Endless</title><h1>Here already</h1><img src="/image">'),
     '/image': () => {},
+    '/step': page(`<button onclick="location = '/sent'">Go on</button>`),
     '/message': page(
       `<iframe srcdoc="<form method=post action=/sent><button>Send</button></form>"></iframe>`,
     ),
@@ -43,6 +44,18 @@ test('a call to a hanging page times out, and the next call can load another pag
   expect(await pressing).toMatchObject({ error: { code: 'browser_timeout' } });
   const { title } = await broken.use('browser_navigate', { url: 'http://apart.example/' });
   expect(title).toBe('Sound');
+});
+
+test('a click that leads to another page is done when that has come, although Chromium never answers it', async () => {
+  const broken = await (await openEmbeddedBrowser()).open('http://broken.example/step');
+  const { debugger: devTools } = broken.guest;
+  const send = devTools.sendCommand.bind(devTools);
+  vi.spyOn(devTools, 'sendCommand').mockImplementation(async (method, params, sessionId) => {
+    const answer = await send(method, params, sessionId);
+    return params?.type === 'mouseReleased' ? new Promise(() => {}) : answer;
+  });
+  const { snapshot } = await broken.use('browser_click', { ref: await broken.ref('Go on') });
+  expect(snapshot).toContain('Thank you');
 });
 
 test('a page survives that a click loads another document in its frame', async () => {

@@ -42,6 +42,8 @@ export class ToolCall {
   readonly allowed: readonly BrowserAct[];
   /** Decides what the page may send meanwhile. Undefined while the agent only reads or opens a page. */
   doing: Doing | undefined;
+  /** Resolves when another document replaces that of the page. */
+  #replaced = Promise.withResolvers<void>();
   /** Page dialogs dismissed during the call. */
   readonly dialogs: string[] = [];
   onFileChooser: ((chooser: FileChooser) => void) | undefined;
@@ -101,7 +103,10 @@ export class ToolCall {
   }
 
   async #send(method: string, params: object | undefined, sessionId?: string): Promise<unknown> {
-    const answer = await this.guest.debugger.sendCommand(method, params, sessionId);
+    const answering = this.guest.debugger.sendCommand(method, params, sessionId);
+    // Chromium never answers input to a document that another one replaces before it has handled it.
+    const isInput = method.startsWith('Input.');
+    const answer = await (isInput ? Promise.race([answering, this.#replaced.promise]) : answering);
     this.signal.throwIfAborted();
     return answer;
   }
@@ -121,6 +126,8 @@ export class ToolCall {
   /** What a page sends while it loads is no effect of what the agent did before. */
   readonly #arrive = (): void => {
     this.doing = undefined;
+    this.#replaced.resolve();
+    this.#replaced = Promise.withResolvers();
   };
 
   readonly #lose = (): void => {
