@@ -71,7 +71,7 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   readonly #process: ChildProcess;
   readonly #connection: DevToolsConnection;
   readonly #pages = new Map<string, Page>();
-  readonly #awaitedPages = new Map<string, (page: Page) => void>();
+  readonly #awaitedPages = new Map<string, PromiseWithResolvers<Page>>();
   /** Opened in advance, hidden from the user. */
   #firstPage: Promise<Page> | undefined;
   #createdPages = 0;
@@ -83,7 +83,11 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
       const chromium = new Chromium(options);
       const complaint = await chromium.#begin();
       if (complaint === undefined) {
-        if (options.headless) chromium.#firstPage = chromium.#createPage();
+        if (options.headless) {
+          chromium.#firstPage = chromium.#createPage();
+          // The browser may exit before anybody wants it.
+          chromium.#firstPage.catch(() => {});
+        }
         return chromium;
       }
       const reason = PROFILE_IN_USE.includes(await chromium.#exitCode()) ? 'inUse' : 'failed';
@@ -104,6 +108,7 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     const [, , , output, input] = this.#process.stdio;
     this.#connection = new DevToolsConnection(output as Writable, input as Readable);
     this.#process.once('exit', () => {
+      for (const { reject } of this.#awaitedPages.values()) reject(new Error('The browser has closed'));
       if (!this.#isClosing) this.emit('failed');
     });
     this.devTools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -177,9 +182,11 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     this.#createdPages += 1;
     // The number identifies pages that are opened at the same time.
     const url = hasTabs ? `about:blank#${this.#createdPages}` : `data:text/html;${this.#createdPages},`;
-    const { promise, resolve } = Promise.withResolvers<Page>();
-    this.#awaitedPages.set(url, resolve);
-    return { url, page: promise };
+    const awaited = Promise.withResolvers<Page>();
+    // The browser may exit before anybody waits for it.
+    awaited.promise.catch(() => {});
+    this.#awaitedPages.set(url, awaited);
+    return { url, page: awaited.promise };
   }
 
   /** The error output of the browser if it exits instead of starting; otherwise undefined. */
@@ -243,7 +250,7 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
       [...this.#pages.values()].find((each) => each.wantsWindow);
     const welcome = this.#awaitedPages.get(page.initialUrl);
     this.#awaitedPages.delete(page.initialUrl);
-    if (welcome) welcome(page);
+    if (welcome) welcome.resolve(page);
     else if (opener) opener.receivePopup(page);
     // Opened by the user through the browser itself, not by the application.
     else void page.refuse();

@@ -1,5 +1,6 @@
 import { BrowserWindow, type WebContents } from 'electron';
 import { expect, test } from 'vitest';
+import { runningBrowser } from '../browser/running-browser.ts';
 import { openTestPage, withPages } from '../testing/open-test-page.ts';
 import { withBrowser } from '../testing/with-browser.ts';
 
@@ -48,4 +49,14 @@ test.each<[string, (page: WebContents) => unknown]>([
   Promise.resolve(act(page)).catch(() => {});
   BrowserWindow.getAllWindows()[0]?.close();
   await untilClosed();
+});
+
+test('whoever waits for a window learns that Chromium has died while it opened', async () => {
+  const { chromium } = await runningBrowser();
+  await openTestPage();
+  const loading = new BrowserWindow({ webPreferences: { partition: 'persist:test' } }).loadURL(
+    'app://local/',
+  );
+  chromium.devTools.send('Browser.crash').catch(() => {});
+  await expect(loading).rejects.toThrow('The browser has closed');
 });

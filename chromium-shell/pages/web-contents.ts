@@ -241,7 +241,13 @@ export class WebContents extends EventEmitter {
   }
 
   /** Opens a page, or takes over one that another page has opened, and starts it after the set-up. */
-  async open(openedPage?: Page): Promise<Page> {
+  open(openedPage?: Page): Promise<Page> {
+    const opening = this.#startPage(openedPage);
+    opening.catch(this.#opening.reject);
+    return opening;
+  }
+
+  async #startPage(openedPage?: Page): Promise<Page> {
     const { browser, id } = await this.session.openContext();
     const page = openedPage ?? (await browser.chromium.openPage(id));
     if (this.isDestroyed()) {
