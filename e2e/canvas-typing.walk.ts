@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import type { ServiceProcess } from '#service/testing/start-service-process.ts';
 import { TestClient } from '#service/testing/test-client.ts';
 import { expect } from './fixtures.ts';
+import { opensSearchAtOnce } from './steps/open-search.ts';
 import { test } from './steps/write-canvas.ts';
 import { textsIn } from './texts.ts';
 
@@ -89,4 +90,11 @@ test('what changes elsewhere in a paragraph shows once the syllable that is comp
   await expect(paragraph).toContainText('한The purifier goes on sale on 15 September');
   await commit('한');
   await expect(paragraph).toContainText('한The purifier goes on sale on 1 October');
+});
+
+test('a search takes the very next key, which would change the text otherwise', async ({ writeCanvas }) => {
+  const { canvas } = await writeCanvas('The purifier goes on sale on 15 September.');
+  const paragraph = canvas.getByRole('paragraph').first();
+  await paragraph.click();
+  expect(await opensSearchAtOnce(paragraph)).toBe(true);
 });

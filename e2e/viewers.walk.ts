@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { makeScan } from '#service/testing/make-scan.ts';
 import { developmentPages } from './development-pages.ts';
+import { opensSearchAtOnce } from './steps/open-search.ts';
 
 const filler = (line: string) => Array.from({ length: 200 }, (_, i) => `${line} ${i + 1}.`);
 const sentence = 'The cited sentence stands here.';
@@ -61,6 +62,14 @@ for (const file of Object.keys(texts)) {
     await expect(search).toBeHidden();
   });
 }
+
+test('a search takes the very next key, also when it was opened from within a web page', async ({ page }) => {
+  for (const file of Object.keys(texts)) {
+    await developmentPages.open(page, { viewers: 'one', file, quote: '' }, texts);
+    const place = file.endsWith('.html') ? page.frameLocator('iframe') : page;
+    expect(await opensSearchAtOnce(place.getByText('Before 1.').first()), file).toBe(true);
+  }
+});
 
 test('the marks on a page of a PDF file lie under the cited words', async ({ page }) => {
   const quote = '소비 전력';

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import { type RefObject, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { listenToFindKeys } from '#renderer/features/viewers/find-keys.ts';
 import { clampMatchIndex, findCanvasMatches, type MatchRange, setSearchState } from './search-plugin.ts';
 
@@ -34,8 +35,9 @@ export function useCanvasFind({ editor, enabled, scrollContainerRef }: Options) 
   };
 
   const openFind = () => {
-    search(latest.current.query, latest.current.activeIndex);
-    requestAnimationFrame(() => inputRef.current?.select());
+    // The next key already belongs to the search, not to the text.
+    flushSync(() => search(latest.current.query, latest.current.activeIndex));
+    inputRef.current?.select();
   };
 
   const closeFind = () => {

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { isCommandKey } from '#renderer/shared/keyboard/keys.ts';
 import { FindBar, type Matches } from '../find/find-bar.tsx';
 import { listenToFindKeys } from '../find-keys.ts';
@@ -27,12 +28,13 @@ export function FindInText({ viewerRef, content }: FindInTextProps) {
     const listen = (event: KeyboardEvent) => {
       if (!isCommandKey(event, 'KeyF')) return;
       event.preventDefault();
-      setIsFinding(true);
+      // React takes its time after an event of another document, and the next key would go there, too.
+      flushSync(() => setIsFinding(true));
     };
     content.addEventListener('keydown', listen);
     return () => content.removeEventListener('keydown', listen);
   }, [content]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const scroller = scrollerIn(viewerRef.current);
     const text = typeof content === 'string' ? undefined : content?.body;
     setSearch(scroller && isFinding ? new TextSearch(scroller, setMatches, text) : null);
