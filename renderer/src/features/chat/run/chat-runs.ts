@@ -55,13 +55,21 @@ export const streamedTurnAtom = selectAtom(
   (one, other) => one?.userMessage === other?.userMessage && one?.aiMessage === other?.aiMessage,
 );
 
-/** Errors after which the service may not have received the question. */
-const unsentErrors: readonly (AnswerError | undefined)[] = ['network', 'signed_out'];
+/** Errors after which the service may not have stored the question. */
+const unsentErrors: readonly (AnswerError | undefined)[] = [
+  'network',
+  'signed_out',
+  'gone',
+  'too_large',
+  'busy',
+];
 
-/** The last question of the conversation on view, if it could not be sent. */
+/** The last question of the conversation on view, if the service has not taken it. */
 export const unsentQuestionAtom = atom((get) => {
-  const run = get(viewedRunAtom);
-  return unsentErrors.includes(run?.aiMessage.errorType) ? run?.userMessage.content : undefined;
+  const { taskId, userMessage, aiMessage } = get(viewedRunAtom) ?? {};
+  // Refused, for instance because the service's disk is full. An answer that fails later leaves its question stored.
+  const isRefused = aiMessage?.errorType === 'failed' && taskId === undefined;
+  return isRefused || unsentErrors.includes(aiMessage?.errorType) ? userMessage?.content : undefined;
 });
 
 /** Creates the run for a question that is being sent. */

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { emptyAnswer } from '#renderer/features/chat/run/answer.ts';
-import { newChatId, requestRun, setRun } from '#renderer/features/chat/run/chat-runs.ts';
+import { type AnswerError, emptyAnswer } from '#renderer/features/chat/run/answer.ts';
+import { clearRun, newChatId, requestRun, setRun } from '#renderer/features/chat/run/chat-runs.ts';
 import { waitingStored } from '#renderer/features/chat/run/waiting/keep-waiting.ts';
 import {
   type WaitingQuestion,
@@ -143,14 +143,35 @@ test('nobody reads on the disk what was typed, also by an earlier version', asyn
   expect(pageStore.get(home.documentAtom)).toEqual(typed);
 });
 
-test('a question that did not reach the service is there again to be sent', async () => {
+test.each<[AnswerError, string | undefined, string]>([
+  ['signed_out', undefined, 'When does it end?'],
+  // Refused, for instance because the service's disk is full.
+  ['failed', undefined, 'When does it end?'],
+  ['failed', 'begun', ''],
+])(
+  'a question that ended as "%s" in the task %s is there again as "%s"',
+  async (errorType, taskId, again) => {
+    onTestFinished(() => clearRun(newChatId(1)));
+    const endPage = keepDrafts();
+    await restored();
+    const run = requestRun({ content: 'When does it end?', files: [], images: [], language: 'en' }, 0);
+    const aiMessage = { ...emptyAnswer, errorType };
+    setRun(newChatId(1), { ...run, status: 'idle', aiMessage, ...(taskId && { taskId }) });
+    (await restart(endPage, 1))();
+    // The home is on view now.
+    expect([textIn(home), textIn(chatWindow)]).toEqual([again, '']);
+  },
+);
+
+test('a question that found no room on the disk is stored when the page ends', async () => {
   const endPage = keepDrafts();
   await restored();
-  const run = requestRun({ content: 'When does it end?', files: [], images: [], language: 'en' }, 0);
-  setRun(newChatId(1), { ...run, status: 'idle', aiMessage: { ...emptyAnswer, errorType: 'signed_out' } });
+  vi.mocked(window.torvan.auth.sealText).mockRejectedValueOnce(new Error('The disk is full'));
+  home.setDocument(typed);
+  await storeDrafts();
+  expect(disk.size).toBe(0);
   (await restart(endPage, 1))();
-  // The home is on view now.
-  expect([textIn(home), textIn(chatWindow)]).toEqual(['When does it end?', '']);
+  expect(pageStore.get(home.documentAtom)).toEqual(typed);
 });
 
 test('a question that was typed in a conversation waits there, where that is on view again', async () => {

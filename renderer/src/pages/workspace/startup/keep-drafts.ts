@@ -43,7 +43,7 @@ const EMPTY = draftsRecord.toText(noDrafts);
 const database = createStore('drafts', 'questions');
 
 /** One after the other, so that the latest drafts are stored in the end. */
-let writing: Promise<void> = Promise.resolve();
+let writing: Promise<unknown> = Promise.resolve();
 let writeNow = () => {};
 
 /**
@@ -70,7 +70,10 @@ export function keepDrafts(): () => void {
     // What could not be read, for instance because the key ring is locked, stays as it is.
     if (keptId === null || drafts === kept) return;
     kept = drafts;
-    write(keptId, drafts);
+    void write(keptId, drafts).then((isStored) => {
+      // There may be room on the disk the next time.
+      if (!isStored && kept === drafts) kept = '';
+    });
   };
   // Writing takes longer than a key may.
   const writeSoon = () => {
@@ -93,7 +96,7 @@ export function keepDrafts(): () => void {
     const projectId = pageStore.get(projectIdAtom);
     if (projectId === null || projectId === keptId) return;
     // What was typed stays in the fields, and is the next project's from now on.
-    if (keptId !== null) write(keptId, EMPTY);
+    if (keptId !== null) void write(keptId, EMPTY);
     keptId = null;
     await writing;
     const drafts = await read(projectId);
@@ -136,8 +139,8 @@ function presentDrafts(): Drafts {
   };
 }
 
-/** Encrypted for the signed-in account, as are the texts of canvases. */
-function write(projectId: number, drafts: string): void {
+/** Encrypted for the signed-in account, as are the texts of canvases. Resolves to whether they are stored. */
+function write(projectId: number, drafts: string): Promise<boolean> {
   const store = async () => {
     try {
       if (drafts === EMPTY) {
@@ -150,11 +153,15 @@ function write(projectId: number, drafts: string): void {
         await set(projectId, sealed.data, database);
       }
       localStorage.removeItem(formerKeyOf(projectId));
+      return true;
     } catch (error) {
       log.warn('저장 실패', error);
+      return false;
     }
   };
-  writing = writing.then(store);
+  const stored = writing.then(store);
+  writing = stored;
+  return stored;
 }
 
 function restore({ chatWindow, home }: Drafts): void {
@@ -175,7 +182,7 @@ async function read(projectId: number): Promise<Drafts> {
   // Earlier versions did not encrypt them.
   const former = draftsRecord.fromText(stored);
   if (former) {
-    write(projectId, draftsRecord.toText(former));
+    void write(projectId, draftsRecord.toText(former));
     return former;
   }
   const text = await window.torvan.auth.unsealText(stored);
