@@ -127,6 +127,14 @@ function refetchConversationLists(type: 'all' | 'active' = 'active'): Promise<vo
   return queryClient.refetchQueries({ queryKey: CONVERSATIONS_QUERY_KEY, type });
 }
 
+/** The conversation as this page knows it, which reads it if it has not done so yet. */
+export function readConversation(id: string): Promise<Conversation> {
+  return queryClient.ensureQueryData({
+    queryKey: CONVERSATION_QUERY_KEY(id),
+    queryFn: () => getConversation(id),
+  });
+}
+
 /** The messages of the conversation that this page has already read. */
 export function knownMessages(id: string): readonly Message[] {
   return queryClient.getQueryData<Conversation>(CONVERSATION_QUERY_KEY(id))?.messages ?? [];

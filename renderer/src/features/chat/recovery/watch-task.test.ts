@@ -56,6 +56,23 @@ test.each<[TaskStatus, number]>([
   for (const notice of [toast.success, toast.error, toast.dismiss]) expect(notice).not.toHaveBeenCalled();
 });
 
+test('a conversation that another window has just begun is followed once its question has arrived', async () => {
+  setKnownMessages('1', []);
+  active = null;
+  const answerLater = fetch;
+  let messages: Message[] = [];
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (url.endsWith('/conversations/1')) return Response.json({ id: 1, title: '', messages });
+    const response = await answerLater(url);
+    // The window that asks sends the question after this one has looked for it.
+    if (url.endsWith('/active-task') && !active) [active, messages] = [task, [question]];
+    if (url.endsWith('/tasks/t')) messages = [question, answer];
+    return response;
+  });
+  await untilOver();
+  expect(onTaskCompleted).toHaveBeenCalledOnce();
+});
+
 test('a known task is followed to its end, even if the service no longer lists it as active', async () => {
   recordTask('1', { taskId: 't', status: 'running', kind: 'chat' });
   active = null;
