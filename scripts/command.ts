@@ -11,6 +11,6 @@ try {
 
 function sentenceFor(error: unknown): string | undefined {
   if (error instanceof Obstacle) return error.message;
-  const isDiskFull = error instanceof Error && /ENOSPC|No space left/i.test(error.message);
+  const isDiskFull = error instanceof Error && /ENOSPC|No space left|disk is full/i.test(error.message);
   return isDiskFull ? 'The disk is full.' : undefined;
 }

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { expect, onTestFinished, test } from 'vitest';
 import { projectRoot } from './lib/project.ts';
+import { canMount, mounting } from './lib/test-programs.ts';
 
 const onOtherThanWindows = test.skipIf(process.platform === 'win32');
 
@@ -48,4 +49,19 @@ onOtherThanWindows('no compiled programs lie where other users could replace the
   const { folder, end } = await startService(process.execPath, 'scripts/run.mjs', 'service');
   await end();
   expect(existsSync(join(folder, 'node-compile-cache'))).toBe(false);
+});
+
+test.skipIf(!canMount())('a start on a full disk ends with a sentence', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'torvan-run-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const fillAndStart =
+    'mount -t tmpfs -o size=64k tmpfs "$0" && head -c 1m /dev/zero 2>/dev/null >"$0/filler"; exec "$@"';
+  const start = [process.execPath, '--disable-warning=ExperimentalWarning', 'scripts/command.ts', 'start'];
+  const [program, ...args] = mounting;
+  const { status, stderr } = spawnSync(program, [...args, 'sh', '-c', fillAndStart, folder, ...start], {
+    cwd: projectRoot,
+    env: { ...process.env, TORVAN_DATA: join(folder, 'data') },
+    encoding: 'utf8',
+  });
+  expect([status, stderr]).toEqual([1, 'The disk is full.\n']);
 });

@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { globSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { installOnDebian } from './debian-packages.ts';
 
 /** Programs and their Debian packages: a virtual X display, a window manager and simulated input. */
@@ -41,6 +42,15 @@ export function ensureTestPrograms(): void {
 
 export function hasCodingPrograms(): boolean {
   return canListProcesses() && isInstalled('git') && isInstalled('curl');
+}
+
+/** Begins a command that may mount disks, which only it sees. On Linux everybody may do so in a name space of their own. */
+export const mounting = ['unshare', '--user', '--map-root-user', '--mount'] as const;
+
+export function canMount(): boolean {
+  const [program, ...args] = mounting;
+  const tried = [...args, 'mount', '-t', 'tmpfs', 'tmpfs', tmpdir()];
+  return process.platform === 'linux' && spawnSync(program, tried).status === 0;
 }
 
 /** Windows has other means than `ps`. */

@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { closeSync, openSync, rmSync, writeSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
@@ -8,6 +8,7 @@ import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
+import { canMount, mounting } from '#scripts/lib/test-programs.ts';
 import { processesWith } from '#scripts/running/processes.ts';
 import { testSettings } from '../testing/start-service.ts';
 import { TestClient } from '../testing/test-client.ts';
@@ -15,23 +16,18 @@ import { addDocuments, createProject, sendFile, ticketFor, untilRead } from '../
 
 const settings = testSettings({ wordDelayMs: 50 });
 
-/** A name space of its own lets anybody mount a small disk, where the system has them. */
-const inNamespace = ['--user', '--map-root-user', '--mount'];
-const canMount =
-  process.platform === 'linux' &&
-  spawnSync('unshare', [...inNamespace, 'mount', '-t', 'tmpfs', 'tmpfs', tmpdir()]).status === 0;
-
 /** The service starts again after a kill, on the same disk, and ends for good when this process lets go of it. */
 const mountAndServe =
   'mount -t tmpfs -o size=8m tmpfs "$0" && while "$1" "$2" --data "$0/data" --port 0 --dev; [ $? -gt 128 ]; do :; done';
 
-test.skipIf(!canMount)('a service outlives a full disk and goes on when there is room', async () => {
+test.skipIf(!canMount())('a service outlives a full disk and goes on when there is room', async () => {
   await using cleanup = new AsyncDisposableStack();
   const disk = cleanup.adopt(await mkdtemp(join(tmpdir(), 'torvan-disk-')), (path) =>
     rm(path, { recursive: true }),
   );
   const main = fileURLToPath(new URL('../main.ts', import.meta.url));
-  const child = spawn('unshare', [...inNamespace, 'sh', '-c', mountAndServe, disk, process.execPath, main], {
+  const [program, ...args] = mounting;
+  const child = spawn(program, [...args, 'sh', '-c', mountAndServe, disk, process.execPath, main], {
     env: { ...process.env, TORVAN_SERVICE_SETTINGS: JSON.stringify(settings) },
     // By the channel it learns when this process has gone.
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
