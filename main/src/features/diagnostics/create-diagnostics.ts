@@ -1,9 +1,9 @@
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app, session } from 'electron';
 import { getApplicationVersion } from '#main/core/application-version.ts';
 import { diagnosticsLogger } from '#main/core/diagnostics/logger.ts';
 import type { Feature } from '#main/core/feature.ts';
+import { privateTempFolder } from '#main/core/paths/private-temp-folder.ts';
 import { diagnosticsRuntimeLimits } from '#shared/diagnostics/limits.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import { createAnonymousFallbackLog } from './fallback/anonymous-fallback-log.ts';
@@ -69,7 +69,7 @@ function oldFallbackFiles(directory: string): TempCleanupTarget {
 
 function computerUseScreenshots(): TempCleanupTarget {
   return {
-    directory: join(tmpdir(), 'torvan-computer-use'),
+    directory: privateTempFolder('torvan-computer-use'),
     maxAgeMs: diagnosticsStorageLimits.computerUseTempMaxAgeMs,
     match: (name) => name.endsWith('.png'),
   };

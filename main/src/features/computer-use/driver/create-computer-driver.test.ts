@@ -29,11 +29,19 @@ test.runIf(process.platform === 'linux')(
     writeFileSync(computerUseHelper, '');
     await expect(getDriver()).rejects.toMatchObject({ code: 'helper_missing' });
     chmodSync(computerUseHelper, 0o755);
+
+    // Another user has made the folder for screenshots.
+    const isSomebodyElse = vi.spyOn(process, 'getuid').mockReturnValue(4711);
+    mkdirSync(join(folder, 'torvan-computer-use-4711'));
+    await expect(getDriver()).rejects.toThrow('Belongs to another user');
+    isSomebodyElse.mockRestore();
+
     const [driver, same] = await Promise.all([getDriver(), getDriver()]);
     expect(same).toBe(driver);
     expect(driver.platform).toBe('windows');
     // Screenshots are written there.
-    expect(statSync(join(folder, 'torvan-computer-use')).mode & 0o777).toBe(0o700);
+    const screenshots = join(folder, `torvan-computer-use-${process.getuid?.()}`);
+    expect(statSync(screenshots).mode & 0o777).toBe(0o700);
   },
 );
 

@@ -1,7 +1,6 @@
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { screen } from 'electron';
-import { makePrivateFolder } from '#main/core/paths/private-folder.ts';
+import { makePrivateTempFolder } from '#main/core/paths/private-temp-folder.ts';
 import type { Processes } from '#main/core/processes/processes.ts';
 import type { BuildSettings } from '#shared/settings/build-settings.ts';
 import type { ComputerDriver, GetDriver } from './computer-driver.ts';
@@ -31,8 +30,7 @@ export function createComputerDriver(options: ComputerDriverOptions): GetDriver 
 async function create({ processes, settings }: ComputerDriverOptions): Promise<ComputerDriver> {
   const binary = await locateHelperBinary({ processes, settings });
   // The maintenance of the diagnostics deletes old files in this folder.
-  const folder = join(tmpdir(), 'torvan-computer-use');
-  makePrivateFolder(folder);
+  const folder = makePrivateTempFolder('torvan-computer-use');
   let screenshots = 0;
   const driver = createHelperDriver({
     platform: computerPlatform(settings) ?? 'windows',
